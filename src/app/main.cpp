@@ -22,6 +22,7 @@
 
 #include <charconv>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -242,6 +243,7 @@ void KeepPace(const Settings& settings) {
 
 // Lets the game play itself. A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
+    std::signal(SIGTERM, [](int) { Engine::Quit(); }); // without a window nobody else listens to it
     SelfPlayer player(
         {.pages = settings.pages,
          .book = std::max(1, settings.book),

@@ -67,7 +67,7 @@ void SketchLevelTrap::SendWave() {
 void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                                   int enemyIdx) {
     WaveSystemSpawnPoint& point = *points.at(size_t(nmbToBeEnabled));
-    if (point.IsEnabled()) point.Cancel(); // the host knows that its last enemy is dead
+    point.Cancel(); // a client may be behind: to its host the last enemy is dead already
     point.chosenEnemyIdx = enemyIdx;
     point.time = time;
     point.SetEnabled(true);

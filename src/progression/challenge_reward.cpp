@@ -51,7 +51,6 @@ void ChallengeReward::Update() {
         if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
         Destroy(Object());
         player->blockUseInput = false;
-        AndroidInput::OfferUseButton(false);
         CloseSecretPackage();
     } else if (secretReward && secretEnd) {
         CloseSecretPackage();
@@ -71,9 +70,15 @@ void ChallengeReward::ListenForUse() {
         TellOfOpening(*this);
 }
 
+// A reward is carried: nobody stands at it, and its end takes nobody away from a box.
 void ChallengeReward::PassTo(const Hero& hero) {
     player = hero;
     Object().SetParent(hero->Object(), false);
+}
+
+void ChallengeReward::Disabled() {
+    InteractableItem::Disabled();
+    AndroidInput::OfferUseButton(false);
 }
 
 void ChallengeReward::CloseSecretPackage() const {

@@ -39,6 +39,7 @@ public:
     void Start() override {}
     void Started() override {}
     void Update() override;
+    void Disabled() override;
 
 private:
     void ListenForUse();

@@ -172,7 +172,7 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     fresh->isIsEliteDefined = true;
     fresh->isElite = enemy->isElite;
     fresh->StandInFor(*enemy);
-    fresh->objectID = enemy->objectID; // also to a friend's device, where it may have stayed as it was
+    fresh->objectID = enemy->objectID; // a friend's device, which may have kept the old one, knows it by this
     if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));
     DestroyNow(Ref<SceneObject>(enemy->Object()));
     return true;

@@ -144,7 +144,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
     HaltHeroes();
-    // A page's first room holds the combos. The run was stored before this, as it goes on there.
+    // A page's first room holds the combos. The stored run goes on in there, so it was written before this.
     if (currentLevel == initialLvl && !IsContinuing()) ComboSystem::PauseCombos(false);
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();

@@ -6,6 +6,7 @@
 #include "coop/messages/item_messages.h"
 #include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
 #include "npc_windows.h"
@@ -14,6 +15,7 @@
 #include "npcs/death/death_ui.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
+#include "progression/combo_challenge_wave_system.h"
 #include "progression/gameplay_tools.h"
 #include "progression/speed_challenge_marker.h"
 #include "run_tools.h"
@@ -388,6 +390,11 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
         EXPECT_TRUE(CurrentRoom()->enemiesOnLevel.empty() || !CurrentRoom()->enemiesOnLevel.back());
         EXPECT_EQ(general->Object().IsActive(), attempt < PackageGeneral::kAttempts);
         if (attempt > 1) continue;
+        const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include);
+        int waiting = 0;
+        for (const auto& point : arena->waveSystemSpawnPointsList) waiting += int(point->queuedEnemies.size());
+        const int needed = general->chosenChallenge->requiredValue, sent = needed - arena->numberOfEnemies;
+        EXPECT_EQ(waiting, PackageGeneral::kAttempts * needed - sent) << "the last attempt needs all of them";
         Profile().Store(true, false);
         ASSERT_TRUE(game.ContinueRun());
         general = FindFirstIn<PackageGeneral>(Scenes::Active());

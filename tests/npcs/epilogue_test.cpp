@@ -1,10 +1,13 @@
+#include "combat/damageable_object_enemy.h"
 #include "devtools/quick_start.h"
 #include "engine/time.h"
 #include "hazards/blockade_wall.h"
 #include "npc_windows.h"
 #include "npcs/epilogue/epilogue_main_boss_doors.h"
 #include "npcs/epilogue/package_choose_npc.h"
+#include "progression/story_exit.h"
 #include "run_tools.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 
@@ -126,6 +129,25 @@ TEST_F(EpilogueNpcsTest, LaterTheDoorsWaitForAllThreeBosses) {
         EXPECT_FALSE(lamp->IsActive());
     }
     EXPECT_TRUE(doors->opened && !CurrentRoom()->hasBlockedEnterances);
+}
+
+TEST_F(EpilogueNpcsTest, WhoHasReadTheLetterOfABossCanTravelOn) {
+    game.StartRun(kEpilogue);
+    const World& world = RunTools::TheWorld();
+    const World::Room room = RunTools::RoomsNextTo(*CurrentRoom()).at(0);
+    RunTools::GoTo(game, room);
+    game.Frames(5);
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+        if (enemy) enemy->Kill({}, Hero());
+    ASSERT_TRUE(game.Until(WorldMap::CanFastTravel, 3));
+    PutBesideHero(game, {"", "EpilogComicPortal_Variant_Letters"});
+    for (const World::Room& next : {world.storyLevel, room}) {
+        WalkTo(*FindFirstIn<StoryExit>(Scenes::Active()));
+        game.Press("Use2");
+        game.Seconds(3);
+        ASSERT_EQ(world.currentLevel, next);
+    }
+    EXPECT_TRUE(WorldMap::CanFastTravel());
 }
 
 class AuthorTest : public EpilogueNpcsTest {

@@ -210,24 +210,31 @@ TEST_F(PackageTest, ASecretRoomsBoxIsOpenedThereAndLeadsOut) {
     EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
 }
 
-TEST_F(PackageTest, WhoRestartsBesideABoxIsOfferedNoneInTheNewRun) {
+TEST_F(PackageTest, WhoRestartsWithABoxOrRewardToOpenIsOfferedNoneInTheNewRun) {
     const AndroidInput& touch = *GameMaster::gm->androidInput;
-    PutBox();
-    ASSERT_TRUE(touch.useButtonActive && Hero()->isNearPackage);
-    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
-    GameplayTools::RestartGameCutScene(0, true);
-    RunTools::PressOnToNextPage(game);
-    EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);
+    for (const bool isReward : {false, true}) {
+        game.Seconds(1); // the page that has just opened is still on its way out
+        if (isReward)
+            GameplayTools::GenerateChallengeReward(Hero(), false, 100, nullptr);
+        else
+            PutBox();
+        game.Frames(2);
+        ASSERT_TRUE(touch.useButtonActive && Hero()->isNearPackage != isReward);
+        GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+        GameplayTools::RestartGameCutScene(0, true);
+        RunTools::PressOnToNextPage(game);
+        EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);
+    }
 }
 
-// Or the same key would throw a barrel beside the box, too.
 TEST_F(PackageTest, WhoTakesARewardBesideABoxStillStandsThere) {
     PutBox();
-    const Ref<ChallengeReward> reward = GameplayTools::GenerateChallengeReward(Hero(), false, 100, nullptr);
-    reward->OpenReward();
-    game.Frames(3);
+    GameplayTools::GenerateChallengeReward(Hero(), false, 100, nullptr);
+    game.Frames(2);
+    ASSERT_EQ(PressUse(game), UIRoot::Get()->challengeRewardUi);
     game.Press("Submit");
-    ASSERT_TRUE(game.Until([&] { return !reward; }, 3));
+    ASSERT_TRUE(game.Until([] { return SessionData::FindInstance()->activeChallengeRewards.empty(); }, 3));
+    game.Frames(2);
     EXPECT_TRUE(Hero()->isNearPackage);
 }
 

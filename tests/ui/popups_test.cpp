@@ -198,6 +198,15 @@ TEST_F(PopupsTest, AnEditionThatThanksOnQuittingQuitsFromTheThanks) {
     EXPECT_TRUE(Engine::IsQuitting());
 }
 
+TEST_F(PopupsTest, ARunIsStillStoredWhileItsPlayerIsThankedForQuitting) {
+    game.StartRun();
+    Data().Store(true, false);
+    game.Put("ThanksOnQuitting", Vec2())->SetParent(Screens().Object());
+    Engine::Quit();
+    game.Seconds(1);
+    EXPECT_TRUE(game.ContinueRun()) << "the program was killed there";
+}
+
 TEST_F(PopupsTest, WhoCompletesTheGameIsThankedOnTheWayToTheDesk) {
     game.StartRun();
     Data().gameMode = GameData::GameMode::Hard;

@@ -40,7 +40,6 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
 void LeaveRunForTitle() {
     GameplayTools::CleanGame();
     SessionData::FindInstance()->player->ResetPlayer(false);
-    GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
@@ -180,7 +179,10 @@ void EndWorldPanel::StartNextWorld() {
 }
 
 void EndWorldPanel::Close() {
-    if (std::exchange(isGoingToMainMenu, false)) LeaveRunForTitle();
+    if (std::exchange(isGoingToMainMenu, false)) {
+        LeaveRunForTitle();
+        GameData::FindInstance()->Store(false, false);
+    }
     if (!animator->IsIn("Hidden")) return;
     GameplayTools::InGameUI(true);
     Object().SetActive(false);

@@ -186,7 +186,8 @@ public:
             Instantiate(Level::GetReplacementForIndex(damageableObjectEnemy->damageInfo.source), Position());
         const Ref<DamageableObjectEnemy> real = enemy->GetComponentInChildren<DamageableObjectEnemy>();
         real->eliteHealthModifier = 1;
-        real->StandInFor(*damageableObjectEnemy); // also to the room, which is not cleared yet
+        real->StandInFor(*damageableObjectEnemy);
+        // The room is not cleared yet.
         if (const auto room = CurrentRoom()) std::ranges::replace(room->enemiesOnLevel, damageableObjectEnemy, real);
         const Ref<FlippableObject> facing = enemy->GetComponentInChildren<FlippableObject>();
         const auto hero = SessionData::FindInstance()->GetClosestPlayer(enemy);

@@ -85,6 +85,7 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
 // An enemy that was killed on the other device before it came here leaves the queue all the same, or the next number
 // would mean another one than there.
 void WaveSystemSpawnPoint::Cancel() {
+    if (!IsEnabled()) return;
     StopRoutines();
     if (!enemySpawned) {
         TakeFromQueue();

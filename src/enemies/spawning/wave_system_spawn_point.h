@@ -24,7 +24,7 @@ public:
 
     DamageSource RandomizeEnemy(); // a kind that fits the room's threat budget, or else the first
     static Ref<SceneObject> GetEnemy(DamageSource source); // returns the template of that kind
-    void Cancel();                                         // ends its turn, whether the enemy has come or not
+    void Cancel(); // ends its turn if it has one, whether the enemy has come or not
 
     using Points = std::vector<Ref<WaveSystemSpawnPoint>>;
     // The host makes `count` enemies at random points and tells the client, who makes the same ones with the second.

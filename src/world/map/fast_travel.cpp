@@ -73,9 +73,11 @@ bool WorldMap::MayLead() {
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
+    // A room is inked again a moment after its event. The epilogue stays in pencil.
+    const bool isToBeInked = room.isSketchActive && page.worldIndex != kEpilogue;
     const bool holdsHeroes = room.hasBlockedEnterances || room.isStoryLevel || room.HasBoss() ||
                              room.hasNPC == NPCType::MrScrivo || room.hasNPC == NPCType::ChaosPackageMonster ||
-                             room.isSketchActive; // until it is inked again, a moment after its event
+                             isToBeInked;
     const bool hasJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
     return MayLead() && !holdsHeroes && (!hasJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild);
 }
