@@ -111,7 +111,7 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
 
 void TorvexMultiplayer::SendClientWorldData() {
     const bool hasJustJoined = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
-    isAwaitingForClientInitialLoading = hasJustJoined && !IsPageScreenShown();    // the wait itself holds the game
+    isAwaitingForClientInitialLoading = !IsPageScreenShown();                     // the wait itself holds the game
     if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
         RequestGameStateMessage::instance().HandleGameStateRequest();
     ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
