@@ -7,7 +7,6 @@
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
-#include "engine/time.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
@@ -62,7 +61,7 @@ void ChallengeReward::ListenForUse() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
     const bool isNewest = !Outcomes().empty() && Outcomes().back().challengeReward == this;
-    if (!isNewest || spawnCollectibles || alreadyDropped || Time::Scale() == 0) return;
+    if (!isNewest || spawnCollectibles || alreadyDropped || !MayHeroesOpen()) return;
     if (!DeveloperTools::automateLoading && !(player->isLocalPlayer && player->controller->WasPressed("Use2"))) return;
     if (TorvexMultiplayer::IsHost())
         OpenReward();
@@ -166,7 +165,7 @@ COMPONENT(ChallengeReward)
 void RewardOpenMessage::Process() {
     const auto& heroes = SessionData::FindInstance()->players;
     const Ref<PlatformerCharacter2D> hero = heroes.at(size_t(playerIndex));
-    if (TorvexMultiplayer::IsHost() && Time::Scale() == 0) return;
+    if (TorvexMultiplayer::IsHost() && !InteractableItem::MayHeroesOpen()) return;
     if (TorvexMultiplayer::IsHost() && hero->isLocalPlayer)
         return LogWarning("The client opens a reward for the host's hero");
     const auto rewards = ListedRewards();
