@@ -150,6 +150,7 @@ public:
     void PreparePools(); // a step of Start that may be done ahead, while the page loads
 
 protected:
+    virtual void CountAsMet(); // by the page's statistics
     void TellBar(AnimatorName flag, bool value) const;
 
     bool hasStarted_ = false;
@@ -167,7 +168,6 @@ private:
     void FindRenderers();
     void DecideElite();
     void TakeBossBar();
-    void CountAsMet();
     void PrepareStatusEffects();
 
     // The steps of a hit.

@@ -28,7 +28,6 @@
 #include "presentation/lights/lit_sprites.h"
 #include "presentation/onomatopoeia_generator.h"
 #include "ui/hud/health_bar.h"
-#include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
 namespace {
@@ -56,10 +55,14 @@ void ShowSoundWord(const DamageableObjectEnemy& enemy) {
 }
 }
 
+// A continued run has nobody on its platforms, and its page would wait for him.
+void DamageableObjectEnemy::CountAsMet() {
+    if (!isPlatfromEnemy) DamageableObjectBase::CountAsMet();
+}
+
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
     DamageableObjectBase::Start();
-    if (isPlatfromEnemy) ForgetMeeting(*this); // a continued run has none, and its page would wait for it
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->enemiesStartedOnlevelList.push_back(*this);
     MeasureBody();
     if (isBoss && healthBar) IntroduceBoss();

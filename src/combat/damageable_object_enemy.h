@@ -58,6 +58,7 @@ public:
     void Update() override;
 
 private:
+    void CountAsMet() override;
     void IntroduceBoss() const;
     void NoteItsWay();
     void ReplaceSpritesDefault();
