@@ -235,7 +235,7 @@ TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
         bool goesOn, isWon;
     } cases[] = {{"he lives", [] {}, true, false},
                  {"he has died", [] { GameMaster::GoToGameOverScreen(TheHero()); }, false, false},
-                 {"he reads how it ends", [] { UIRoot::Get()->outroCutscene->SetActive(true); }, false, true},
+                 {"he reads how it ends", [] { SessionData::FindInstance()->isLastBossBeaten = true; }, false, true},
                  {"he celebrates", [] { UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true); }, false, true}};
     for (const auto& each : cases) {
         game.StartRun();
