@@ -136,7 +136,6 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     PlatformerCharacter2D& hero = *EditedHero();
     hero.yourOwnIdx = -1;
     hero.isCustomHeadActive = false;
-    hero.SwapAllGraphicsSprite(0, 0); // a preset that is only a head would keep the body of the one before
     LoadLookOfHero();
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
