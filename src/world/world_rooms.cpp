@@ -158,10 +158,12 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
 
 void World::LeaveRoom() {
     HaltHeroes();
-    Collectible::Deliver();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteEnemies(*currentLevel, worldIndex); });
-    if (IsOnGrid(currentLevel)) GameData::FindInstance()->Store(true, true);
+    if (IsOnGrid(currentLevel))
+        GameData::FindInstance()->Store(true, true);
+    else
+        Collectible::Deliver();
 }
 
 // The order matters: what is pooled is parked while it is still active, and the heroes are placed, which sends shots
