@@ -1,10 +1,13 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
+#include "engine/random.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
+#include "ui/panels/add_player_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -50,10 +53,64 @@ TEST_F(ControllersTest, ThePadOfWhoJoinsIsTheirsUntilTheyLeave) {
     GameMaster::SetCoopActive(true, {}, false); // came to the keyboard
     EXPECT_EQ(InHands(), "t01|km");
     GameMaster::SetCoopActive(true, Input::TouchControls(), false);
-    EXPECT_EQ(InHands(), "01|t");
+    EXPECT_EQ(InHands(), "km01|t");
     GameMaster::AssignAllControllersToPlayer(0);
     EXPECT_EQ(InHands(), "kmt01|");
     EXPECT_FALSE(Input::Player(0).Maps(ControllerType::Custom).empty());
+}
+
+TEST_F(ControllersTest, EachDeviceSteersOneHeroHoweverTheyAreSwapped) {
+    enum { Keyboard = 2, All };
+    const auto push = [&](int device, Key key, std::string_view element, bool isDown) {
+        device == Keyboard ? Hands::SetKey(key, isDown) : (device == 0 ? left : right).Set(element, isDown);
+        game.Frames(2);
+    };
+    const auto expectAllSteer = [&] {
+        std::set<int> steered;
+        for (int device = 0; device < All; ++device) {
+            push(device, Key::D, "Left Stick X", true);
+            int heroes = 0;
+            for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers)
+                if (hero->controller->RawAxis("Horizontal") > 0) {
+                    steered.insert(hero->playerIndex);
+                    ++heroes;
+                }
+            EXPECT_EQ(heroes, 1) << "device " << device;
+            push(device, Key::D, "Left Stick X", false);
+        }
+        EXPECT_EQ(steered.size(), session->activePlayers.size());
+    };
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    for (int swap = 0; swap < 200 && !HasFailure(); ++swap) {
+        SCOPED_TRACE(testing::Message() << "before swap " << swap << ": " << InHands());
+        expectAllSteer();
+        GameOptions::FindInstance()->PauseGame(false, false, false);
+        game.Frames(2);
+        expectAllSteer();
+        const int opener = Random(0, All), taken = Random(0, All);
+        push(opener, Key::X, "X", true);
+        push(opener, Key::X, "X", false);
+        UIRoot::Get()->PauseMenuPanel()->ReassignControllersButton();
+        ASSERT_EQ(menu.GetActualPanel(), MainMenu::Panel::AddPlayer);
+        UIRoot::Get()->AddPlayerPanel()->inputBlockTime = 1;
+        push(taken, Key::X, "X", true);
+        push(taken, Key::X, "X", false);
+        if (menu.GetActualPanel() != MainMenu::Panel::None) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        game.Frames(2);
+    }
+    EXPECT_TRUE(session->IsCoOp());
+}
+
+TEST_F(ControllersTest, APadThatComesBackAfterItsPlayerHasLeftIsNotLost) {
+    auto pad = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Pad(2), false);
+    pad.reset();
+    game.Frames(2);
+    GameMaster::SetCoopActive(false, {}, false);
+    pad = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(2);
+    EXPECT_TRUE(Input::Player(0).Has(Pad(2)));
 }
 
 TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersHisWindows) {
@@ -145,6 +202,7 @@ TEST_F(ControllersTest, AnyButtonOfAnotherPadJoinsFromThePauseMenu) {
     right.Set("X", 0);
     game.Seconds(0.5f);
     EXPECT_EQ(InHands(), "kmt0|1");
+    EXPECT_EQ(Input::Player(1).LastActive(), Pad(1)) << "the signs above him would name keys";
     EXPECT_TRUE(GameMaster::gm->isGamePlay());
     EXPECT_TRUE(session->players[1]->isInControl);
     EXPECT_EQ(session->players[1]->playerData.Health, session->players[1]->playerData.MaxHealth);

@@ -57,9 +57,10 @@ void ControllerManager::FollowPads() {
     const SessionData& session = *SessionData::FindInstance();
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
-        if (std::ranges::count(former, pad) || !session.isLocalCoOp()) continue;
-        const auto lacking = std::ranges::find_if(session.activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
-            return !GameMaster::HasDevice(*hero);
+        if (std::ranges::count(former, pad)) continue;
+        // Who plays alone also gets the pad of a friend who has left.
+        const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
+            return hero->isLocalPlayer && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
