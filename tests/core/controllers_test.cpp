@@ -4,6 +4,7 @@
 #include "engine/input/scripted_input.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "engine/ui/selectable.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
@@ -25,6 +26,13 @@ protected:
         game.Start("W01_PracticeRoom_Pit");
         game.Seconds(0.5f);
         session = SessionData::FindInstance();
+    }
+    void Tap(ScriptedPad& pad, std::string_view button) {
+        for (const float push : {1.f, 0.f}) {
+            pad.Set(button, push);
+            game.Frames(2);
+        }
+        game.Seconds(0.6f); // the next screen answers only after a moment
     }
     static Ref<Controller> Pad(size_t number) { return Input::Controllers(ControllerType::Joystick).at(number); }
     // What is in both players' hands: k for the keyboard, m for the mouse, t for the screen, then the pads' numbers.
@@ -99,6 +107,38 @@ TEST_F(ControllersTest, EachDeviceSteersOneHeroHoweverTheyAreSwapped) {
         game.Frames(2);
     }
     EXPECT_TRUE(session->IsCoOp());
+}
+
+TEST_F(ControllersTest, APageOfButtonsBelongsToWhoOpenedIt) {
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    const auto dashOf = [](int player) {
+        return Input::Player(player).ElementMaps("Dash", ControllerType::Joystick).at(0).element;
+    };
+    const std::string standard = dashOf(0);
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    for (const int player : {0, 1}) {
+        ScriptedPad &own = player == 0 ? left : right, &friends = player == 0 ? right : left;
+        Tap(own, "Start");
+        menu.GoToPanel(MainMenu::Panel::Controls, MainMenu::Panel::Pause, menu.currentPanelObject);
+        menu.ScreenOf(MainMenu::Panel::Controls)->FindChild("Dash")->GetComponent<Button>()->Select();
+        Tap(own, "A");
+        Tap(friends, "X");
+        EXPECT_EQ(dashOf(0) + dashOf(1), standard + standard);
+        Tap(own, "Y");
+        EXPECT_EQ(dashOf(player) + dashOf(1 - player), "Y" + standard);
+
+        Tap(own, "Y"); // asks for the standard buttons
+        Tap(friends, "A");
+        Tap(friends, "B");
+        EXPECT_EQ(menu.GetActualPanel(), MainMenu::Panel::Confirm);
+        EXPECT_EQ(dashOf(player), "Y");
+        Tap(own, "A");
+        EXPECT_EQ(dashOf(player), standard);
+        EXPECT_EQ(menu.GetActualPanel(), MainMenu::Panel::Controls);
+        Tap(own, "B");
+        Tap(friends, "B"); // the pause menu is for both
+        EXPECT_TRUE(GameMaster::gm->isGamePlay());
+    }
 }
 
 TEST_F(ControllersTest, APadThatComesBackAfterItsPlayerHasLeftIsNotLost) {

@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
 
@@ -70,7 +71,9 @@ void ControllerManager::FollowPads() {
         const bool isPadGone = isPad && !device;
         device = hero->controller->LastActive();
         isPad = device && device->type == ControllerType::Joystick;
-        if (isPadGone && session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
+        if (!isPadGone) continue;
+        EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
+        if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
 }
 
