@@ -247,6 +247,7 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
         game.Frames(3);
         EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + left);
         EXPECT_EQ(Hero()->playerData.Health, 100 + 10 * int(left));
+        GameData::FindInstance()->Store(true, true); // until a room is left, the things are still in the will, too
     }
 }
 

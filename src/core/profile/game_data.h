@@ -117,6 +117,9 @@ public:
     void LoadFromStorageModule();
     static void AfterSaveLoaded();
 
+    // What each hero's last will leaves to his next run. It stays here until that run is stored.
+    std::array<std::string, 2> lastWills;
+
     // A suspended run: seven texts, kept here and in the save file.
     bool continuingLastGame = false;
     static inline bool canContinueLastGame = false;

@@ -21,6 +21,7 @@
 #include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/target_enemies.h"
+#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
@@ -75,13 +76,11 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
     hero.RestoreGrenades();
 }
 
-// What kept a hero's items from the last run does so once.
-void UseUpLastWill(PlatformerCharacter2D& hero) {
-    for (const Modifier safety : {Modifier::SafeItems, Modifier::SafeInventory})
-        for (const Ref<SceneObject>& item : hero.inventory->GetItemsByProperty(safety)) {
-            hero.inventory->Remove(item);
-            hero.playerData.Health = hero.playerData.MaxHealth; // the other items may give more of it
-        }
+void ReadLastWill(PlatformerCharacter2D& hero) {
+    const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
+    if (items.empty() || !TorvexMultiplayer::IsHost()) return;
+    Inventory::GetInventoryValuesFromJsonString(items, hero);
+    hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
 }
 
 void CleanHero(PlatformerCharacter2D& hero) {
@@ -149,7 +148,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
-            UseUpLastWill(*hero);
+            ReadLastWill(*hero);
             if (keepsItems) GiveSavedItems(*hero);
         }
     world.CheckIsSketchbook();
@@ -224,6 +223,19 @@ void RecordCompletion(GameData& data) {
 }
 }
 
+void GameplayTools::WriteLastWills() {
+    if (!TorvexMultiplayer::IsHost()) return;
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        const Inventory& inventory = *hero->inventory;
+        InteractableItem::Items wills = inventory.GetItemsByProperty(Modifier::SafeItems), kept;
+        std::ranges::copy(inventory.GetItemsByProperty(Modifier::SafeInventory), std::back_inserter(wills));
+        if (wills.empty()) continue;
+        for (const Ref<InventoryItem>& item : inventory.inventoryItems) // all but the will itself, which serves once
+            if (item && !std::ranges::count(wills, Ref<SceneObject>(item->Object()))) kept.push_back(item->Object());
+        GameData::FindInstance()->lastWills.at(size_t(hero->playerIndex)) = InteractableItem::ActualItemsToJson(kept);
+    }
+}
+
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
     RecordCompletion(*GameData::FindInstance());
@@ -256,6 +268,7 @@ constexpr Ending EndingOf(GameplayTools::RunEnd how) {
 void GameplayTools::EndRun(RunEnd how) {
     const Ending ending = EndingOf(how);
     Collectible::Deliver();
+    if (how != RunEnd::SavedForLater) WriteLastWills();
     CompleteGameIfWon();
     GameData& data = *GameData::FindInstance();
     if (ending.buysLevels) {

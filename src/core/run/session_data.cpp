@@ -88,9 +88,7 @@ void SessionData::newSession() {
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
-    const Inventory& items = *hero.inventory;
-    const bool areSafe = items[Modifier::SafeItems] > 0 || items[Modifier::SafeInventory] > 0;
-    if (!areSafe || IsContinuing()) hero.inventory->Clear(false); // a stored run has its own
+    hero.inventory->Clear(false);
     for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
         Destroy(reward->Object());
