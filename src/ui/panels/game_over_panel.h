@@ -83,7 +83,6 @@ public:
     void InitializeInkCalculations();            // has the profile buy the levels, and begins to show it
     void UpdateLevelUpProgress(bool playSounds); // one frame of it
     void StopPouring();
-    static void SkipStory();   // whoever is torn away from the last pages has won all the same
     bool canPlayAgain() const; // false sends a new player to the skills first
 
     void Enabled() override;
