@@ -125,8 +125,10 @@ TEST_F(GameOverTest, AHardRunTakesSkillsAndLeavesTheGuns) {
     for (const Skill skill : {Skill::ComboTime, Skill::UnlockBazooka}) data.GetPlayerParameter(skill).value = 1;
     int& chosen = session->player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).value;
     chosen = 3;
+    data.ink() = 60; // of the run before
     game.StartRun();
     EXPECT_EQ(data.GetPlayerParameter(Skill::ComboTime).value, 0);
+    EXPECT_EQ(std::pair(data.ink(), session->sessionStartInk), std::pair(0, 0));
     EXPECT_EQ(GunInHand(*session->player)->weaponType, WeaponType::Bazooka);
     session->player->ReinitializeAfterGenderChange();
     EXPECT_EQ(chosen, 3);

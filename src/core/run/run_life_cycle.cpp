@@ -32,7 +32,6 @@
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/hud/in_game_ui.h"
-#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -52,7 +51,7 @@ using Hero = Ref<PlatformerCharacter2D>;
 
 // Takes away what a hero has learnt, for the modes that start every run from nothing.
 void LoseSkills(GameData& data) {
-    data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
+    data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = data.sessionData->sessionStartInk = 0;
     using Skill = GameData::PlayerParameterType;
     GameData::ParameterList& skills = data.playerParameters();
     for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
@@ -271,11 +270,7 @@ void GameplayTools::EndRun(RunEnd how) {
     if (how != RunEnd::SavedForLater) WriteLastWills();
     CompleteGameIfWon();
     GameData& data = *GameData::FindInstance();
-    if (ending.buysLevels) {
-        GameOverPanel& conversion = *UIRoot::Get()->GameOverPanel();
-        if (how == RunEnd::Restarted) conversion.notEnoughInkForLevelUp = false; // that page has not been opened
-        conversion.InstantlyCalculateAllSkillPoints();
-    }
+    if (ending.buysLevels) data.InstantlyCalculateAllSkillPoints();
     if (ending.countsInEpilogue) CheckEpilogueDeaths();
     if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);

@@ -138,7 +138,7 @@ void InGameUI::Update() {
 }
 
 void InGameUI::CountInk() {
-    Follow(setInkAmount, GameData::FindInstance()->ink(), kInkSpeed);
+    Follow(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
     Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
     Write(scoreText, setInkAmount, setInkAmountIntValue);
     Write(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
