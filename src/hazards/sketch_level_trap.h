@@ -6,6 +6,7 @@ class DamageableObjectEnemy;
 class HealthBar;
 class InteractableItem;
 class LevelEntrance;
+class Text;
 class WaveSystemSpawnPoint;
 
 // Turns a room into a pencil sketch, closes it, and sends waves of enemies until enough of them are dead.
@@ -48,6 +49,9 @@ public:
     void Enabled() override;
     void Update() override;
     void Disabled() override { HideBar(); }
+
+protected:
+    static Text& NameOnBar(); // of the boss whose bar the trap borrows
 
 private:
     // The set-up: sketch_level_trap_setup.cpp

@@ -173,6 +173,10 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
+Text& SketchLevelTrap::NameOnBar() {
+    return *CommonTools::FindInHierarchy(Hud()->bossHealthBar, "Name")->GetComponent<Text>();
+}
+
 void SketchLevelTrap::StartChallenge() {
     trapActive = canSpawnNext = true;
     isBeingDisabled = false;
@@ -187,8 +191,7 @@ void SketchLevelTrap::Enabled() {
 
     DeveloperTools::EnableSketchSetting(false, true);
     StartChallenge();
-    if (const Ref<InGameUI> hud = Hud()) // it borrows the bar of the bosses, which has the name of the last one
-        CommonTools::FindInHierarchy(hud->bossHealthBar, "Name")->GetComponent<Text>()->text.clear();
+    NameOnBar().text.clear();
     if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();

@@ -240,6 +240,8 @@ TEST_F(PackageTest, WhoTakesARewardBesideABoxStillStandsThere) {
 
 TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
     const size_t usual = Hero()->inventory->inventoryItems.size();
+    GameplayTools::WriteLastWills();
+    EXPECT_EQ(Profile().lastWills[0], "");
     for (const char* item : {"Apple", "LastWill"}) Give(item);
     for (const size_t left : {1, 0}) {
         GameplayTools::EndRun(GameplayTools::RunEnd::Over);

@@ -92,6 +92,7 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
     hero.ResetPlayer(false);
+    if (hero.comboSystem->comboChallengeActive) hero.comboSystem->ComboChallengeFailed(); // gives the former one back
     hero.comboSystem->ResetCombo();
     hero.SetPosition(kWaitsAt);
     hero.inventory->RecalculateModifiers();
@@ -177,7 +178,11 @@ void GameplayTools::CleanGame() {
     GameData& data = *GameData::FindInstance();
     data.GetSessionStats();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
-    if (Ref<World> world = World::FindInstance()) world->Clean();
+    if (Ref<World> world = World::FindInstance()) {
+        world->Clean();
+        world->canStartLoading = true; // a page that was being turned held it back
+    }
+    if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
     SessionData& session = *SessionData::FindInstance();
     session.newSession();
     Tutorial::LiftLimits(); // or they would count in a friend's game, too

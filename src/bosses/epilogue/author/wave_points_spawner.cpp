@@ -1,6 +1,7 @@
 #include "bosses/epilogue/author/wave_points_spawner.h"
 
 #include "coop/torvex_multiplayer.h"
+#include "engine/ui/text.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 
 void MrScrivoWavePointsSpawner::Spawn() {
@@ -17,5 +18,11 @@ void MrScrivoWavePointsSpawner::Enabled() {
     isBeingDisabled = false;
     numberOfEnemies = trapEnemies;
     alreadyKilledEnemies = 0; // the bar counts each set from full
+    bossOnBar_ = std::exchange(NameOnBar().text, "");
+}
+
+void MrScrivoWavePointsSpawner::Disabled() {
+    SketchLevelTrap::Disabled();
+    NameOnBar().text = bossOnBar_;
 }
 COMPONENT(MrScrivoWavePointsSpawner)
