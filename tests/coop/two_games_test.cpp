@@ -13,8 +13,10 @@
 #include "engine/log.h"
 #include "engine/net/network.h"
 #include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
+#include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
@@ -79,6 +81,16 @@ std::string DescribeWindow() {
     return text;
 }
 
+// The pictures in which this device draws the heroes' bodies.
+std::string DescribeBodies() {
+    std::string text;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        const Ref<SceneObject> body = hero->genderRootTransform->FindChild("UpperBody");
+        text += PlayerSpriteReplacer::Usual(body->GetComponent<SpriteRenderer>()->sprite)->name + '\n';
+    }
+    return text;
+}
+
 std::string LastNotice() {
     return UIRoot::Get()->UIOnlineSessionNotification()->lastTagSet;
 }
@@ -123,6 +135,8 @@ void Obey(GameBench& game, const std::string& order) {
     if (what == "die") Die();
     if (what == "put") Put(game, how);
     if (what == "recover") Recover();
+    if (what == "draw")
+        GameData::GetBlueprint(ItemGroup::Firearm_Rifles)->SetStatus(GameData::BlueprintStatus::hasBlueprint);
     if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -159,6 +173,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
                                    : text == "window" ? DescribeWindow()
                                    : text == "notice" ? LastNotice()
                                    : text == "trap"   ? DescribeTrap()
+                                   : text == "bodies" ? DescribeBodies()
                                                       : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
@@ -317,11 +332,16 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     Tell("join");
     UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
     EXPECT_TRUE(Hub().isOnlineMultiplayer);
+    PlatformerCharacter2D& host = *SessionData::FindInstance()->player;
+    host.GetPlayerCustomizable(GameData::PlayerCustomizableType::Body).value = 3; // he dresses while his friend waits
+    host.ApplyCustomization();
     PressOn();
     ExpectSameRun();
+    EXPECT_EQ(DescribeBodies(), Tell("bodies"));
     for (int page = 1; page <= 3; ++page) {
         Wait(30); // the first page is still being uncovered
         Tell("count a kill");
+        ++GameData::FindInstance()->playerHeroLevel();
         RunTools::LeavePage(*game);
         PressOn();
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
@@ -397,6 +417,17 @@ TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     RunTools::LeavePage(*game);
     PressOn();
     ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, BothReadWhoWaitsWhileTheHostPauses) {
+    game->StartRun();
+    Host();
+    game->Press("Pause");
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.OtherPlayerPaused");
+    EXPECT_EQ(LastNotice(), "OnlineSessionNotification.PlayerJoined");
+    game->Press("Pause");
+    PressOn();
 }
 
 TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {
@@ -503,6 +534,10 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         Wait();
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
+    Tell("draw"); // one that only his own profile has
+    Meet("PackageShop");
+    game->Press("Use2");
+    ExpectSameWindow("ShopUI");
 }
 
 TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {
