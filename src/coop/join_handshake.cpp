@@ -10,6 +10,7 @@
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
+#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/looks/customize_hero_ui.h"
@@ -18,6 +19,7 @@
 
 namespace {
 constexpr Vec3 kBesideFriend{0.5f, 0};
+constexpr int kNewsEvery = 30; // frames
 
 std::optional<RoomMember> FindMember(int number) {
     const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
@@ -25,24 +27,17 @@ std::optional<RoomMember> FindMember(int number) {
     return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
-// A boss or the story may keep the client waiting for a while.
-void SayWhatHostIsDoing() {
-    using enum GameMaster::GameState;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isPlaying = room && GameMaster::gm->GetGameState() == Gameplay && !GameData::CanSaveAndQuit();
-    GameStateMessage& message = GameStateMessage::instance();
-    message.GameMasterGameState = int(!isPlaying                                 ? GameMaster::gm->GetGameState()
-                                      : room->HasBoss() || room->isMainBossLevel ? BossFight
-                                                                                 : SpecialEvent);
-    message.Write();
+void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
+    hero.playerInfo.userName = member.name;
+    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const SessionData& session = *SessionData::FindInstance();
     hero.isLocalPlayer = false;
-    hero.playerInfo = {member.name, member.number};
-    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
+    TakeName(hero, member);
+    hero.playerInfo.playerId = member.number;
     hero.fragsCount = 0;
     GameMaster::SetCoopActive(true, {}, true);
 
@@ -51,7 +46,6 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
         hero.playerData.Health = int(left->second);
     if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
         GameMaster::gm->KillPlayer(hero);
-    hub.needToShowClientJoinedNotification = true;
 
     const PlatformerCharacter2D& host = *session.players.at(0);
     hero.SetPosition(Vec2(host.Position() + kBesideFriend));
@@ -88,14 +82,32 @@ void TorvexMultiplayer::SessionJoined() {
 // In the middle of a run the client has to wait for a moment in which the run can be sent.
 void RequestGameStateMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    if (HasLeft()) return;
-    if (CommonElementsLoader::isMainMenu) {
+    const std::optional<RoomMember> member = FindMember(sender);
+    if (!member) return;
+    TakeName(*SessionData::FindInstance()->players.at(1), *member);
+    if (CommonElementsLoader::isMainMenu)
         HandleGameStateRequest();
-    } else {
+    else
         hub.clientIsAwaitingToBeAddedToSession = true;
-        SayWhatHostIsDoing();
-    }
-    hub.clientNeedsInitialWorldData = true;
+    hub.clientNeedsInitialWorldData = hub.needToShowClientJoinedNotification = true;
+}
+
+// A boss, the story or a pause may keep the client waiting for a while.
+void RequestGameStateMessage::SayWhatHostIsDoing() {
+    using enum GameMaster::GameState;
+    if (Time::Frame() % kNewsEvery != 0) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isPlaying = room && GameMaster::gm->GetGameState() == Gameplay;
+    const bool isPaused = isPlaying && Time::Scale() == 0 && GameData::CanSaveAndQuit();
+    GameStateMessage& state = GameStateMessage::instance();
+    state.GameMasterGameState = int(!isPlaying || isPaused                     ? GameMaster::gm->GetGameState()
+                                    : room->HasBoss() || room->isMainBossLevel ? BossFight
+                                                                               : SpecialEvent);
+    bool& isSilent = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+    isSilent = false; // nothing else goes out before the run
+    state.Write();
+    GamePauseMessage::Send(isPaused);
+    isSilent = true;
 }
 
 bool RequestGameStateMessage::HasLeft() const {

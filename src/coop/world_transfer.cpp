@@ -99,6 +99,7 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     if (clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft()) return ClearSessionState();
 
     if (MayShareRun()) return SendClientWorldData();
+    if (clientNeedsInitialWorldData) RequestGameStateMessage::instance().SayWhatHostIsDoing();
 
     const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
     if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||
@@ -114,6 +115,8 @@ void TorvexMultiplayer::SendClientWorldData() {
     isAwaitingForClientInitialLoading = !IsPageScreenShown();                     // the wait itself holds the game
     if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
         RequestGameStateMessage::instance().HandleGameStateRequest();
+    else if (hasJustJoined) // the host may have dressed while the client waited
+        PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
@@ -182,9 +185,11 @@ void WorldStateMessage::Process() {
         session.players.at(1)->isLocalPlayer = true;
         World::FindInstance()->worldIndex = currentWorldIndex;
         MainPanel::ContinueSavedGame({}); // the list of games is closed already
+    } else {                              // the host may have bought skills since the last page
+        GameData::FindInstance()->OverrideValuesFromSave(GameData::FindInstance()->jsonSavedGameData);
     }
     HideWait();
-    hub.isAwaitingForWorldData = false;
+    hub.isAwaitingForWorldData = hub.isOtherPlayerPaused = false;
 }
 
 void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {

@@ -203,6 +203,9 @@ float GameMaster::worldMimicHealthScaleModifier() const {
 Ref<InputPlayer> GameMaster::GetMainController() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || session->players.empty()) return {};
+    // A screen may belong to one player, whatever the other one presses.
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && events->players.size() == 1)
+        return Input::Player(events->players[0]);
     if (Ref<Controller> last = Input::LastActive())
         for (const Ref<PlatformerCharacter2D>& hero : session->players)
             if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;

@@ -125,7 +125,8 @@ std::string DescribeRun() {
     std::string text =
         Join(world.GetCurrentSessionProgress(), " in ", ToJson(world.currentLevel->gridPosition), " gold ",
              run.goldenInk, " ink ", GameData::FindInstance()->ink(), " kills ",
-             run.heroStats[StatsNames::OnPageEnemiesKilled], '\n', ToJson(world.wasLevelFragmentVisited), '\n');
+             run.heroStats[StatsNames::OnPageEnemiesKilled], " rooms seen ", run.heroStats[StatsNames::LevelsVisited],
+             " level ", GameData::FindInstance()->playerHeroLevel(), '\n', ToJson(world.wasLevelFragmentVisited), '\n');
     for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers) text += DescribeHero(*hero);
     for (const World::Room& room : world.RoomsOfGrid()) text += DescribeRoom(*room);
     return text;

@@ -115,7 +115,8 @@ void BeginCounting(const GameData& data, SessionData& session) {
     session.pageStartTime = data.totalGameTime;       // the host's clock isn't the client's
     if (!data.continuingLastGame) return;
     for (StatsNames counter : kOfPage) session.heroStats[counter] = ofHost.heroStats[counter];
-    session.heroStats[StatsNames::TeleportsUsed] = ofHost.heroStats[StatsNames::TeleportsUsed];
+    for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited}) // he has seen the first room
+        session.heroStats[counter] = ofHost.heroStats[counter];
 }
 
 // Gives the hero what items and skills give with each page.

@@ -120,7 +120,8 @@ TEST_F(LobbyScreenTest, ItSaysWhyAGameCantBeJoined) {
         const char *name, *version, *key;
     } cases[] = {{"Full", "", "LobbiesList.Full"},
                  {"Old", "0.9", "LobbiesList.VersionMismatch"},
-                 {"New", "9.9", "LobbiesList.UpdateNeeded"}};
+                 {"New", "1.10", "LobbiesList.UpdateNeeded"}};
+    GameData::FindInstance()->BuildVersion()->actualPCBuildVersion = "1.9";
     GameData::FindInstance()->gameMode = GameData::GameMode::Hard;
     for (const auto& [name, version, key] : cases) {
         SCOPED_TRACE(name);
@@ -137,6 +138,13 @@ TEST_F(LobbyScreenTest, ItSaysWhyAGameCantBeJoined) {
         EXPECT_TRUE(TorvexMultiplayer::IsHost());
         EXPECT_EQ(GameData::FindInstance()->gameMode, GameData::GameMode::Hard);
     }
+}
+
+TEST_F(LobbyScreenTest, ANewerGameHidesNoOthers) {
+    Host("Ann");
+    Host("Stranger", "9.9");
+    Open();
+    EXPECT_EQ(Names(), (Rooms{"Ann", "Stranger"}));
 }
 
 TEST_F(LobbyScreenTest, ANameIsNoFormatting) {

@@ -13,8 +13,10 @@
 #include "engine/log.h"
 #include "engine/net/network.h"
 #include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hazards/sketch_level_trap.h"
+#include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
@@ -76,6 +78,16 @@ std::string DescribeWindow() {
         for (const Ref<SceneObject>& ware : shop->package->itemsInShop) text += ' ' + ware->name;
     if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
         text += ' ' + workshop->item->name;
+    return text;
+}
+
+// The pictures in which this device draws the heroes' bodies.
+std::string DescribeBodies() {
+    std::string text;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        const Ref<SceneObject> body = hero->genderRootTransform->FindChild("UpperBody");
+        text += PlayerSpriteReplacer::Usual(body->GetComponent<SpriteRenderer>()->sprite)->name + '\n';
+    }
     return text;
 }
 
@@ -159,6 +171,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
                                    : text == "window" ? DescribeWindow()
                                    : text == "notice" ? LastNotice()
                                    : text == "trap"   ? DescribeTrap()
+                                   : text == "bodies" ? DescribeBodies()
                                                       : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
@@ -317,11 +330,16 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     Tell("join");
     UntilOther("waits:OnlineSessionStatus.AwaitingForHostToStart");
     EXPECT_TRUE(Hub().isOnlineMultiplayer);
+    PlatformerCharacter2D& host = *SessionData::FindInstance()->player;
+    host.GetPlayerCustomizable(GameData::PlayerCustomizableType::Body).value = 3; // he dresses while his friend waits
+    host.ApplyCustomization();
     PressOn();
     ExpectSameRun();
+    EXPECT_EQ(DescribeBodies(), Tell("bodies"));
     for (int page = 1; page <= 3; ++page) {
         Wait(30); // the first page is still being uncovered
         Tell("count a kill");
+        ++GameData::FindInstance()->playerHeroLevel();
         RunTools::LeavePage(*game);
         PressOn();
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
@@ -397,6 +415,17 @@ TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     RunTools::LeavePage(*game);
     PressOn();
     ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, BothReadWhoWaitsWhileTheHostPauses) {
+    game->StartRun();
+    Host();
+    game->Press("Pause");
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.OtherPlayerPaused");
+    EXPECT_EQ(LastNotice(), "OnlineSessionNotification.PlayerJoined");
+    game->Press("Pause");
+    PressOn();
 }
 
 TEST_F(TwoGamesTest, AFriendLosesWithTheHostAndPlaysAgain) {

@@ -22,11 +22,14 @@ TEST(PreferencesTest, SurviveARestartAndADamagedFile) {
     EXPECT_EQ(Preferences::GetInt("name", 7), 7); // another kind of value
     EXPECT_TRUE(Preferences::Has("name"));
 
-    std::string text = *ReadFile(saves + "/preferences.json");
-    WriteFile(saves + "/preferences.json", text.substr(0, text.size() / 2));
-    Preferences::Load();
-    EXPECT_EQ(Preferences::GetFloat("volume", 1), 1);
-    EXPECT_TRUE(ReadFile(saves + "/preferences.json.damaged"));
+    std::string text = *ReadFile(saves + "/preferences.json"), endless;
+    for (int i = 0; i < 100'000; ++i) endless += "{\"a\":";
+    for (const std::string& damaged : {text.substr(0, text.size() / 2), endless + '0' + std::string(100'000, '}')}) {
+        WriteFile(saves + "/preferences.json", damaged);
+        Preferences::Load();
+        EXPECT_EQ(Preferences::GetFloat("volume", 1), 1);
+        EXPECT_EQ(ReadFile(saves + "/preferences.json.damaged"), damaged);
+    }
     std::filesystem::remove_all(saves);
     folders::Set("", "");
     Preferences::Load();

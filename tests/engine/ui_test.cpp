@@ -327,6 +327,24 @@ TEST_F(UiTest, APadWalksFromButtonToButton) {
     EXPECT_EQ(Selected(), "c");
 }
 
+TEST_F(UiTest, AStickBetweenTwoDirectionsTakesOneStep) {
+    Ref<Button> low = Make<Button>("low", {100, 100}, {80, 40});
+    Make<Button>("high", {100, 200}, {80, 40});
+    Make<Button>("low right", {300, 100}, {80, 40});
+    Make<Button>("high right", {300, 200}, {80, 40});
+    low->Select();
+    ScriptedPad pad;
+    Frame();
+    std::set<std::string> passed;
+    for (int i = 0; i < 10; ++i) {
+        pad.Set("Left Stick X", i % 2 ? 0.72f : 0.7f);
+        pad.Set("Left Stick Y", i % 2 ? 0.7f : 0.72f);
+        Frame();
+        passed.insert(Selected());
+    }
+    EXPECT_EQ(passed, std::set<std::string>{"high"});
+}
+
 TEST_F(UiTest, AClickBesideTheButtonsLeavesThemToTheKeys) {
     Ref<Button> a = Make<Button>("a", {100, 300}, {80, 40});
     Make<Button>("b", {100, 200}, {80, 40});

@@ -35,15 +35,11 @@ protected:
 };
 
 TEST_F(LooksTest, EachHeroWearsTheBodyThatItsPlayerChose) {
-    struct Case {
-        int body;
-        const char* drawing; // none: stays as it was
-        bool isCustom;
-    };
-    const Case cases[] = {{1, "skeleton", true},   {2, nullptr, true},  {3, "robot", true},  {4, "jetpacker", true},
-                          {5, nullptr, true},      {6, "cthulu", true}, {7, "furry", true},  {8, "necro", true},
-                          {9, "robo_skull", true}, {10, "devil", true}, {11, "plimo", true}, {12, "glass", true},
-                          {13, "dancer", true},    {0, "", false},      {2, nullptr, false}, {14, "", false}};
+    constexpr const char* kUsual = ""; // also under a look that is only a head
+    const std::pair<int, const char*> cases[] = {{1, "skeleton"},   {2, kUsual},   {3, "robot"},  {4, "jetpacker"},
+                                                 {5, kUsual},       {6, "cthulu"}, {7, "furry"},  {8, "necro"},
+                                                 {9, "robo_skull"}, {10, "devil"}, {11, "plimo"}, {12, "glass"},
+                                                 {13, "dancer"},    {0, kUsual},   {14, kUsual}};
     for (const Ref<PlatformerCharacter2D>& who : SessionData::FindInstance()->players) {
         if (!who->hasBeenInitialized) who->Initialize();
         who->GetPlayerCustomColor(Paint::SavedSkin).value = 3;
@@ -52,15 +48,15 @@ TEST_F(LooksTest, EachHeroWearsTheBodyThatItsPlayerChose) {
         who->ReinitializeAfterGenderChange();
         EXPECT_EQ(who->genderRootTransform->name, isFemale ? "Graphics" : "Graphics_MALE");
         const std::string ordinary = isFemale ? "hero/looks/female/" : "hero/hero/";
-        std::string drawing = ordinary;
-        for (const Case& each : cases) {
-            Choose(*who, Look::Body, each.body);
-            if (each.drawing) drawing = *each.drawing ? Join("hero/looks/", each.drawing, "/") : ordinary;
-            EXPECT_EQ(Picture(*who, "arm"), drawing + "arm") << each.body;
+        for (const auto& [body, drawing] : cases) {
+            SCOPED_TRACE(body);
+            Choose(*who, Look::Body, body);
+            const bool isCustom = *drawing != 0;
+            EXPECT_EQ(Picture(*who, "arm"), isCustom ? Join("hero/looks/", drawing, "/arm") : ordinary + "arm");
             EXPECT_EQ(Picture(*who, "HeadGraphics"), ordinary + "HeadGraphics"); // heads are chosen on their own
-            EXPECT_EQ(who->customBody, each.isCustom) << each.body;
+            EXPECT_EQ(who->customBody, isCustom);
             const GameData::Choice& skin = who->GetPlayerCustomColor(Paint::Skin);
-            EXPECT_EQ(skin.value, each.isCustom && each.drawing ? skin.numElements - 1 : 3) << each.body;
+            EXPECT_EQ(skin.value, isCustom ? skin.numElements - 1 : 3);
         }
     }
 }
@@ -150,6 +146,11 @@ TEST_F(LooksTest, TwoHeroesTellEachOtherApartByColour) {
     hero->SetItemsToDefaults();
     EXPECT_EQ(Picture(*hero, "hand"), hand);
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/coop_one/arm");
+
+    for (const auto& [body, arm] : {std::pair(3, "hero/looks/female/arm"), {0, "hero/looks/coop_two_female/arm"}}) {
+        Choose(*hero, Look::Body, body); // a special one tells them apart
+        EXPECT_EQ(Picture(*other, "arm"), arm);
+    }
 
     const Ref<InventoryItem> vest = SceneObject::Make("Vest")->AddComponent<InventoryItem>();
     vest->toSwapSprites = {{"arm_Female", Sprite::Find("hero/looks/female/arm")},

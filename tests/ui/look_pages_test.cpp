@@ -263,6 +263,7 @@ TEST_F(LookPagesTest, APlayerMadeHeadIsWornWhileItsFileIsSound) {
     for (const char* widget : {"MoreHeads", "ToOwn", "Own2"}) Click(widget);
     Widget("Size")->GetComponent<Slider>()->SetValue(10);
     Close();
+    WriteFile(draw("new", 8) + "/Skin.txt", "0 255 0"); // takes its place
     Restart();
     EXPECT_EQ(SpriteOf("Base"), "heads/red/Head_Normal.png");
     EXPECT_EQ(Hero().chosenGender, 1);

@@ -359,6 +359,19 @@ TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
     EXPECT_TRUE(desk.isOnTop);
 }
 
+TEST_F(MenuTest, TwoWhoHaveChosenAComicStayTwo) {
+    OpenTitle();
+    GameMaster::SetCoopActive(true, nullptr, false);
+    Menu().GoToPanel(Panel::Desk, Panel::Main, Screen(Panel::Main));
+    game.Seconds(0.6f);
+    game.Press("Submit");
+    game.Frames(1);
+    game.Press("Cancel"); // too late
+    game.Seconds(1);
+    EXPECT_TRUE(Screen(Panel::PlayGame)->IsActive());
+    EXPECT_TRUE(SessionData::FindInstance()->IsCoOp());
+}
+
 TEST_F(MenuTest, WhoOnlyClicksGetsIntoTheTutorial) {
     Tutorial::isLeftOut = false;
     OpenTitle();

@@ -166,7 +166,10 @@ TEST_F(PropsTest, ARoomThatIsClearedForAnEventKeepsItsLiftsAndCountsNoEnemies) {
     LevelSettings& settings = *FindFirst<LevelSettings>();
     settings.challenge = GameData::ChallengeType::ComboChallenge;
     settings.ChangeGp();
-    EXPECT_EQ(Room().toForceGameplaySettingType.back(), int(ChangeLevelSettingMessage::LevelSettingType::Challenge));
+    const std::vector<int> decided = Room().toForceGameplaySettingType;
+    EXPECT_EQ(decided.back(), int(ChangeLevelSettingMessage::LevelSettingType::Challenge));
+    settings.ChangeGp(); // as after the next Continue
+    EXPECT_EQ(Room().toForceGameplaySettingType, decided);
     EXPECT_FALSE(saw);
     EXPECT_TRUE(lift);
     EXPECT_FALSE(enemy);

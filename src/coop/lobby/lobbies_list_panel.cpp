@@ -52,9 +52,24 @@ NetworkService& Service() {
     return TorvexMultiplayer::Lobby()->service;
 }
 
-bool IsNewer(const LobbyInfo& lobby) {
-    const BuildVersion& own = *GameData::FindInstance()->BuildVersion();
-    return !own.isDevBuild && lobby.version > own.actualPCBuildVersion;
+const BuildVersion& ThisBuild() {
+    return *GameData::FindInstance()->BuildVersion();
+}
+
+// Returns the numbers of a version like "1.10", which is newer than "1.9".
+std::vector<long> NumbersOf(const std::string& version) {
+    std::vector<long> numbers;
+    std::istringstream text(version);
+    for (std::string part; std::getline(text, part, '.');) numbers.push_back(std::strtol(part.c_str(), nullptr, 10));
+    return numbers;
+}
+
+// Returns whether the player would find a game to join if he had a newer version.
+bool IsUpdateNeeded(const std::vector<LobbyInfo>& lobbies) {
+    const std::string& own = ThisBuild().actualPCBuildVersion;
+    if (ThisBuild().isDevBuild || std::ranges::count(lobbies, own, &LobbyInfo::version)) return false;
+    return std::ranges::any_of(lobbies,
+                               [&](const LobbyInfo& lobby) { return NumbersOf(lobby.version) > NumbersOf(own); });
 }
 }
 
@@ -120,9 +135,8 @@ void LobbiesListPanel::FollowSessionHandle() {
     if (GameOptions::FindInstance()->blockInput) return;
     if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
     if (sessionHandle != "join" || !lobbyListRequest) return;
-    const std::string& version = GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
     for (const LobbyInfo& lobby : std::vector(lobbyListRequest->lobbies))
-        if (lobby.numMembers < 2 && lobby.version == version) OnLobbyClick(lobby);
+        if (lobby.numMembers < 2 && lobby.version == ThisBuild().actualPCBuildVersion) OnLobbyClick(lobby);
 }
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
@@ -175,6 +189,7 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
 std::string LobbiesListPanel::Problem() const {
     if (calls > 1 && !Service().IsConnected()) {
         std::string text = LocalizedText("LobbiesList.NoServer");
+        if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
         CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
         return text;
     }
@@ -184,7 +199,7 @@ std::string LobbiesListPanel::Problem() const {
         key = "Searching";
     else if (lobbyListRequest->lobbies.empty())
         key = "NoGamesFound";
-    else if (std::ranges::any_of(lobbyListRequest->lobbies, IsNewer))
+    else if (IsUpdateNeeded(lobbyListRequest->lobbies))
         key = "UpdateNeeded";
     else if (joinLobbyRequest && joinLobbyRequest->IsFinished)
         key = !joinLobbyRequest->hasOwnVersion  ? "VersionMismatch"

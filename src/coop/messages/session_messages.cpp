@@ -46,6 +46,7 @@ const char* ReasonToWait(GameMaster::GameState ofHost) {
     case LoadingWorld: return "OnlineSessionStatus.AwaitingForHostToLoadLevels";
     case BossFight: return "OnlineSessionStatus.BossFight";
     case SpecialEvent: return "OnlineSessionStatus.SpecialEvent";
+    case GameOver: return "OnlineSessionStatus.AwaitingForHostToRestart";
     default: return nullptr;
     }
 }
@@ -70,7 +71,10 @@ void CashSharingModeMessage::Process() {
 }
 
 void GamePauseMessage::Process() {
-    TorvexMultiplayer::Get()->isOtherPlayerPaused = pauseActive;
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.isOtherPlayerPaused = pauseActive;
+    if (pauseActive && !TorvexMultiplayer::IsHost() && hub.isAwaitingForWorldData)
+        UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.OtherPlayerPaused");
 }
 
 void PingMessage::Process() {

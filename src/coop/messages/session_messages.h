@@ -6,6 +6,7 @@
 struct RequestGameStateMessage : Message<RequestGameStateMessage> {
     void Process() override;
     void HandleGameStateRequest(); // gives the second hero to the client who has asked last
+    void SayWhatHostIsDoing();     // to that client, who reads it while he waits
     bool HasLeft() const;          // that client is no longer in the room
 };
 struct GameJoinedMessage : Message<GameJoinedMessage> {};

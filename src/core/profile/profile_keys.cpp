@@ -15,6 +15,7 @@
 #include "presentation/sound/music_manager.h"
 #include "progression/tutorial_ui.h"
 #include "ui/looks/customize_hero_ui.h"
+#include "ui/looks/workshop_panel.h"
 #include "ui/options/options_panel.h"
 
 #include <ctime>
@@ -153,6 +154,7 @@ private:
         Key("HC" + number + ".IsCustomHeadActive", isBorrowed ? ownHead != -1 : hero.isCustomHeadActive,
             hero.isCustomHeadActive, false, {});
         Key("HC" + number + ".YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
+        if (screen) NameOfOwnHead(*screen, "HC" + number + ".YourOwnHeadName", ownHead, hero.yourOwnIdx);
         for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
             const GameData::PlayerCustomizable& known = data_.playerCustomizables[i];
             // Player-made heads come after those that the game has.
@@ -167,6 +169,16 @@ private:
             Key("HCC" + number + "." + data_.playerCustomColors[i].name, value, FirstColor(ColorType(i)));
             if (isLoading_) value = KnownColor(ColorType(i), value);
         }
+    }
+
+    // A player-made head changes its place when others are added or removed, so its name counts. Older files have none.
+    void NameOfOwnHead(const CustomizeHeroUI& screen, const std::string& key, int worn, int& loaded) {
+        const auto& heads = screen.yourOwnHeadButtons;
+        std::string name = size_t(worn) < heads.size() ? heads[size_t(worn)]->head.name : "";
+        Key(key, name, "");
+        if (!isLoading_ || name.empty()) return;
+        const auto found = std::ranges::find(heads, name, [](const auto& button) { return button->head.name; });
+        loaded = found == heads.end() ? -1 : (*found)->id;
     }
 
     int KnownColor(ColorType type, int value) const {

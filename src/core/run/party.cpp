@@ -218,6 +218,5 @@ void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx,
 }
 
 void SessionData::OverrideDefaultBodyLookWithCoopColored() {
-    if (std::ranges::any_of(activePlayers, [](const Hero& hero) { return hero->customBody; })) return;
     for (const Hero& hero : activePlayers) hero->OverridePlayerDefaultBodyLookWithCoopColored();
 }

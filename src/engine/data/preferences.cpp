@@ -1,6 +1,7 @@
 #include "engine/data/preferences.h"
 
 #include "engine/data/files.h"
+#include "engine/data/parse_record.h"
 #include "engine/log.h"
 #include "engine/workers.h"
 
@@ -78,13 +79,12 @@ void Preferences::Load() {
     if (folders::Saves().empty()) return;
     std::optional<std::string> text = ReadFile(Path());
     if (!text) return;
-    Json read = Json::parse(*text, nullptr, false);
-    if (read.is_object()) {
-        stored = std::move(read);
-        return;
+    try {
+        stored = ParseRecord(*text).get<Json::object_t>();
+    } catch (const std::exception& error) {
+        // The damaged file is kept beside, in case somebody can mend it by hand.
+        std::error_code ignored;
+        std::filesystem::rename(Path(), Path() + ".damaged", ignored);
+        LogWarning("The settings in ", Path(), " are damaged, and the game starts with its own: ", error.what());
     }
-    // The damaged file is kept beside, in case somebody can mend it by hand.
-    std::error_code ignored;
-    std::filesystem::rename(Path(), Path() + ".damaged", ignored);
-    LogWarning("The settings in ", Path(), " are damaged. The game starts with its own.");
 }

@@ -32,7 +32,7 @@ using Type = ItemInfo::ItemType;
 
 constexpr int kHugeHead = 13; // covers whatever the hero holds up
 
-// The figures of the special bodies, by the number of the choice. None: only the head is special.
+// The figures of the special bodies, by the number of the choice. None: the usual body, perhaps with a special head.
 constexpr Ref<SceneObject> PrefabReference::*kBodies[] = {
     nullptr,
     &PrefabReference::skeletonPlayerGraphic,
@@ -218,14 +218,13 @@ void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
     GameData::Choice& skinChoice = GetPlayerCustomColor(Paint::Skin);
     const bool isOwn = GameData::Choice::IsOwn(playerIndex); // the profile keeps nothing of another player's look
     int& skin = isOwn ? skinChoice.value : skinChoice.remoteValue;
-    const bool isOrdinary = size_t(bodyCustommizationValue) >= std::size(kBodies) || bodyCustommizationValue == 0;
-    const auto special = isOrdinary ? nullptr : kBodies[bodyCustommizationValue];
-    if (!special) {
+    const auto special =
+        size_t(bodyCustommizationValue) < std::size(kBodies) ? kBodies[bodyCustommizationValue] : nullptr;
+    customBody = special != nullptr;
+    if (!customBody) {
         skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
         if (isOwn) profile->playerCustomColors.at(Index(Paint::Skin)).value = skin;
     }
-    if (!isOrdinary && !special) return;
-    customBody = !isOrdinary;
     if (customBody && yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
 
     if (templates) {
@@ -300,10 +299,15 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Notes how the hero looks without items: a hat or gloves that he wears at that moment are no part of it.
+// Notes how the hero looks without items: a hat or gloves that he wears at that moment are no part of it. Two heroes
+// have colours of their own, unless a special body tells them apart.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
+    if (customBody) return;
     GetDefaultPlayerItems();
-    const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(playerIndex) + 1 : 0;
+    const SessionData& session = *SessionData::FindInstance();
+    const bool areAlike = session.IsCoOp() && std::ranges::none_of(session.activePlayers,
+                                                                   [](const auto& hero) { return hero->customBody; });
+    const size_t look = areAlike ? size_t(playerIndex) + 1 : 0;
     if (look >= defaultBodyLookList.size()) return;
     defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
     EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {

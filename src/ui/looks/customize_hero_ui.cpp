@@ -136,15 +136,12 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     PlatformerCharacter2D& hero = *EditedHero();
     hero.yourOwnIdx = -1;
     hero.isCustomHeadActive = false;
-    hero.SwapAllGraphicsSprite(0, 0); // a preset that is only a head would keep the body of the one before
     LoadLookOfHero();
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
     if (headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != -1) {
         PutOnYourOwnHead(hero, idHeadButtonSelected);
-        const std::optional<Color> own = yourOwnHeadButtons[size_t(idHeadButtonSelected)]->head.skinColor;
-        if (own) SetSkin(int(std::ranges::find(SkinColors(), *own) - SkinColors().begin()));
     } else if (Chosen(Paint::SavedSkin).value >= initialSkinColorsCount) {
         SetSkin(0); // that colour came with a player-made head
     }
@@ -226,6 +223,11 @@ void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) cons
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
     hero.headByteData = head.files;
     for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
+    if (head.skinColor) {
+        SetSkin(int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin()));
+        for (const Paint paint : {Paint::Skin, Paint::SavedSkin})
+            hero.GetPlayerCustomColor(paint).value = Chosen(paint).value;
+    }
     hero.SetYourOwnHead(head.sprites[PlayerMadeHead::kNormal], id);
 }
 

@@ -39,10 +39,10 @@ Ref<Texture> DecodeHead(const std::string& file) {
 }
 
 PlayerMadeHead ReadHead(const std::filesystem::path& folder) {
-    PlayerMadeHead head;
+    PlayerMadeHead head{.name = folder.filename().string()};
     for (const char* name : WorkshopPanel::HEAD_NAMES) {
         const std::string file = ReadSmallFile(folder / name);
-        head.sprites.push_back(MakeHeadSprite(Join("heads/", folder.filename().string(), "/", name), file));
+        head.sprites.push_back(MakeHeadSprite(Join("heads/", head.name, "/", name), file));
         head.files.push_back(head.sprites.back() ? file : "");
     }
     head.ReadSkin(ReadSmallFile(folder / "Skin.txt"));

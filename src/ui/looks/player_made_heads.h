@@ -8,6 +8,7 @@
 struct PlayerMadeHead {
     static constexpr size_t kNormal = 3; // the picture that is worn; a head without it doesn't count
 
+    std::string name;                   // of its folder
     std::vector<Asset<Sprite>> sprites; // empty where a file is missing or unusable
     std::vector<std::string> files;     // the bytes of these sprites
     std::optional<Color> skinColor;

@@ -27,7 +27,9 @@ void Tell(Setting setting) {
 // Applies a setting, which the room remembers for a client who comes later.
 void Decide(Setting setting) {
     Tell(setting);
-    CurrentRoom()->toForceGameplaySettingType.push_back(int(setting));
+    std::vector<int>& decided = CurrentRoom()->toForceGameplaySettingType;
+    std::erase(decided, int(setting)); // a stored room has it from last time
+    decided.push_back(int(setting));
 }
 
 void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<SceneObject>>& shown,
