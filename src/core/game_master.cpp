@@ -177,7 +177,6 @@ void GameMaster::ForceQuitToMainMenu() {
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
-    GameOverPanel::SkipStory();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);

@@ -276,6 +276,19 @@ TEST_F(UiTest, PointerEventsReachTheForemostWidget) {
     EXPECT_EQ(EventSystem::HitAt({160, 100}), nullptr);
 }
 
+TEST_F(UiTest, AMouseThatLiesStillEntersNothingWhenTheWindowChangesItsSize) {
+    Make<Listener>("above", {100, 700}, {100, 100});
+    Hands::MoveMouse({100, 400}); // from the top as far as the widget in the larger window
+    Frame();
+    Renderer::SetScreen(1000, 800, false);
+    Hands::MoveMouse({100, 700});
+    Frame();
+    EXPECT_EQ(Take(), Heard());
+    Hands::MoveMouse({101, 700});
+    Frame();
+    EXPECT_EQ(Take(), Heard{"above entered"});
+}
+
 TEST_F(UiTest, TwoFingersPressTwoWidgets) {
     Make<Listener>("left", {100, 100}, {100, 100});
     Make<Listener>("right", {400, 100}, {100, 100});

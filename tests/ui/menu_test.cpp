@@ -181,7 +181,7 @@ TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
         EXPECT_EQ(Selected()->name, "Language");
         for (int tab = 0; tab < 4; ++tab) Push(Keys, Key::E, "");
         EXPECT_EQ(Selected()->name, "PadAssistConsole");
-        Hands::MoveMouse(place + Vec2(3, 0));
+        Hands::MoveMouse(place + Vec2(3 + float(device), 0));
         game.Frames(2);
         EXPECT_NE(Selected()->name, "PadAssistConsole");
 
