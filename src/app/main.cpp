@@ -92,21 +92,29 @@ void PrintHelp() {
         "\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
 }
 
+GameError NoSuch(const char* kind, const std::string& name, const std::vector<std::string>& known) {
+    std::string text = Join("There is no ", kind, " ", name, ". These exist:");
+    for (const std::string& each : known) text += " " + each;
+    return GameError(text);
+}
+
 DamageSource BossNamed(const std::string& name) {
-    std::string known;
+    std::vector<std::string> known;
     for (const DamageSource boss : AllBosses()) {
         if (NameOf(boss) == name) return boss;
-        known += " " + NameOf(boss);
+        known.push_back(NameOf(boss));
     }
-    throw GameError(Join("There is no boss ", name, ". These exist:", known));
+    throw NoSuch("boss", name, known);
 }
 
 std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
     if (name.empty()) return {};
-    int mode = 0;
-    if (!NamesOf(GameData::GameMode()).Find(name, mode) || mode > int(GameData::GameMode::RhythmBased))
-        throw GameError(Join("There is no mode ", name));
-    return GameData::GameMode(mode);
+    std::vector<std::string> known;
+    for (int mode = 0; mode <= int(GameData::GameMode::RhythmBased); ++mode) {
+        if (NameOf(GameData::GameMode(mode)) == name) return GameData::GameMode(mode);
+        known.push_back(NameOf(GameData::GameMode(mode)));
+    }
+    throw NoSuch("mode", name, known);
 }
 
 // Throws when options don't go together.
@@ -150,8 +158,8 @@ Settings Read(const std::vector<std::string>& words) {
         if (option->flag) settings.*option->flag = true;
         const bool hasValue = i + 1 < words.size() && !words[i + 1].starts_with("--");
         if (!option->value || (option->flag && !hasValue)) continue;
-        if (++i == words.size()) throw GameError(Join(option->name, " needs a value: ", option->value));
-        const std::string& value = words[i];
+        if (!hasValue) throw GameError(Join(option->name, " needs a value: ", option->value));
+        const std::string& value = words[++i];
         if (option->text) settings.*option->text = value;
         if (!option->number) continue;
         auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), settings.*option->number);
@@ -280,6 +288,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
 void BeginIn(const std::string& room) {
     // The game opens the bundles of its worlds on the way there, which is left out here.
     if (!Bundles::Has("scene", room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
+    if (!Bundles::Has("scene", room)) throw NoSuch("room", room, Bundles::Names("scene"));
     Scenes::Load(room);
     // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or the
     // room and the HUD would come in piece by piece.
@@ -326,7 +335,8 @@ void Play(const Settings& settings, bool window) {
     else
         Engine::Run(goesOn, frameTime);
     ExpectCoreContent(); // the game quits by itself when its first scenes fail
-    if (!settings.picture.empty()) Engine::SavePicture(settings.picture);
+    if (!settings.picture.empty() && !Renderer::SavePicture(settings.picture))
+        throw GameError(Join("The picture ", settings.picture, " wasn't saved."));
 }
 }
 

@@ -238,18 +238,17 @@ void PlayerWeaponController::Shoot() {
         for (size_t i = 0; i < firearms.size(); ++i) Aim(i);
 }
 
-// While the trigger is held, the second gun of a pair waits half a turn; else both would fire within a frame.
+// While the trigger is held, the next gun of a pair is due half a turn after the last shot; else both would fire within
+// a frame.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = 1 - lastFirearmShoot;
-    Firearm &gun = *firearms.at(next), &other = *firearms.at(lastFirearmShoot);
-    if (gun.shoot || gun.timeToFire > 0) return;
-    Aim(next);
-    lastFirearmShoot = next;
+    Firearm &gun = *firearms.at(next), &last = *firearms.at(lastFirearmShoot);
     if (gun.weaponType == WeaponType::Revolver) {
-        if (next == 0) other.timeToFire = kRevolverLag;
+        if (next == 0) last.timeToFire = kRevolverLag;
     } else if (gun.rapidfire && gun.fireRate > 0) {
-        other.timeToFire = std::max(other.timeToFire, 0.5f / gun.fireRate);
+        gun.timeToFire = std::max(gun.timeToFire, last.timeToFire - 0.5f / gun.fireRate);
     }
+    Aim(next);
 }
 
 void PlayerWeaponController::Aim(size_t index) {
@@ -302,8 +301,11 @@ void PlayerWeaponController::PushHeroBack() const {
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation();
     PushHeroBack();
-    for (const Ref<Firearm>& gun : firearms)
-        if (gun->didFireLastFrame && gun->firearmAnimator) gun->firearmAnimator->SetTrigger("Shoot");
+    for (size_t i = 0; i < firearms.size(); ++i) {
+        if (!firearms[i]->didFireLastFrame) continue;
+        lastFirearmShoot = i;
+        if (firearms[i]->firearmAnimator) firearms[i]->firearmAnimator->SetTrigger("Shoot");
+    }
 }
 
 COMPONENT(PlayerWeaponController)

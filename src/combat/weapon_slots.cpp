@@ -6,6 +6,7 @@
 #include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/render/light2d.h"
@@ -16,6 +17,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "npcs/item_info.h"
+#include "presentation/lights/lit_sprites.h"
 #include "presentation/sound/sound_trigger.h"
 #include "ui/popups/action_popups.h"
 #include "world/world.h"
@@ -119,7 +121,10 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     object.SetLocalScale({1, 1, 1});
     SetWeaponRotation(object, gun->handHolding);
     GameplayTools::SetChildrenLayers(object, object.layer);
-    owner->lightingValueSet = 0; // the room's light falls on the gun, too, from the next frame on
+    object.VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) {
+        SetLit(picture, GameOptions::dynamicLightsQualityValue == 1,
+               PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
+    });
 
     firearms.push_back(gun);
     firePoints.push_back(object.FindChild("FirePoint"));

@@ -162,8 +162,7 @@ void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     const Ref<World> world = World::FindInstance();
     if (!session.IsNobodyLeft() || !screens || CommonElementsLoader::isMainMenu || (world && world->goingToNextWorld))
         return;
-    if (screens->endGameGameoverPanel && screens->endGameGameoverPanel->Object().IsActive()) return;
-    if (screens->outroCutscene && screens->outroCutscene->IsActive()) return;
+    if (session.IsWon()) return;
     GameMaster::GoToGameOverScreen(session.player);
 }
 

@@ -65,17 +65,17 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
 }
 
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
+    AssignAllControllersToPlayer(0); // also what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
-    second->RemoveAllControllers();
     if (player2Controller && player2Controller->type == ControllerType::Custom) {
         MoveTouchControls(*first, *second);
     } else if (player2Controller) {
         second->Add(player2Controller, true);
-    } else if (!Input::Controllers(ControllerType::Joystick).empty()) {
+        second->MarkUsed(player2Controller); // he joined with it, so texts for him name its buttons
+    } else if (first->Has(ControllerType::Joystick)) {
         // A second player without a pad takes the keyboard, if the first player still has a device then.
-        AddAllPads(*first);
         SetHasDesk(*first, false);
         SetHasDesk(*second, true);
     }

@@ -176,7 +176,6 @@ void GameMaster::ForceQuitToMainMenu() {
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     Pause(screens.Object());
-    GameOverPanel::SkipStory();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);
@@ -202,6 +201,9 @@ float GameMaster::worldMimicHealthScaleModifier() const {
 Ref<InputPlayer> GameMaster::GetMainController() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || session->players.empty()) return {};
+    // A screen may belong to one player, whatever the other one presses.
+    if (const Ref<EventSystem> events = EventSystem::Current(); events && events->players.size() == 1)
+        return Input::Player(events->players[0]);
     if (Ref<Controller> last = Input::LastActive())
         for (const Ref<PlatformerCharacter2D>& hero : session->players)
             if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;

@@ -5,6 +5,7 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
+#include "core/run/stored_run.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
@@ -117,6 +118,6 @@ bool QuickStart::Continue() {
     GameData::CheckCanContinueLastGame();
     if (!GameData::canContinueLastGame || !data.AcceptStoredRun()) return false;
     data.continuingLastGame = true;
-    NewRun(World::FindInstance()->worldIndex);
+    NewRun(StoredRun::Look().comic);
     return true;
 }

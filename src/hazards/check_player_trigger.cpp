@@ -51,14 +51,14 @@ void CheckPlayerTrigger::Hurt() const {
 
 void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
-    heroesInside_.push_back(other->GetComponentInParent<PlatformerCharacter2D>());
+    heroesInside.push_back(other->GetComponentInParent<PlatformerCharacter2D>());
     NoteWhoIsInside();
     Effects::Show(triggerEnterParticle, Position());
 }
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
-    std::erase(heroesInside_, other->GetComponentInParent<PlatformerCharacter2D>(true));
+    std::erase(heroesInside, other->GetComponentInParent<PlatformerCharacter2D>(true));
     NoteWhoIsInside();
 }
 
@@ -69,12 +69,12 @@ void CheckPlayerTrigger::Disabled() {
 }
 
 void CheckPlayerTrigger::Forget() {
-    heroesInside_.clear();
+    heroesInside.clear();
     NoteWhoIsInside();
 }
 
 void CheckPlayerTrigger::NoteWhoIsInside() {
-    playerInside = !heroesInside_.empty();
-    playerInsidePlatformerCharacter2D = playerInside ? heroesInside_.back() : nullptr;
+    playerInside = !heroesInside.empty();
+    playerInsidePlatformerCharacter2D = playerInside ? heroesInside.back() : nullptr;
 }
 COMPONENT(CheckPlayerTrigger)

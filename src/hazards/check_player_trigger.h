@@ -10,9 +10,10 @@ class SoundTrigger;
 // animator state plays. Used for spikes, saws, flames and enemies' bodies.
 class CheckPlayerTrigger : public Component, public IDisableOnStun {
 public:
+    std::vector<Ref<PlatformerCharacter2D>> heroesInside;         // in the order in which they entered
+    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // the last of them
     bool playerInside = false;
-    Ref<PlatformerCharacter2D> playerInsidePlatformerCharacter2D; // of those inside, the one who entered last
-    bool dealDamage = false;                                      // hurts repeatedly
+    bool dealDamage = false;            // hurts repeatedly
     bool damageOnAnimatorState = false; // hurts during `animatorStateName`, regardless of `dealDamage`
     bool hasAlreadyDamaged = false;     // during this play of that state
     std::string animatorStateName;
@@ -39,6 +40,4 @@ private:
     void HurtInState();
     void Hurt() const;
     void NoteWhoIsInside();
-
-    std::vector<Ref<PlatformerCharacter2D>> heroesInside_; // in the order in which they entered
 };

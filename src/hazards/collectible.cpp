@@ -253,6 +253,18 @@ void Collectible::StreamIntoCollector() {
     }
 }
 
+// Online each device delivers its own copies, so the host announces a drop first.
+void Collectible::Deliver() {
+    for (const Ref<Collectible>& drop : FindAll<Collectible>()) {
+        if (!drop->autoCollection || drop->isCollected) continue;
+        if (!std::exchange(drop->multiplayerMsgSent, true) && TorvexMultiplayer::IsHost()) drop->Announce();
+        drop->autoCollect = true;
+        for (size_t turn = 0; turn <= Living().size() && !drop->isCollected; ++turn) drop->LookForHeroes();
+        if (drop->isCollected) drop->Consume();
+        drop->Object().SetActive(false);
+    }
+}
+
 void Collectible::Consume() {
     timeSinceCollected = 0.01f;
     if (!collector) collector = overwrittenAutoCollectingPlayer;

@@ -142,7 +142,6 @@ void SpawnCollectiblesOnDestroy::DropInk() {
             drop->autoCollection = true;
             drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
             drop->timeToAutoCollection = 0;
-            if (world.currentLevel->isMainBossLevel) drop->Consume(); // the page may turn before it arrives
         }
         HeroStats::IncrementStat(StatsNames::InkDropped, amounts[i]);
     }

@@ -320,6 +320,7 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
 
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
     if (!package.lastPackageOnWorld) return;
+    World::FindInstance()->EndComic();
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     GameMaster::gm->Pause(UIRoot::Get()->Object());
     const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;

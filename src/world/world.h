@@ -98,7 +98,8 @@ public:
            worldIndex, worldSubIndex, startingWorldIndex, isTutorial, levelTimer, levelTimerRealtime,
            levelColorReplacements, sketchMaterialReplacements, isCheatedLevel, cheatedChosenBoss, initialWorldIndex,
            loadedWorldArea, comicBorderEntrancesPositionsList, epilogueBorderEntrancesPositionsList,
-           comicBorderEntrance, comicBorderCorner, epilogueBorderEntrance, lastLevelBeforeSaveGridPosition)
+           comicBorderEntrance, comicBorderCorner, epilogueBorderEntrance, lastLevelBeforeSaveGridPosition,
+           lastPageHasChallenge, chaosMonsterWorld, lastChosenPageChallengeType)
 
     static inline Ref<World> instance;
     static Ref<World> FindInstance();
@@ -119,6 +120,10 @@ public:
     int GetCurrentSessionWorldIdx() const;
     int GetCurrentSessionPageIdx() const;
     std::string GetCurrentSessionProgress() const;
+
+    // From book to book.
+    void EndComic();  // its main boss's page is over: from here on the stored run goes on with the next book
+    void NextComic(); // begins that book
 
     // From page to page, in this order.
     static void CheckGeneralPageChallenge(); // fills the summary, which completes page challenges
@@ -144,9 +149,11 @@ public:
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
-    // From room to room. Each LoadLevel is followed by an OnEnterLevel.
-    void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // stores the run; off the page's edge, turns it
-    void LoadLevel(Room nextLevel);                                // its scene must be loaded
+    // From room to room. Every way there passes GoTo, and every way off the page LeaveRoom.
+    void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
+    void GoTo(const Room& next, const std::function<void()>& takePrice = {}, const std::function<void()>& place = {});
+    void LeaveRoom();               // gives the heroes what is theirs, and stores the run
+    void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
     void UpdateWasLevelFragmentVisited();
@@ -168,6 +175,7 @@ public:
     std::string ToJson();
     std::string PackagesOnLevelsToJson() const;
     static void CheckRecord(std::string_view worldText, std::string_view packages); // throws if they can't be played
+    static std::string_view HeadOf(std::string_view worldText);                     // this object's own part
     static void GetSavedWorld();
     static void GenerateWorldFromJson(std::string_view worldText);
     void GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const;
@@ -193,6 +201,7 @@ private:
     void WallOff(const Room& lost);
     void LeavePage(const LevelEntrance& exit);
     void GoBack(const Room& room, Vec2 place);
+    bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
     void ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects);
     void BeginPage();
     Routine WatchFirstRoom(Room room);

@@ -16,6 +16,7 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "hazards/collectible.h"
 #include "hazards/consumable.h"
 #include "hazards/spawn_consumables_on_destroy.h"
 #include "hero/bonuses.h"
@@ -38,6 +39,7 @@
 #include "ui/ui_root.h"
 #include "world/level_entrance.h"
 #include "world/map_render_camera.h"
+#include "world/variants/choose_by_world.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 #include "world/world_map.h"
@@ -159,7 +161,28 @@ void DecideOnLessons(GameData& data, int page) {
 }
 }
 
+void World::EndComic() {
+    SessionData& session = *SessionData::FindInstance();
+    if (session.IsWon()) return Collectible::Deliver(); // no book follows
+    session.comicToBegin = NextBook();
+    LeaveRoom();
+}
+
+void World::NextComic() {
+    SessionData& session = *SessionData::FindInstance();
+    for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
+    worldIndex = NextBook();
+    session.comicToBegin = -1;
+    worldSubIndex = 0;
+    session.wasDevilInWorld = false;
+    GameMaster::gm->musicManager->delaySoundtrackChange = false;
+    additiveElementsLoaded = false;
+    GoToNextWorld();
+    canStartLoading = needToLoadLevels = true;
+}
+
 void World::LeavePage(const LevelEntrance& exit) {
+    LeaveRoom();
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
     const auto isRunning = [&](auto type) { return data.challenges[Index(type)].CanBeCompleted(); };
@@ -202,6 +225,7 @@ void World::WaitForRewards() {
         return item->OpenPackage();
     }
     waitingForRewardsCollection = generalChallengeCompletedThisPage = false;
+    LeaveRoom();
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
@@ -226,7 +250,10 @@ void World::InitGoToNextWorld() {
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
         worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
-        if (worldIndex < kEpilogue) return Hud()->endWorldCutscene->SetActive(true);
+        if (worldIndex < kEpilogue) {
+            EndComic();
+            return Hud()->endWorldCutscene->SetActive(true);
+        }
     }
 
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
@@ -416,7 +443,7 @@ void World::DestroyEnviroParticles() {
 
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    session.hasPageTurnedSinceFriendLeft = !IsContinuing(); // a stored page goes on
+    session.hasPageTurnedSinceFriendLeft |= !IsContinuing(); // a stored page goes on
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : std::vector(session.activePlayers)) { // a copy, because Revive writes the list anew
         if (hero->isDead) session.Revive(hero);

@@ -106,7 +106,7 @@ void CheckAgainstCatalogue(const Level& room) {
            "a room with too few openings");
 }
 
-bool IsOnGrid(const Level& room, int worldIndex) {
+bool HasCells(const Level& room, int worldIndex) {
     return !room.isStoryLevel && !room.isSecretLevel && !(room.isMainBossLevel && worldIndex >= kEpilogue);
 }
 
@@ -139,7 +139,7 @@ struct StoredPage {
             std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
             for (int setting : room.toForceGameplaySettingType)
                 Expect(!NameOf(ChangeLevelSettingMessage::LevelSettingType(setting)).empty(), "an unknown setting");
-            if (!IsOnGrid(room, head.worldIndex)) continue;
+            if (!HasCells(room, head.worldIndex)) continue;
             Take(taken, room);
             firstRooms += room.isLeftTopLevel;
         }
@@ -285,6 +285,10 @@ void World::CheckRecord(std::string_view worldText, std::string_view packages) {
         Expect(Json::accept(entry.substr(entry.rfind('$') + 1)), "a broken package");
 }
 
+std::string_view World::HeadOf(std::string_view worldText) {
+    return worldText.substr(0, worldText.find('|'));
+}
+
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     World& world = *FindInstance();
@@ -306,13 +310,13 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
     world.loadedWorldArea = 0;
     for (const Room& room : page.rooms) {
         PrepareForPlay(room);
-        if (IsOnGrid(*room, world.worldIndex))
+        if (HasCells(*room, world.worldIndex))
             world.worldGenerator->AddLevelToWorld(room);
         else
             (room->isStoryLevel    ? world.storyLevel
              : room->isSecretLevel ? world.secretLevel
                                    : world.mrScrivoLevel) = room;
-        if (room->isLeftTopLevel && IsOnGrid(*room, world.worldIndex)) world.currentLevel = world.initialLvl = room;
+        if (room->isLeftTopLevel && HasCells(*room, world.worldIndex)) world.currentLevel = world.initialLvl = room;
     }
     const Room last = world.levelsGrid.At(world.worldWidth - 1, 0);
     if (last) last->isExitLevel = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage; // not stored

@@ -16,6 +16,7 @@
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/ui/text.h"
+#include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/ice_blast.h"
@@ -119,8 +120,6 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
     CountUse(entrance, room);
-    if (room.loadedScene) Guard(this, "noting who stays behind", [&] { NoteEnemies(room, worldIndex); });
-
     const int index = room.EntranceAt(entrance.Position());
     if (index < 0) return;
     const Room target = GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
@@ -131,12 +130,40 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
         return ComboSystem::RefreshCombos();
     }
 
-    GameData::FindInstance()->Store(true, true);
     if (!target) return LeavePage(entrance);
-    room.FindMatchingEntrance(index, *target, enteredEntranceWorldPosition);
-    if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
-    LoadLevel(target);
+    GoTo(target, [&] {
+        room.FindMatchingEntrance(index, *target, enteredEntranceWorldPosition);
+        if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
+    });
+}
+
+// Whoever closes the game goes on in the room that he left last, as he left it: so the run is stored before anything
+// changes, and before the way takes its price. A run can't go on in a room outside the grid. On the way back from there
+// it is stored once the heroes stand in the room before it.
+//
+//     the way                         its price                     where the heroes stand
+//     an opening                      -                             at the opening that matches
+//     the map                         one of their journeys         at the passage that was chosen
+//     into a secret or a narrator's   the secret counts as visited  at the room's spawn point
+//     back from there                 -                             where they stood
+void World::GoTo(const Room& next, const std::function<void()>& takePrice, const std::function<void()>& place) {
+    const bool comesBack = !IsOnGrid(currentLevel);
+    LeaveRoom();
+    if (takePrice) takePrice();
+    LoadLevel(next);
     OnEnterLevel();
+    if (place) place();
+    if (comesBack) GameData::FindInstance()->Store(true, true);
+}
+
+void World::LeaveRoom() {
+    HaltHeroes();
+    if (currentLevel->loadedScene)
+        Guard(this, "noting who stays behind", [&] { NoteEnemies(*currentLevel, worldIndex); });
+    if (IsOnGrid(currentLevel))
+        GameData::FindInstance()->Store(true, true);
+    else
+        Collectible::Deliver();
 }
 
 // The order matters: what is pooled is parked while it is still active, and the heroes are placed, which sends shots
@@ -215,12 +242,12 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
 
 // The heroes come through no opening of that room, but stand where they stood.
 void World::GoBack(const Room& room, Vec2 place) {
-    LoadLevel(room);
-    OnEnterLevel();
-    for (const Hero& hero : ActiveHeroes()) {
-        hero->ResetMovement(); // the opening in a floor would throw them up
-        hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
-    }
+    GoTo(room, {}, [&] {
+        for (const Hero& hero : ActiveHeroes()) {
+            hero->ResetMovement(); // the opening in a floor would throw them up
+            hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
+        }
+    });
 }
 
 void World::ToggleSecretLevel() {
@@ -234,14 +261,14 @@ void World::ToggleSecretLevel() {
         }
     } else {
         if (!CanEnter(secretLevel)) return;
-        currentLevel->secretVisited = true;
-        RememberSecret(*secretLevel, worldIndex);
         beforeSecretLevel = currentLevel;
         const Ref<SecretEntrance> door = currentLevel->secretEntrance;
         playerPositionBeforeSecret = OrFirstHero(door ? door->player : nullptr)->Position();
-        LoadLevel(secretLevel);
-        OnEnterLevel();
-        PlacePlayerAtSpawnPoint();
+        const auto visit = [&] {
+            beforeSecretLevel->secretVisited = true;
+            RememberSecret(*secretLevel, worldIndex);
+        };
+        GoTo(secretLevel, visit, [&] { PlacePlayerAtSpawnPoint(); });
     }
     ComboSystem::PauseCombos(currentLevel == secretLevel);
     ComboSystem::RefreshCombos();
@@ -267,9 +294,7 @@ void World::ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects
     } else {
         beforeStoryLevel = currentLevel;
         playerPositionBeforeStory = OrFirstHero({})->Position();
-        LoadLevel(room);
-        OnEnterLevel();
-        PlacePlayerAtSpawnPoint();
+        GoTo(room, {}, [&] { PlacePlayerAtSpawnPoint(); });
     }
     ComboSystem::PauseCombos(!isInside);
 }

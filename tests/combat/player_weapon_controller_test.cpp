@@ -48,9 +48,10 @@ TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {
     for (const int rate : {30, 60, 240}) {
         game.Release("Fire1");
         Take("SMG");
+        for (const Ref<Firearm>& gun : hands->firearms) gun->fireRate = 7; // half a turn is no whole number of frames
         game.Hold("Fire1");
         const auto shots = Watch(1, rate);
-        EXPECT_NEAR(float(shots.size()), 16, 1) << rate;
+        EXPECT_NEAR(float(shots.size()), 14, 1) << rate;
         for (size_t i = 0; i < shots.size(); ++i) {
             EXPECT_EQ(shots[i].hand, (i + 1) % 2) << rate;
             EXPECT_GT(i == 0 ? 1 : shots[i].time - shots[i - 1].time, 0.05f) << rate;

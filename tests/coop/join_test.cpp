@@ -174,7 +174,7 @@ TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
 }
 
 TEST_F(ClientTest, WhoStillReadsHowItEndsHasWonWhenTheHostLeaves) {
-    UIRoot::Get()->outroCutscene->SetActive(true);
+    SessionData::FindInstance()->isLastBossBeaten = true;
     two->network.CutOff(*two->client.service);
     two->client.Frame();
     const GameData& data = *GameData::FindInstance();

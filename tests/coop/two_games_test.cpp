@@ -135,6 +135,8 @@ void Obey(GameBench& game, const std::string& order) {
     if (what == "die") Die();
     if (what == "put") Put(game, how);
     if (what == "recover") Recover();
+    if (what == "draw")
+        GameData::GetBlueprint(ItemGroup::Firearm_Rifles)->SetStatus(GameData::BlueprintStatus::hasBlueprint);
     if (what == "count") HeroStats::IncrementStat(StatsNames::OnPageEnemiesKilled, 1);
     if (isJoining && TorvexMultiplayer::Lobby()->IsPlaying()) {
         isJoining = false;
@@ -532,6 +534,10 @@ TEST_F(TwoGamesTest, AFriendSeesEveryBlueprintOnItsWay) {
         Wait();
         EXPECT_TRUE(Time::Scale() > 0 && report.find("plays") != report.npos) << report;
     }
+    Tell("draw"); // one that only his own profile has
+    Meet("PackageShop");
+    game->Press("Use2");
+    ExpectSameWindow("ShopUI");
 }
 
 TEST_F(TwoGamesTest, AFriendTakesWhatTheHostPassesOn) {

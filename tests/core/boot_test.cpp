@@ -126,6 +126,22 @@ TEST(BootTest, ASecondGameEndsAndLeavesTheProgressAlone) {
     fs::remove_all(saves);
 }
 
+TEST(BootTest, AWrongCommandLineFailsAndSaysWhatIsRight) {
+    const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    for (const auto& [line, answer] :
+         {std::pair{"--server --frames 3", "--server needs a value: HOST[:PORT]"},
+          {"--room-server 99999", "'99999' is no port"},
+          {"--self-play --mode Difficult", "Easy Normal Hard Harder TimeShift RhythmBased"},
+          {"--frames 2 --room Nowhere", " W01_PracticeRoom_Range "},
+          {"--frames 2 --picture /nowhere/picture.png", "picture.png wasn't saved"}}) {
+        FILE* program = popen(Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " ", line, " 2>&1").c_str(), "r");
+        std::string text;
+        for (int letter; (letter = std::fgetc(program)) != EOF;) text += char(letter);
+        EXPECT_NE(pclose(program), 0) << line;
+        EXPECT_NE(text.find(answer), text.npos) << line << ": " << text;
+    }
+}
+
 TEST(BootTest, WhoLosesTheLineIsBackAtTheTitle) {
     GameBench game;
     game.Start("W01_Room_11_00_01");

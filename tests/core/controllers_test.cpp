@@ -1,10 +1,14 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
+#include "engine/random.h"
 #include "engine/time.h"
+#include "engine/ui/selectable.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
+#include "ui/panels/add_player_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -22,6 +26,13 @@ protected:
         game.Start("W01_PracticeRoom_Pit");
         game.Seconds(0.5f);
         session = SessionData::FindInstance();
+    }
+    void Tap(ScriptedPad& pad, std::string_view button) {
+        for (const float push : {1.f, 0.f}) {
+            pad.Set(button, push);
+            game.Frames(2);
+        }
+        game.Seconds(0.6f); // the next screen answers only after a moment
     }
     static Ref<Controller> Pad(size_t number) { return Input::Controllers(ControllerType::Joystick).at(number); }
     // What is in both players' hands: k for the keyboard, m for the mouse, t for the screen, then the pads' numbers.
@@ -50,10 +61,96 @@ TEST_F(ControllersTest, ThePadOfWhoJoinsIsTheirsUntilTheyLeave) {
     GameMaster::SetCoopActive(true, {}, false); // came to the keyboard
     EXPECT_EQ(InHands(), "t01|km");
     GameMaster::SetCoopActive(true, Input::TouchControls(), false);
-    EXPECT_EQ(InHands(), "01|t");
+    EXPECT_EQ(InHands(), "km01|t");
     GameMaster::AssignAllControllersToPlayer(0);
     EXPECT_EQ(InHands(), "kmt01|");
     EXPECT_FALSE(Input::Player(0).Maps(ControllerType::Custom).empty());
+}
+
+TEST_F(ControllersTest, EachDeviceSteersOneHeroHoweverTheyAreSwapped) {
+    enum { Keyboard = 2, All };
+    const auto push = [&](int device, Key key, std::string_view element, bool isDown) {
+        device == Keyboard ? Hands::SetKey(key, isDown) : (device == 0 ? left : right).Set(element, isDown);
+        game.Frames(2);
+    };
+    const auto expectAllSteer = [&] {
+        std::set<int> steered;
+        for (int device = 0; device < All; ++device) {
+            push(device, Key::D, "Left Stick X", true);
+            int heroes = 0;
+            for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers)
+                if (hero->controller->RawAxis("Horizontal") > 0) {
+                    steered.insert(hero->playerIndex);
+                    ++heroes;
+                }
+            EXPECT_EQ(heroes, 1) << "device " << device;
+            push(device, Key::D, "Left Stick X", false);
+        }
+        EXPECT_EQ(steered.size(), session->activePlayers.size());
+    };
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    for (int swap = 0; swap < 200 && !HasFailure(); ++swap) {
+        SCOPED_TRACE(testing::Message() << "before swap " << swap << ": " << InHands());
+        expectAllSteer();
+        GameOptions::FindInstance()->PauseGame(false, false, false);
+        game.Frames(2);
+        expectAllSteer();
+        const int opener = Random(0, All), taken = Random(0, All);
+        push(opener, Key::X, "X", true);
+        push(opener, Key::X, "X", false);
+        UIRoot::Get()->PauseMenuPanel()->ReassignControllersButton();
+        ASSERT_EQ(menu.GetActualPanel(), MainMenu::Panel::AddPlayer);
+        UIRoot::Get()->AddPlayerPanel()->inputBlockTime = 1;
+        push(taken, Key::X, "X", true);
+        push(taken, Key::X, "X", false);
+        if (menu.GetActualPanel() != MainMenu::Panel::None) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        game.Frames(2);
+    }
+    EXPECT_TRUE(session->IsCoOp());
+}
+
+TEST_F(ControllersTest, APageOfButtonsBelongsToWhoOpenedIt) {
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    const auto dashOf = [](int player) {
+        return Input::Player(player).ElementMaps("Dash", ControllerType::Joystick).at(0).element;
+    };
+    const std::string standard = dashOf(0);
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    for (const int player : {0, 1}) {
+        ScriptedPad &own = player == 0 ? left : right, &friends = player == 0 ? right : left;
+        Tap(own, "Start");
+        menu.GoToPanel(MainMenu::Panel::Controls, MainMenu::Panel::Pause, menu.currentPanelObject);
+        menu.ScreenOf(MainMenu::Panel::Controls)->FindChild("Dash")->GetComponent<Button>()->Select();
+        Tap(own, "A");
+        Tap(friends, "X");
+        EXPECT_EQ(dashOf(0) + dashOf(1), standard + standard);
+        Tap(own, "Y");
+        EXPECT_EQ(dashOf(player) + dashOf(1 - player), "Y" + standard);
+
+        Tap(own, "Y"); // asks for the standard buttons
+        Tap(friends, "A");
+        Tap(friends, "B");
+        EXPECT_EQ(menu.GetActualPanel(), MainMenu::Panel::Confirm);
+        EXPECT_EQ(dashOf(player), "Y");
+        Tap(own, "A");
+        EXPECT_EQ(dashOf(player), standard);
+        EXPECT_EQ(menu.GetActualPanel(), MainMenu::Panel::Controls);
+        Tap(own, "B");
+        Tap(friends, "B"); // the pause menu is for both
+        EXPECT_TRUE(GameMaster::gm->isGamePlay());
+    }
+}
+
+TEST_F(ControllersTest, APadThatComesBackAfterItsPlayerHasLeftIsNotLost) {
+    auto pad = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Pad(2), false);
+    pad.reset();
+    game.Frames(2);
+    GameMaster::SetCoopActive(false, {}, false);
+    pad = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(2);
+    EXPECT_TRUE(Input::Player(0).Has(Pad(2)));
 }
 
 TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersHisWindows) {
@@ -145,6 +242,7 @@ TEST_F(ControllersTest, AnyButtonOfAnotherPadJoinsFromThePauseMenu) {
     right.Set("X", 0);
     game.Seconds(0.5f);
     EXPECT_EQ(InHands(), "kmt0|1");
+    EXPECT_EQ(Input::Player(1).LastActive(), Pad(1)) << "the signs above him would name keys";
     EXPECT_TRUE(GameMaster::gm->isGamePlay());
     EXPECT_TRUE(session->players[1]->isInControl);
     EXPECT_EQ(session->players[1]->playerData.Health, session->players[1]->playerData.MaxHealth);

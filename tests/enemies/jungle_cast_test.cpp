@@ -131,6 +131,18 @@ TEST_F(JungleCastTest, ABitingPlantWakesWarnsBitesHidesAndIsWokenByItsRoots) {
     }
 }
 
+TEST_F(JungleCastTest, APlantThatWasStunnedInTheMiddleOfABiteWakesWithAHarmlessMouth) {
+    Stand(At("SpawnPoint_01"));
+    const auto plant = Plant<SundewStateMachine>("W01_Sundew_01", 6);
+    ASSERT_TRUE(game.Until([&] { return plant->headAnimator->IsIn("Attack"); }, 2));
+    const Ref<DamageableObjectEnemy> enemy = plant->GetComponent<DamageableObjectEnemy>();
+    enemy->Stun(true, 0.5f);
+    hero->SetPosition(hero->Position() - Vec3(8, 0));
+    ASSERT_TRUE(game.Until([&] { return !enemy->isStunned; }, 1));
+    game.Frames(2);
+    EXPECT_FALSE(plant->damageCollider->IsEnabled());
+}
+
 // One that never shows itself can't be hurt, and its room could never be cleared.
 TEST_F(JungleCastTest, APlantUnderLowRockStillWakes) {
     for (const float headroom : {2.5f, 3.f}) {

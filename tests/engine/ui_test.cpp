@@ -275,6 +275,19 @@ TEST_F(UiTest, PointerEventsReachTheForemostWidget) {
     EXPECT_EQ(EventSystem::HitAt({160, 100}), nullptr);
 }
 
+TEST_F(UiTest, AMouseThatLiesStillEntersNothingWhenTheWindowChangesItsSize) {
+    Make<Listener>("above", {100, 700}, {100, 100});
+    Hands::MoveMouse({100, 400}); // from the top as far as the widget in the larger window
+    Frame();
+    Renderer::SetScreen(1000, 800, false);
+    Hands::MoveMouse({100, 700});
+    Frame();
+    EXPECT_EQ(Take(), Heard());
+    Hands::MoveMouse({101, 700});
+    Frame();
+    EXPECT_EQ(Take(), Heard{"above entered"});
+}
+
 TEST_F(UiTest, TwoFingersPressTwoWidgets) {
     Make<Listener>("left", {100, 100}, {100, 100});
     Make<Listener>("right", {400, 100}, {100, 100});
@@ -324,6 +337,24 @@ TEST_F(UiTest, APadWalksFromButtonToButton) {
     events->players = {1}; // the pad is the first player's
     push("Left Stick X", -1);
     EXPECT_EQ(Selected(), "c");
+}
+
+TEST_F(UiTest, AStickBetweenTwoDirectionsTakesOneStep) {
+    Ref<Button> low = Make<Button>("low", {100, 100}, {80, 40});
+    Make<Button>("high", {100, 200}, {80, 40});
+    Make<Button>("low right", {300, 100}, {80, 40});
+    Make<Button>("high right", {300, 200}, {80, 40});
+    low->Select();
+    ScriptedPad pad;
+    Frame();
+    std::set<std::string> passed;
+    for (int i = 0; i < 10; ++i) {
+        pad.Set("Left Stick X", i % 2 ? 0.72f : 0.7f);
+        pad.Set("Left Stick Y", i % 2 ? 0.7f : 0.72f);
+        Frame();
+        passed.insert(Selected());
+    }
+    EXPECT_EQ(passed, std::set<std::string>{"high"});
 }
 
 TEST_F(UiTest, AClickBesideTheButtonsLeavesThemToTheKeys) {

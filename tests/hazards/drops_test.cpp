@@ -125,15 +125,18 @@ TEST_F(DropsTest, WhatABossLeavesComesByItself) {
     EXPECT_EQ(SessionData::FindInstance()->goldenInk, gold);
 }
 
-TEST_F(DropsTest, AGiftInTheLastBossRoomCountsAtOnceAndOnlyOnce) {
-    World::FindInstance()->currentLevel->isMainBossLevel = true;
+TEST_F(DropsTest, WhatFliesToAHeroIsHisAtOnceWhenHeMovesOnAndOnlyOnce) {
     drops->isCustomInkDrop = true;
     drops->externalInkAmmount = 77;
     DropAnew();
+    drops->DropGold(4, 20, 0.2f, 1);
+    Lay("InkDrop", 9)->SetInkAmmount(50, 1); // this one only lies there
+    EXPECT_EQ(Stat(StatsNames::InkCollected), 0);
+    Collectible::Deliver();
+    EXPECT_EQ(SessionData::FindInstance()->goldenInk, 20);
     EXPECT_EQ(Stat(StatsNames::InkCollected), 77);
     game.Seconds(3);
     EXPECT_EQ(Stat(StatsNames::InkCollected), 77);
-    EXPECT_TRUE(Pooled("InkDrop").empty());
 }
 
 TEST_F(DropsTest, AGiftOfGoldIsSharedOutAndComesByItselfInItsTime) {

@@ -30,6 +30,23 @@ TEST_F(PlatformsTest, APadThrowsAHeroTwiceAsHighAsAJump) {
     EXPECT_GT(Rise(1), 12);
 }
 
+TEST_F(PlatformsTest, APadThrowsBothHeroesWhoJumpOnIt) {
+    const Vec3 home = hero->Position();
+    game.Put("JunglePad", home);
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(0.5f);
+    const auto& heroes = SessionData::FindInstance()->players;
+    for (const auto& each : heroes) each->SetPosition(home);
+    game.Frames(3);
+    for (int player : {0, 1}) game.Hold("Jump", 1, player);
+    std::array<float, 2> highest{};
+    for (int frame = 0; frame < 60; ++frame) {
+        game.Frames(1);
+        for (size_t i : {0, 1}) highest[i] = std::max(highest[i], heroes[i]->Position().y - home.y);
+    }
+    EXPECT_GT(std::min(highest[0], highest[1]), 12);
+}
+
 TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
     const auto stream = game.Put<Stream>("JungleStream", Vec2(hero->Position()) + Vec2(-12, 6));
     stream->Points[1]->SetLocalPosition({25, 0}); // ten units apart

@@ -35,7 +35,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     };
     for (int pages = 0; !findRoom() && pages < 20; ++pages) game.StartRun(GetParam(), 1);
     room->sketchTrapInstantStart = false;
-    const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() == 1;
+    const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() >= 1;
     room->hasNPC = hasBlueprint ? NPCType::FateSketchTrap : NPCType::None;
     Text& nameOnBar = *CommonTools::FindInHierarchy(Hud()->bossHealthBar, "Name")->GetComponent<Text>();
     nameOnBar.text = "the last boss";

@@ -167,6 +167,20 @@ TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
     EXPECT_TRUE(shop->IsForSale(0) && shop->IsForSale(1));
 }
 
+TEST_F(ShopTest, KeysChooseWaresAlsoAfterAClickOnOnesOwnGun) {
+    Begin();
+    Put<PackageShop>("GunlordShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    game.Seconds(0.4f);
+    Hands::MoveMouse(UIRoot::Get()->itemCompare->FindChild("Slot1")->GetComponent<UiRect>()->Bounds().Center());
+    for (const bool isDown : {true, false}) {
+        Hands::SetMouse(0, isDown);
+        game.Frames(3);
+    }
+    Press("HorizontalMenu");
+    EXPECT_EQ(window->selectedItem, 1);
+}
+
 TEST_F(ShopTest, EveryShopGivesTheDiscountOnce) {
     Begin();
     Wear("Helmet_Viking_01", {{Modifier::LowerShopPrices, 20}});

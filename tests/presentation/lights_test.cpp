@@ -65,6 +65,26 @@ TEST_F(LightsTest, LightsThatAreSwitchedOffStayTheirOwners) {
     }
 }
 
+TEST_F(LightsTest, WhoWasAwayWhileLightsWereSwitchedOffComesBackUnlit) {
+    const SceneObject& other = SessionData::FindInstance()->players.at(1)->Object();
+    const auto play = [&](bool plays) {
+        GameMaster::SetCoopActive(plays, {}, false);
+        game.Seconds(0.5f);
+    };
+    const auto countLit = [&] {
+        return std::ranges::count_if(other.GetComponentsInChildren<SpriteRenderer>(), [](const auto& picture) {
+            return picture->MaterialName().starts_with("Sprites-Default-WithLighting");
+        });
+    };
+    play(true);
+    EXPECT_GT(countLit(), 0);
+    play(false);
+    Quality(Element::DynamicLights) = 0;
+    game.Frames(1);
+    play(true);
+    EXPECT_EQ(countLit(), 0);
+}
+
 TEST_F(LightsTest, AGlowAlsoWorksAfterThePoolWasCleared) {
     for (int book = 0; book < 2; ++book) {
         const auto source = SceneObject::Make("Lamp")->AddComponent<LightSource>();

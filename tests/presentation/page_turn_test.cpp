@@ -154,17 +154,24 @@ TEST_F(PageTurnTest, TheNextBookWaitsForThePlayerAndFindsHisChallengesOpen) {
 }
 
 TEST_F(PageTurnTest, WhoClosesTheGameBeforeTheNextBookOpensHasItsBossBehindHim) {
-    game.StartRun(0, 3);
-    EndWorldPanel& panel = *game.The<EndWorldPanel>();
-    panel.Object().SetActive(true);
-    ASSERT_TRUE(game.Until([&] {
-        panel.Submit();
-        return Page() == "2-1" && AsksToContinue();
-    }));
-    ASSERT_TRUE(game.ContinueRun());
-    EXPECT_EQ(Page(), "2-1");
-    game.Seconds(1);
-    EXPECT_TRUE(SessionData::FindInstance()->player->isOnGround);
+    for (const bool isNextBookLoaded : {false, true}) {
+        game.StartRun(0, 3);
+        HeroStats::IncrementWinStat(DamageSource::W01BossMain01, SessionData::FindInstance()->player);
+        SessionData::FindInstance()->goldenInk = 55;
+        RunTools::TheWorld().EndComic();
+        EndWorldPanel& panel = *game.The<EndWorldPanel>();
+        panel.Object().SetActive(true);
+        ASSERT_TRUE(game.Until([&] {
+            if (isNextBookLoaded) panel.Submit();
+            return !isNextBookLoaded || (Page() == "2-1" && AsksToContinue());
+        }));
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(Page(), "2-1");
+        EXPECT_EQ(SessionData::FindInstance()->goldenInk, 55);
+        EXPECT_EQ(SessionData::FindInstance()->heroStats.winCount[Index(DamageSource::W01BossMain01)], 1);
+        game.Seconds(1);
+        EXPECT_TRUE(SessionData::FindInstance()->player->isOnGround);
+    }
 }
 
 TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {

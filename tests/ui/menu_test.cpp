@@ -180,7 +180,7 @@ TEST_F(MenuTest, OnlyAMovedMouseTakesTheSelection) {
         EXPECT_EQ(Selected()->name, "Language");
         for (int tab = 0; tab < 4; ++tab) Push(Keys, Key::E, "");
         EXPECT_EQ(Selected()->name, "PadAssistConsole");
-        Hands::MoveMouse(place + Vec2(3, 0));
+        Hands::MoveMouse(place + Vec2(3 + float(device), 0));
         game.Frames(2);
         EXPECT_NE(Selected()->name, "PadAssistConsole");
 
@@ -356,6 +356,19 @@ TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
     game.Frames(3);
     EXPECT_FALSE(UIRoot::Get()->uiComicUnlocked->Object().IsActive());
     EXPECT_TRUE(desk.isOnTop);
+}
+
+TEST_F(MenuTest, TwoWhoHaveChosenAComicStayTwo) {
+    OpenTitle();
+    GameMaster::SetCoopActive(true, nullptr, false);
+    Menu().GoToPanel(Panel::Desk, Panel::Main, Screen(Panel::Main));
+    game.Seconds(0.6f);
+    game.Press("Submit");
+    game.Frames(1);
+    game.Press("Cancel"); // too late
+    game.Seconds(1);
+    EXPECT_TRUE(Screen(Panel::PlayGame)->IsActive());
+    EXPECT_TRUE(SessionData::FindInstance()->IsCoOp());
 }
 
 TEST_F(MenuTest, WhoOnlyClicksGetsIntoTheTutorial) {

@@ -299,6 +299,15 @@ TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
     game.Seconds(1);
 }
 
+TEST_F(OptionsPageTest, TheFirstWindowIsNeverLargerThanTheScreen) {
+    for (const auto& [screen, window] : {std::pair{Vec2{1920, 1080}, Vec2{1600, 900}}, {{1024, 768}, {1024, 768}}}) {
+        Renderer::SetScreen(int(screen.x), int(screen.y), false); // without a window this is the screen
+        Settings().resolutionWidth = 0;
+        ScreenSettings::AcceptResolution();
+        EXPECT_EQ(Vec2(float(Renderer::Width()), float(Renderer::Height())), window);
+    }
+}
+
 TEST_F(OptionsPageTest, AResolutionThatThisScreenLacksIsForgotten) {
     for (const int width : {Renderer::Width(), 77777}) {
         Preferences::SetInt("ResolutionWidth", width);

@@ -2,6 +2,7 @@
 #include "coop/messages/world_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -73,6 +74,24 @@ TEST_F(MapTest, ATapKeepsItOpenAndALongPressDoesNot) {
         }
         PressKey(Key::Tab, 0.4f);
         EXPECT_FALSE(map->IsShown());
+    }
+}
+
+TEST_F(MapTest, AClickOfTheStickShowsItWhileHeldOrNotAtAll) {
+    ScriptedPad pad;
+    game.Frames(2);
+    for (const bool isFriends : {false, true}) {
+        if (isFriends) GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+        for (const bool isWanted : {true, false}) {
+            GameOptions::FindInstance()->leftStickMapEnabled = isWanted;
+            PressKey(Key::D); // by the first hero
+            pad.Set("Left Stick Button", 1);
+            game.Frames(3);
+            EXPECT_EQ(map->IsShown(), isWanted);
+            pad.Set("Left Stick Button", 0);
+            game.Frames(3);
+            EXPECT_FALSE(map->IsShown());
+        }
     }
 }
 
@@ -190,7 +209,8 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
 }
 
 TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
-    for (const bool isFriends : {true, false}) { // else the friend has the keys
+    for (const auto& [isFriends, closer] : // else the friend has the keys
+         {std::pair(true, Key::Tab), {true, Key::Escape}, {false, Key::Tab}, {false, Key::Escape}}) {
         auto pad = std::make_unique<ScriptedPad>();
         game.Frames(2);
         const Ref<Controller> device = Input::Controllers(ControllerType::Joystick).at(0);
@@ -204,7 +224,7 @@ TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
         pad.reset();
         game.Frames(3);
         EXPECT_FALSE(map->fastTravel);
-        if (map->IsShown()) PressKey(Key::Tab);
+        if (map->IsShown()) PressKey(closer);
         EXPECT_FALSE(map->IsShown());
         GameMaster::SetCoopActive(false, {}, false);
     }

@@ -228,6 +228,40 @@ TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {
     }
 }
 
+// Gold that was earned in the room is there again, whichever way the heroes took.
+TEST_F(StoredRunTest, EveryWayOutOfARoomStoresIt) {
+    const auto travel = [] {
+        const World::Room room = CurrentRoom();
+        const Vec2 passage = room->position + room->description.entrancesPositions[0];
+        TheWorld().worldMap->TravelTo(passage, TheWorld().initialLvl);
+    };
+    const auto enterSecret = [] { TheWorld().ToggleSecretLevel(); };
+    const auto readLetter = [] { TheWorld().ToggleStoryLevel(); };
+    const auto goBackToEpilogue = [] { GameplayTools::RestartGameCutScene(kEpilogue, false); };
+    const struct {
+        const char* name;
+        int book;
+        std::vector<void (*)()> steps; // the gold is earned before the last one
+    } ways[] = {{"by map", 0, {travel}},
+                {"into a secret room", 0, {enterSecret}},
+                {"out of a secret room", 0, {enterSecret, enterSecret}},
+                {"back from a letter", kEpilogue, {readLetter, readLetter}},
+                {"back to the epilogue", 0, {goBackToEpilogue}}};
+    for (const auto& way : ways) {
+        SCOPED_TRACE(way.name);
+        if (way.book == kEpilogue) Profile().lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBossFightLost;
+        game.StartRun(way.book, way.book == kEpilogue ? 0 : 1);
+        GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
+        for (size_t i = 0; i < way.steps.size(); ++i) {
+            if (i + 1 == way.steps.size()) SessionData::FindInstance()->goldenInk = 500;
+            way.steps[i]();
+            game.Frames(2);
+        }
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(SessionData::FindInstance()->goldenInk, 500);
+    }
+}
+
 TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
     const struct {
         const char* what;
@@ -235,7 +269,7 @@ TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
         bool goesOn, isWon;
     } cases[] = {{"he lives", [] {}, true, false},
                  {"he has died", [] { GameMaster::GoToGameOverScreen(TheHero()); }, false, false},
-                 {"he reads how it ends", [] { UIRoot::Get()->outroCutscene->SetActive(true); }, false, true},
+                 {"he reads how it ends", [] { SessionData::FindInstance()->isLastBossBeaten = true; }, false, true},
                  {"he celebrates", [] { UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true); }, false, true}};
     for (const auto& each : cases) {
         game.StartRun();

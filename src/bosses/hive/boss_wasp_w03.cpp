@@ -17,7 +17,7 @@ class BossWaspW03StateMachine : public BossStateMachine2, public IAnimationEvent
     static constexpr float kFirstCall = 0.7f, kSecondCall = 0.3f; // of its health
     static constexpr int kWaspsForEachPoint = 3, kSpawnEffects = 4;
     static constexpr float kWaspSize = 1.35f;
-    static constexpr float kLongestCharge = 100, kArrivedWithin = 1; // units
+    static constexpr float kLongestCharge = 100, kStopsBefore = 1; // units
 
 public:
     struct SpawnPointsListWrapper {
@@ -141,9 +141,10 @@ private:
             machine.RotateTransformToTarget(targetPosition, 45, 150, 1.5f);
             if (!machine.animator->IsIn("Charge")) return;
             const Vec2 way = targetPosition - machine.Position();
-            const float step = std::min(way.Length(), EnemyDelta() * float(machine.chargingSpeedMultiplier));
+            const float left = std::max(0.f, way.Length() - kStopsBefore);
+            const float step = std::min(left, EnemyDelta() * float(machine.chargingSpeedMultiplier));
             machine.SetPosition(machine.Position() + Vec3(way.Unit() * step));
-            if (way.Length() - step < kArrivedWithin) Shift<StateInactive>();
+            if (step == left) Shift<StateInactive>();
         }
         void OnLeave(State*) override { machine.SetCharging(false); }
     };

@@ -9,6 +9,7 @@
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
+#include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/ui_controls_customization_panel.h"
 #include "ui/hud/in_game_ui.h"
@@ -31,6 +32,7 @@ void LockUnusedChallenges(GameData& data) {
 
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
+    if (storeWithCurrentRunData) Collectible::Deliver();
     // A client holds the host's next page ready.
     const bool keepsTexts = CommonElementsLoader::isMainMenu || TorvexMultiplayer::HasJoined() || HasHostFallen();
     if (storeWithCurrentRunData) keepsTexts ? StoreSaveAndQuitJsons(file) : StoreSaveAndQuit(file, false);

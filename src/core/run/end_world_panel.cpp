@@ -11,8 +11,6 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/inventory.h"
-#include "presentation/sound/music_manager.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -149,7 +147,6 @@ void EndWorldPanel::LoadNextComic() {
     } else if (loadingProgressImageBG->Object().IsActiveSelf()) {
         ShowLoadingBar(false);
         MoveDrawings(true);
-        GameData::FindInstance()->Store(true, true); // from here on nobody has to beat the boss again
     } else if (!isGoingToNextWorld) {
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
         if (!IsPressed(continueClicked)) return;
@@ -161,18 +158,9 @@ void EndWorldPanel::LoadNextComic() {
 }
 
 void EndWorldPanel::StartNextWorld() {
-    World& world = *World::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     ShowLoadingBar(true);
     isGoingToNextWorld = continueClicked = false;
-    world.worldIndex = NextBook();
-    world.worldSubIndex = 0;
-    SessionData::FindInstance()->wasDevilInWorld = false;
-    GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    World::additiveElementsLoaded = false;
-    world.GoToNextWorld();
-    world.canStartLoading = world.needToLoadLevels = true;
+    World::FindInstance()->NextComic();
     animator->SetEnabled(false);
     MoveDrawings(false);
     nextWorldInitialized = true;

@@ -8,6 +8,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -64,16 +65,16 @@ void EndChallenges(const PlatformerCharacter2D& hero) {
     }
 }
 
-// Restores the hero of a friend who was here before, or of a stored run for two, exactly as he was written down.
+// Restores a hero exactly as he was written down, but not where he stood.
 void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
-    Guard(&hero, "restoring the friend's hero", [&] {
+    Guard(&hero, "restoring a hero", [&] {
         hero.GetPlatformerCharacterFromSave(record);
         // At once, because the run may be sent in this very frame.
         const std::string items = std::exchange(hero.inventory->readInventoryJson, "");
         hero.ResetPlayer(true);
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
-    hero.placePlayer = false; // he appears beside his friend
+    hero.placePlayer = false;
     hero.savedPlayerPosition = {};
 }
 }
@@ -99,6 +100,13 @@ bool SessionData::TakesPart(const Hero& hero) const {
 
 bool SessionData::IsNobodyLeft() const {
     return std::ranges::all_of(activePlayers, [](const Hero& hero) { return hero->isDead; });
+}
+
+void SessionData::TakeUpHeroes() {
+    const GameData& data = *GameData::FindInstance();
+    for (const Hero& hero :
+         std::vector(activePlayers)) // a copy, because one may have fallen, which writes the list anew
+        TakeUpRecord(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
 }
 
 void SessionData::BeginTogether() {
@@ -142,6 +150,7 @@ void SessionData::Leave() {
     hero->comboSystem->ResetCombo();
     friendsRecord = hero->ToJson();
     hasPageTurnedSinceFriendLeft = false;
+    if (!CommonElementsLoader::isMainMenu) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
     partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either
     parts_[1] = Part::Away;
     if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);

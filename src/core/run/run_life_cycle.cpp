@@ -12,10 +12,13 @@
 #include "core/settings/game_options.h"
 #include "core/start/asset_bundle_loader.h"
 #include "core/time_manager.h"
+#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "engine/objects/component_records.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
+#include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/target_enemies.h"
 #include "npcs/inventory.h"
@@ -112,10 +115,11 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    // Heroes who go back to the epilogue take their run along, so it must stay stored until it is stored anew.
-    const bool goesOn = data.continuingLastGame || !cleanSession;
-    if (goesOn) {
+    // Heroes who go back to the epilogue take their run along, so it stays stored until the first room there is left.
+    if (data.continuingLastGame) {
         data.StoreKeepingRun();
+    } else if (!cleanSession) {
+        world.LeaveRoom();
     } else {
         GameData::CleanJsons();
         data.Store(false, false);
@@ -129,11 +133,19 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     if (isHard && !data.continuingLastGame && !isThroughPortal) LoseSkills(data);
     world.worldIndex = worldIndex;
     world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
-    session.wasDevilInWorld = false;
     world.worldSubIndex = 0;
-    world.GoToNextWorld();
+    const bool isBetweenBooks = data.continuingLastGame && session.comicToBegin >= 0;
+    if (isBetweenBooks) {
+        data.continuingLastGame = false;                     // from here on all is as if the book had just been won
+        FromJson(world, World::HeadOf(data.jsonSavedWorld)); // with the book that is over
+        session.TakeUpHeroes();
+        world.NextComic();
+    } else {
+        if (!data.continuingLastGame) session.wasDevilInWorld = false;
+        world.GoToNextWorld();
+    }
     AmbientPlayer::NextAmbient();
-    if (cleanSession)
+    if (cleanSession && !isBetweenBooks)
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
@@ -183,6 +195,49 @@ void GameplayTools::CleanGame() {
 }
 
 namespace {
+constexpr int kAllBooksCompleted = 0b111;
+
+void RecordCompletion(GameData& data) {
+    using Name = GameData::AchievementName;
+    const auto meetIf = [&](Name name, bool isMet) { data.achievements[Index(name)].conditionMet |= isMet; };
+    const Mode mode = data.gameMode;
+    auto& books = data.singleComicModesCompletionStatuses;
+    if (mode <= Mode::Harder) {
+        GameMaster::ReportSession("GameCompleted");
+        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
+        if (data.highestDifficultyCompleted < int(mode)) {
+            TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
+            data.highestDifficultyCompleted = int(mode);
+        }
+        meetIf(Name::GameCompleted, true);
+        meetIf(Name::GameCompletedNormal, mode >= Mode::Normal);
+        meetIf(Name::GameCompletedHard, mode >= Mode::Hard);
+        meetIf(Name::GameCompletedHarder, mode == Mode::Harder);
+        meetIf(Name::GameCompletedOneCombo,
+               mode >= Mode::Normal && data.achievements[Index(Name::GameCompletedOneCombo)].canReceive);
+    } else {
+        books[Index(mode)] |= 1 << World::FindInstance()->worldIndex;
+    }
+    meetIf(Name::GameCompletedAllModes, data.highestDifficultyCompleted > int(Mode::Hard) &&
+                                            books[Index(Mode::TimeShift)] == kAllBooksCompleted &&
+                                            books[Index(Mode::RhythmBased)] == kAllBooksCompleted);
+}
+}
+
+void GameplayTools::CompleteGame() {
+    SessionData::FindInstance()->isCompleted = true;
+    RecordCompletion(*GameData::FindInstance());
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
+}
+
+void GameplayTools::CompleteGameIfWon() {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!session.IsWon() || session.isCompleted) return;
+    CompleteGame();
+    GameData::FindInstance()->UpdateAchievements(); // before the run is cleared away
+}
+
+namespace {
 // Says what one way of ending does beside what they all do.
 struct Ending {
     bool keepsStoredRun, buysLevels, countsInEpilogue; // a death is counted there as the hero falls
@@ -200,6 +255,8 @@ constexpr Ending EndingOf(GameplayTools::RunEnd how) {
 
 void GameplayTools::EndRun(RunEnd how) {
     const Ending ending = EndingOf(how);
+    Collectible::Deliver();
+    CompleteGameIfWon();
     GameData& data = *GameData::FindInstance();
     if (ending.buysLevels) {
         GameOverPanel& conversion = *UIRoot::Get()->GameOverPanel();
@@ -225,6 +282,7 @@ int GameplayTools::FindBookToBegin() {
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     if (!shouldSave)
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    CompleteGameIfWon(); // before the mode of an online run is taken back
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
     EndRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);

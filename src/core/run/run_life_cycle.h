@@ -10,7 +10,9 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
 enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
-int FindBookToBegin(); // when the player plays again
+void CompleteGame();
+void CompleteGameIfWon(); // for who is torn away before the last page
+int FindBookToBegin();    // when the player plays again
 // Ends the run. Pass false for `shouldSave` when the run has already been saved to be continued.
 void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
 // Sets the difficulty values for the chosen mode.

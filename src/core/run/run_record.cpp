@@ -5,6 +5,7 @@
 #include "core/run/older_record.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
+#include "core/run/stored_run.h"
 #include "core/start/build_version.h"
 #include "engine/data/parse_record.h"
 #include "engine/log.h"
@@ -140,8 +141,7 @@ void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     if (sessionData && sessionData->player && world && world->HasGrid())
         Guard(this, "storing the run", [&] {
-            // A friend who plays online may come back after the host has closed the game.
-            std::string friendsHero = sessionData->isOnlineSession ? sessionData->friendsRecord : "";
+            std::string friendsHero = sessionData->friendsRecord; // he may come back after the game was closed
             if (sessionData->IsCoOp() && !skipPlayer2) friendsHero = sessionData->activePlayers[1]->ToJson();
             std::string texts[] = {SessionData::ChallengeComponentsToJson(), // as in kRunTexts
                                    ToJson(*this),
@@ -180,6 +180,18 @@ void GameData::CleanJsons() {
     GameData& data = *FindInstance();
     for (auto [key, text] : kRunTexts) (data.*text).clear();
     canContinueLastGame = false;
+}
+
+StoredRun StoredRun::Look() {
+    const GameData& data = *GameData::FindInstance();
+    const Json session = ParseRecord(data.jsonSavedSession);
+    StoredRun run;
+    run.isOnline = session.value("isOnlineSession", false);
+    // Older versions stored the second hero only while he played, and said no more of him.
+    run.isForTwo = session.value("isForTwo", !run.isOnline && !data.jsonSavedPlayer2.empty());
+    run.comic = session.value("comicToBegin", -1);
+    if (run.comic < 0) run.comic = ParseRecord(World::HeadOf(data.jsonSavedWorld)).value("worldIndex", 0);
+    return run;
 }
 
 void GameData::CheckStoredRun() {

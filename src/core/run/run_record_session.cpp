@@ -31,27 +31,24 @@ struct StoredOutcome {
     FIELDS(challenge, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
 };
 
-// Some of these values are only written: a continued run rolls its items as a new one does.
-struct StoredSession {
-    HeroStats heroStats;
-    std::vector<DamageSource> generatedBosses;
-    float sessionTime = 1, sessionRuntime = 0;
-    double pageStartTime = 0;
-    int sessionStartInk = 0, goldenInk = 0;
-    bool hasStartedOneCombo = false, isOnlineSession = false;
+// The values after the rewards are only written: a continued run rolls its items as a new one does.
+struct StoredSession : RunValues {
+    bool isOnlineSession = false, isForTwo = false; // the second is meant on one device
     std::vector<StoredOutcome> activeChallengeRewards;
     std::vector<ItemInfo::ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances;
-    FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
-           hasStartedOneCombo, isOnlineSession, activeChallengeRewards, collectedItemTypes,
-           lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances)
+    FIELDS_WITH(RunValues, isOnlineSession, isForTwo, activeChallengeRewards, collectedItemTypes,
+                lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances)
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
         session.heroStats.Initialize();
         FromJson(session, ReadRecord(text, ::ToJson(session)));
         session.heroStats.ExpectWhole();
+        session.sessionTime = std::max(1.f, session.sessionTime); // the damage a second is that of the whole run
+        if (session.comicToBegin < -1 || session.comicToBegin > kEpilogue)
+            throw GameError("a stored run goes on in an unknown book");
         for (const StoredOutcome& outcome : session.activeChallengeRewards) {
             ChallengeNamed(outcome.challenge.name);
             if (outcome.challengedPlayerIdx != 0 && outcome.challengedPlayerIdx != 1)
@@ -103,10 +100,13 @@ void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
                                                     stored.challengeFailed);
         return;
     }
+    const size_t index =
+        session.IsCoOp() ? size_t(stored.challengedPlayerIdx) : 0; // a friend's is his who goes on alone
+    const Ref<PlatformerCharacter2D>& winner = session.players.at(index);
     if (challenge->packageReward)
-        return GameplayTools::GenerateChallengeRewardPackage(session.player, stored.legendary, challenge);
+        return GameplayTools::GenerateChallengeRewardPackage(winner, stored.legendary, challenge);
     const Ref<ChallengeReward> reward =
-        GameplayTools::GenerateChallengeReward(session.player, stored.legendary, stored.gold, challenge);
+        GameplayTools::GenerateChallengeReward(winner, stored.legendary, stored.gold, challenge);
     reward->gold = stored.gold > 0;
     if (stored.ink < 1) return;
     reward->ink = true;
@@ -131,20 +131,9 @@ std::string SessionData::ToJson(SessionData& run) {
     for (const CompletedChallenge& one : run.activeChallengeRewards)
         outcomes.push_back({*one.challenge, one.challengeFailed, one.worldHasOpenedReward, one.gold, one.ink,
                             one.legendary, one.challengedPlayerIdx});
-    return ::ToJson(StoredSession{.heroStats = run.heroStats,
-                                  .generatedBosses = run.generatedBosses,
-                                  .sessionTime = run.sessionTime,
-                                  .sessionRuntime = run.sessionRuntime,
-                                  .pageStartTime = run.pageStartTime,
-                                  .sessionStartInk = run.sessionStartInk,
-                                  .goldenInk = run.goldenInk,
-                                  .hasStartedOneCombo = run.hasStartedOneCombo,
-                                  .isOnlineSession = run.isOnlineSession,
-                                  .activeChallengeRewards = std::move(outcomes),
-                                  .collectedItemTypes = run.collectedItemTypes,
-                                  .lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames,
-                                  .ItemTypeGenerationChances = run.ItemTypeGenerationChances,
-                                  .ItemRarityGenerationChances = run.ItemRarityGenerationChances});
+    return ::ToJson(StoredSession{run, run.isOnlineSession, run.isLocalCoOp(), std::move(outcomes),
+                                  run.collectedItemTypes, run.lastItemsSeenInPackagesNames,
+                                  run.ItemTypeGenerationChances, run.ItemRarityGenerationChances});
 }
 
 std::string SessionData::ChallengeComponentsToJson() {
@@ -166,16 +155,16 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
-    goldenInk = stored.goldenInk;
-    sessionStartInk = stored.sessionStartInk;
-    pageStartTime = stored.pageStartTime;
-    sessionTime = std::max(1.f, stored.sessionTime); // the damage a second is that of the whole run
-    sessionRuntime = stored.sessionRuntime;
-    hasStartedOneCombo = stored.hasStartedOneCombo;
-    heroStats = stored.heroStats;
+    static_cast<RunValues&>(*this) = stored;
     Cap(heroStats);
-    generatedBosses = stored.generatedBosses;
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
+}
+
+void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
+    if (jsonSessionData.empty()) return;
+    StoredSession stored = StoredSession::Read(jsonSessionData);
+    stored.isForTwo = stored.hasPageTurnedSinceFriendLeft = false;
+    jsonSessionData = ::ToJson(stored);
 }
 
 void SessionData::FillChallengeListFromJson(std::string_view json) {

@@ -5,6 +5,7 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/objects/event.h"
@@ -12,6 +13,7 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/scenes/scene.h"
+#include "hazards/collectible.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
@@ -26,7 +28,6 @@
 namespace {
 // Does now what screens would do when they are left: turns ink into levels, dresses the hero.
 void FinishScreens(const UIRoot& screens) {
-    GameOverPanel::SkipStory();
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
     if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);
         panel && !GameData::canContinueLastGame) {
@@ -58,13 +59,8 @@ void SessionData::Destroyed() {
 }
 
 void SessionData::newSession() {
-    heroStats = {};
+    static_cast<RunValues&>(*this) = {};
     heroStats.Initialize();
-    generatedBosses.clear();
-    goldenInk = 0;
-    wasMonkPaidLastTime = false;
-    sessionTime = 1;
-    sessionRuntime = 0;
     ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
     ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;
     ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
@@ -84,7 +80,6 @@ void SessionData::newSession() {
     collectedItemTypes.clear();
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
-    hasStartedOneCombo = false;
     friendsRecord.clear();
     if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
     isOnlineSession = IsPlayedOnline();
@@ -134,6 +129,14 @@ bool SessionData::isLocalCoOp() const {
     return IsCoOp() && !IsPlayedOnline();
 }
 
+bool SessionData::IsWon() const {
+    if (isLastBossBeaten || !GameData::FindInstance()->IsSingleComicMode()) return isLastBossBeaten;
+    const int book = World::FindInstance()->worldIndex + 1;
+    return std::ranges::any_of(std::array{1, 2, 3}, [&](int boss) {
+        return heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book, boss))) > 0;
+    });
+}
+
 bool SessionData::IsRemotePlayerConnected() const {
     return std::ranges::any_of(players, [](const auto& hero) { return hero->IsConnected() && !hero->isLocalPlayer; });
 }
@@ -172,6 +175,10 @@ void SessionData::Update() {
 }
 
 void SessionData::Quitting() {
+    Guard(this, "the end of the run", [] {
+        Collectible::Deliver();
+        GameplayTools::CompleteGameIfWon();
+    });
     if (Ref<UIRoot> ui = UIRoot::Get()) Guard(this, "the end of the screens", [&] { FinishScreens(*ui); });
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program

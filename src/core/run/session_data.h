@@ -5,9 +5,27 @@ class Collider;
 class InteractableItem;
 class Inventory;
 
-// The state of the current run: the two hero slots, which heroes are active and alive, statistics, clocks and challenge
+// What a run counts and remembers. All of it is stored as it stands, and every new run begins with these values, so
+// that another one only needs its line here and its name in FIELDS.
+struct RunValues {
+    HeroStats heroStats;
+    std::vector<DamageSource> generatedBosses;
+    float sessionTime = 1, sessionRuntime = 0; // seconds
+    double pageStartTime = 0;
+    int sessionStartInk = 0, goldenInk = 0;
+    bool hasStartedOneCombo = false;
+    bool wasDevilInWorld = false, wasMonkPaidLastTime = false; // who is met next depends on it
+    bool hasPageTurnedSinceFriendLeft = false;                 // who left dead lives again with the next page
+    int comicToBegin = -1; // the next book, from the end of a main boss's page to its own beginning; else -1
+    bool isLastBossBeaten = false, isCompleted = false;
+    FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
+           hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft, comicToBegin,
+           isLastBossBeaten, isCompleted)
+};
+
+// The state of the current run: its values, the two hero slots, which heroes are active and alive, and challenge
 // results. newSession resets it for every run.
-class SessionData : public Component {
+class SessionData : public Component, public RunValues {
 public:
     // Each hero's health record; changed only through the operations below.
     struct PlayerStats {
@@ -37,21 +55,14 @@ public:
         FIELDS(itemGroup)
     };
 
-    HeroStats heroStats;
     std::vector<Ref<Inventory>> inventories;
     Ref<PlatformerCharacter2D> player;               // the main hero, slot 0
     std::vector<Ref<PlatformerCharacter2D>> players; // both slots, always two; the second is hidden outside co-op
     // Who takes part, and who of them is in play: read them, but change them by the functions of party.cpp alone.
     std::vector<Ref<PlatformerCharacter2D>> activePlayers, alivePlayers;
     bool isCoOpPlayerTemporarilyDisabled = false; // one of them is set aside while the other plays alone
-    std::string friendsRecord;                    // the hero of a friend who has left, until he comes back
-    bool hasPageTurnedSinceFriendLeft = false;    // who left dead lives again with the next page
-    std::vector<DamageSource> generatedBosses;
-    float sessionTime = 1, sessionRuntime = 0;
-    double pageStartTime = 0;
-    int sessionStartInk = 0, goldenInk = 0;
-    bool hasStartedOneCombo = false, isOnlineSession = false;
-    bool wasDevilInWorld = false, wasMonkPaidLastTime = false;
+    std::string friendsRecord;                    // the hero of a friend who is away, until he comes back
+    bool isOnlineSession = false;
     std::vector<CompletedChallenge> activeChallengeRewards;
     std::vector<ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
@@ -59,9 +70,8 @@ public:
     std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
     bool testQuit = false;
-    FIELDS(heroStats, player, players, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk,
-           goldenInk, hasStartedOneCombo, isOnlineSession, activeChallengeRewards, collectedItemTypes,
-           lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances, testQuit)
+    FIELDS(player, players, isOnlineSession, activeChallengeRewards, collectedItemTypes, lastItemsSeenInPackagesNames,
+           ItemTypeGenerationChances, ItemRarityGenerationChances, testQuit)
     AUTHORED(inventories)
 
     static inline Ref<SessionData> instance;
@@ -76,6 +86,7 @@ public:
     bool IsCoOp() const { return activePlayers.size() > 1; }
     bool isLocalCoOp() const;
     bool IsRemotePlayerConnected() const;
+    bool IsWon() const; // nothing is left to beat: whoever leaves now has completed the game
 
     Ref<PlatformerCharacter2D> GetRandomAlivePlayer() const; // none when nobody is alive
     Ref<PlatformerCharacter2D> GetClosestPlayer(const Ref<SceneObject>& to) const;
@@ -95,6 +106,7 @@ public:
     // Who takes part, in party.cpp.
     bool TakesPart(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsNobodyLeft() const; // all who take part are dead
+    void TakeUpHeroes();       // those of the stored run, complete, and free to be put anywhere
     void BeginTogether();      // a run begins for all who take part
     void Join();               // the second hero comes, as he left if he did
     void Leave();              // the second hero goes
@@ -113,6 +125,7 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
+    static void NoteFriendLeft(std::string& jsonSessionData); // in a run that was stored while he played
     void FillChallengeListFromJson(std::string_view json);
 
 private:

@@ -7,10 +7,10 @@ namespace {
 // Sizes that a window may have on any screen that is large enough.
 constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
 
-// Returns the largest window that leaves room for its frame and the system's bars.
+// Returns the largest usual window that leaves room for its frame and the system's bars, or else the whole screen.
 ScreenSize FirstWindow() {
     const ScreenSize screen = Renderer::ScreenSizes().front();
-    ScreenSize fitting = kUsualSizes[0];
+    ScreenSize fitting = screen;
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width < screen.width && usual.height < screen.height) fitting = usual;
     return fitting;

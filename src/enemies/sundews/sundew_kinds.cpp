@@ -74,6 +74,7 @@ private:
             if (canAttackPlayer && isOnTarget && machine.timeToAttack <= 0) {
                 Bite();
             } else {
+                machine.damageCollider->SetEnabled(false); // a stun may have broken off its bite
                 machine.headAnimator->SetBool(kPlantAttack, false);
                 if (machine.direction != Direction::Down) machine.headAnimator->SetBool(kPlantAttackClose, false);
             }

@@ -38,7 +38,7 @@ struct FormerPad {
 std::vector<FormerPad> formerPads;
 
 struct PointerState {
-    Vec2 position, moved;
+    Vec2 position, moved, inWindow;
     bool held = false, tapped = false, now = false, before = false;
 };
 PointerState pointer;
@@ -169,6 +169,13 @@ void MovePointer(Vec2 position) {
     pointer.moved += position - pointer.position;
     pointer.position = position;
 }
+// A window that changes its size reports the mouse again where it lies. That is no move: it must not select what has
+// come under it.
+void MoveMouse(const SDL_MouseMotionEvent& event) {
+    const Vec2 inWindow{float(event.x), float(event.y)};
+    if (std::exchange(pointer.inWindow, inWindow) == inWindow) return;
+    MovePointer(ToScreen(event.windowID, inWindow.x, inWindow.y));
+}
 void PressPointer(bool isDown) {
     pointer.held = isDown;
     pointer.tapped |= isDown;
@@ -225,8 +232,7 @@ void Handle(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: return PressKey(event.key);
     case SDL_TEXTINPUT: typedText += event.text.text; return;
-    case SDL_MOUSEMOTION:
-        return MovePointer(ToScreen(event.motion.windowID, float(event.motion.x), float(event.motion.y)));
+    case SDL_MOUSEMOTION: return MoveMouse(event.motion);
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: return PressMouse(event.button);
     case SDL_MOUSEWHEEL: return TurnWheel(event.wheel);

@@ -361,7 +361,8 @@ std::pair<std::string, int> Network::ReadPlace(const std::string& text) {
     const char* end = text.data() + text.size();
     const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, port);
     if (error != std::errc() || rest != end || port < 1 || port > 65535)
-        throw GameError(Join(text, " is no server: write it as example.org or example.org:", kUsualPort));
+        throw GameError(Join("'", text.substr(colon + 1),
+                             "' is no port: it is a number up to 65535, as in example.org:", kUsualPort));
     return {text.substr(0, colon), port};
 }
 void Network::SetServer(std::string host, int port) {

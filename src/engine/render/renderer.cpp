@@ -15,6 +15,8 @@
 #include <thread>
 
 namespace {
+constexpr int kTitleBar = 40; // pixels: no usual one is higher
+
 SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs
 SDL_GLContext context = nullptr;
 SDL_Cursor* cursor = nullptr;
@@ -278,8 +280,14 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
         SDL_SetWindowDisplayMode(window, &nearest);
     SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN : 0);
     if (!fullScreen) {
+        SDL_RestoreWindow(window);
         SDL_SetWindowSize(window, newWidth, newHeight);
         SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+        // The system knows how large a window may be at most, with its title bar and beside other bars.
+        SDL_Rect room;
+        if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0 &&
+            (newWidth > room.w || newHeight + kTitleBar > room.h))
+            SDL_MaximizeWindow(window);
     }
     ReadSize();
 }

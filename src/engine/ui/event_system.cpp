@@ -11,7 +11,8 @@ namespace {
 constexpr float kStick = 0.5f;       // how far an axis must be pushed to count as a step
 constexpr double kFirstRepeat = 0.5; // seconds until a held direction steps on
 constexpr double kRepeat = 0.12;
-constexpr float kDragStart = 12; // pixels a finger may slip and still click
+constexpr float kSideways = 1.5f; // how much farther sideways than up a stick must be pushed to leave up or down
+constexpr float kDragStart = 12;  // pixels a finger may slip and still click
 constexpr int kNoDirection = -1, kAnyDirection = -2;
 constexpr int64_t kMouse = INT64_MIN;
 
@@ -228,8 +229,11 @@ void EventSystem::Navigate() {
         held_ = kNoDirection;
         return;
     }
-    Direction4 direction = std::abs(push.x) > std::abs(push.y) ? (push.x < 0 ? Direction4::Left : Direction4::Right)
-                                                               : (push.y < 0 ? Direction4::Down : Direction4::Up);
+    // A stick that is held between two directions must not choose each of them in turn.
+    const bool wasUpright = held_ == int(Direction4::Up) || held_ == int(Direction4::Down);
+    const bool isSideways = std::abs(push.x) > std::abs(push.y) * (wasUpright ? kSideways : 1);
+    const Direction4 direction = isSideways ? (push.x < 0 ? Direction4::Left : Direction4::Right)
+                                            : (push.y < 0 ? Direction4::Down : Direction4::Up);
     bool isNew = held_ != int(direction) && held_ != kAnyDirection;
     if (!isNew && Time::Now() < nextStep_) return;
     held_ = int(direction);

@@ -8,7 +8,7 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kPadRests = 0.2f; // seconds after a throw
+constexpr float kPadRests = 0.2f; // seconds until it throws the same hero again
 }
 
 void PlatformJump::Start() {
@@ -16,14 +16,15 @@ void PlatformJump::Start() {
 }
 
 void PlatformJump::Update() {
-    if (!checkPlayerTrigger->playerInside) return;
-    player = checkPlayerTrigger->playerInsidePlatformerCharacter2D;
-    if (pressFToJump ? GameMaster::GetButtonDown("Use2") : player->jumpInput && !playerPushed) StartRoutine(Push());
+    for (const Ref<PlatformerCharacter2D>& player : checkPlayerTrigger->heroesInside) {
+        const bool jumps = player->jumpInput && !std::ranges::count(playersPushed, player);
+        if (pressFToJump ? GameMaster::GetButtonDown("Use2") : jumps) StartRoutine(Push(player));
+    }
 }
 
 // The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it.
-Routine PlatformJump::Push() {
-    playerPushed = true;
+Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
+    playersPushed.push_back(player);
     player->thisRigidbody->velocity = {};
     player->blockVerticalVelocityModification = true;
     co_await EndOfFrame();
@@ -31,6 +32,6 @@ Routine PlatformJump::Push() {
     if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Push");
     player->thisRigidbody->velocity = {0, float(jumpVelocityY)};
     co_await Seconds(kPadRests);
-    playerPushed = false;
+    std::erase(playersPushed, player);
 }
 COMPONENT(PlatformJump)

@@ -5,7 +5,7 @@ class CheckPlayerTrigger;
 class ParticleSystem;
 class PlatformerCharacter2D;
 
-// A pad that throws a hero high who jumps on it.
+// A pad that throws each hero high who jumps on it.
 class PlatformJump : public Component {
 public:
     bool pressFToJump = false; // it waits for the use button instead
@@ -16,12 +16,11 @@ public:
 
     void Start() override;
     void Update() override;
-    void Disabled() override { playerPushed = false; }
+    void Disabled() override { playersPushed.clear(); }
 
 private:
-    Routine Push();
+    Routine Push(Ref<PlatformerCharacter2D> player);
 
     Ref<CheckPlayerTrigger> checkPlayerTrigger;
-    Ref<PlatformerCharacter2D> player; // the one last seen on it
-    bool playerPushed = false;
+    std::vector<Ref<PlatformerCharacter2D>> playersPushed; // a moment ago
 };

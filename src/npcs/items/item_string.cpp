@@ -206,11 +206,11 @@ void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, co
         InteractableItem::PickUpItem(item, hero, gun ? gun->slot : -1, bool(gun));
     }
     hero->inventory->RecalculateModifiers();
+    PlayerWeaponController& hands = *hero->playerWeaponController;
+    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
 }
 
 Routine Inventory::GetParsedInventoryNextFrame(std::string jsonString, Ref<PlatformerCharacter2D> hero) {
     co_await EndOfFrame();
     GetInventoryValuesFromJsonString(jsonString, hero);
-    PlayerWeaponController& hands = *hero->playerWeaponController;
-    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
 }

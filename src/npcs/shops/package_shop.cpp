@@ -131,9 +131,10 @@ void PackageShop::Update() {
     Vanish(true);
 }
 
+// Only the host's profile counts. A friend's shop is told by ForceBlueprintCollectorMessage.
 bool PackageShop::CollectsBlueprint() const {
-    return shopType == InteractableItemUI::Currency::GoldenInk && GameData::HasBlueprint() &&
-           World::FindInstance()->worldIndex < kEpilogue && !SellsOnlyArms();
+    return TorvexMultiplayer::IsHost() && shopType == InteractableItemUI::Currency::GoldenInk &&
+           GameData::HasBlueprint() && World::FindInstance()->worldIndex < kEpilogue && !SellsOnlyArms();
 }
 
 void PackageShop::ChooseUI() {

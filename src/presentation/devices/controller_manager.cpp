@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
 
@@ -57,9 +58,10 @@ void ControllerManager::FollowPads() {
     const SessionData& session = *SessionData::FindInstance();
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
-        if (std::ranges::count(former, pad) || !session.isLocalCoOp()) continue;
-        const auto lacking = std::ranges::find_if(session.activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
-            return !GameMaster::HasDevice(*hero);
+        if (std::ranges::count(former, pad)) continue;
+        // Who plays alone also gets the pad of a friend who has left.
+        const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
+            return hero->isLocalPlayer && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
@@ -69,7 +71,9 @@ void ControllerManager::FollowPads() {
         const bool isPadGone = isPad && !device;
         device = hero->controller->LastActive();
         isPad = device && device->type == ControllerType::Joystick;
-        if (isPadGone && session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
+        if (!isPadGone) continue;
+        EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
+        if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
 }
 

@@ -35,10 +35,10 @@ public:
         ElementMap map;
     };
 
-    std::vector<Binding> Bindings(bool onPad) const {
+    std::vector<Binding> Bindings(const InputPlayer& player, bool onPad) const {
         std::vector<Binding> found;
         for (const ControllerType device : {ControllerType::Keyboard, ControllerType::Mouse, ControllerType::Joystick})
-            for (const ElementMap& map : GameMaster::GetMainController()->ElementMaps(action, device))
+            for (const ElementMap& map : player.ElementMaps(action, device))
                 if ((device == ControllerType::Joystick) == onPad &&
                     (map.axisKind == AxisKind::Normal || (map.pole == Pole::Negative) == isNegative))
                     found.push_back({device, map});
@@ -46,13 +46,12 @@ public:
     }
 
     // Marks a line whose buttons have just changed: another action may have given its button away.
-    void Refresh(bool onPad, bool marksChange) {
+    void Refresh(const InputPlayer& player, bool onPad, bool marksChange) {
         Object().SetActive(onPad || !isOnlyForPads);
-        const std::vector<Binding> bindings = Bindings(onPad);
+        const std::vector<Binding> bindings = Bindings(player, onPad);
         std::string keys;
         for (size_t i = 0; i < std::min(bindings.size(), kMostShown); ++i)
-            keys += (i > 0 ? "  /  " : "") +
-                    ElementGlyph(bindings[i].device, bindings[i].map, *GameMaster::GetMainController());
+            keys += (i > 0 ? "  /  " : "") + ElementGlyph(bindings[i].device, bindings[i].map, player);
         if (!mark_) mark_ = Object().FindChild("Changed", true);
         SetShown(mark_, marksChange && keys != keyText->text);
         keyText->text = std::move(keys);
@@ -64,8 +63,9 @@ private:
 COMPONENT(ControlsRow)
 }
 
-// Lists which key or button does what on the device in use. Choosing a line and pressing another one changes it; what
-// had that one gets the old one. The menus' own keys can't be changed, so nobody can lock themselves out.
+// Lists which key or button does what on the device in use, for the player who opened the page. Choosing a line and
+// pressing another one changes it; what had that one gets the old one. The menus' own keys can't be changed, so nobody
+// can lock themselves out.
 class ControlsPanel : public Component, public MenuScreen {
 public:
     Ref<Text> title02, hint;
@@ -84,7 +84,7 @@ public:
     void Update() override {
         if (changing_) return WaitForButton();
         if (std::exchange(isResting_, false)) return SetListLocked(false);
-        if (IsPadInUse() != showsPad_) Show(false);
+        if (IsPadInUse() != showsPad_ || player_ != GameMaster::GetMainController()) Show(false);
         UIRoot::ActivateDefaultButtonIfNeeded(rows_.front()->Object());
         if (GameMaster::GetButtonDown("MenuAdditionalAction")) AskForDefaults();
         if (MainMenu::WasCancelPressed()) Menu().Back(Object());
@@ -94,11 +94,12 @@ private:
     static bool IsPadInUse() { return UIButtons::DeviceInUse() == InputKind::Pad; }
 
     void Show(bool marksChanges) {
+        player_ = GameMaster::GetMainController();
         showsPad_ = IsPadInUse();
         title02->text =
             LocalizedText(showsPad_ ? "MainMenu.Controls.XboxController" : "MainMenu.Controls.Keyboardmouse");
         hint->text = LocalizedText("ControlMapper.HowToChange");
-        for (const Ref<ControlsRow>& row : rows_) row->Refresh(showsPad_, marksChanges);
+        for (const Ref<ControlsRow>& row : rows_) row->Refresh(*player_, showsPad_, marksChanges);
 
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
@@ -107,15 +108,15 @@ private:
     }
 
     void AskForDefaults() {
-        const auto reset = [] {
-            GameMaster::GetMainController()->ResetBindings();
+        const auto reset = [player = player_] {
+            player->ResetBindings();
             UIRoot::Get()->ConfirmPanel()->Back();
         };
         UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Controls, Object(), reset, "ControlMapper.ResetAll");
     }
 
     void Listen(const Ref<ControlsRow>& row) {
-        const std::vector<ControlsRow::Binding> bindings = row->Bindings(showsPad_);
+        const std::vector<ControlsRow::Binding> bindings = row->Bindings(*player_, showsPad_);
         if (changing_ || isResting_) return;
         if (bindings.empty() || IsStick(bindings.front().map.element)) {
             hint->text = LocalizedText("ControlMapper.CannotChange");
@@ -133,14 +134,15 @@ private:
     void WaitForButton() {
         const bool hasJustBegun = listened_ == 0;
         listened_ += std::max(1e-4f, Time::UnscaledDelta());
-        const std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
+        std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
+        if (pressed && !player_->Has(pressed->controller)) pressed.reset(); // a friend's
         // The first press on another device may choose a line of the wrong list.
         const bool givesUp =
             IsPadInUse() != showsPad_ || (pressed && Serves("Pause", *pressed)); // no line would give that key back
         const bool fits = pressed && !givesUp && Fits(*pressed);
         if (fits) {
-            const ControlsRow::Binding old = changing_->Bindings(showsPad_).front();
-            GameMaster::GetMainController()->Rebind(old.device, old.map, pressed->controller->type, pressed->element);
+            const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
+            player_->Rebind(old.device, old.map, pressed->controller->type, pressed->element);
         }
         if (!fits && !givesUp && listened_ < kListensFor) return;
         changing_ = nullptr;
@@ -148,9 +150,8 @@ private:
         Show(fits);
     }
 
-    static bool Serves(const char* action, const Input::PressedElement& pressed) {
-        const std::vector<ElementMap> maps =
-            GameMaster::GetMainController()->ElementMaps(action, pressed.controller->type);
+    bool Serves(const char* action, const Input::PressedElement& pressed) const {
+        const std::vector<ElementMap> maps = player_->ElementMaps(action, pressed.controller->type);
         return std::ranges::count(maps, pressed.element, &ElementMap::element) > 0;
     }
 
@@ -172,6 +173,7 @@ private:
     }
 
     std::vector<Ref<ControlsRow>> rows_;
+    Ref<InputPlayer> player_;
     Ref<ControlsRow> changing_;
     float listened_ = 0; // seconds
     bool showsPad_ = false, isResting_ = false;

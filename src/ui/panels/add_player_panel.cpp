@@ -58,8 +58,7 @@ void AddPlayerPanel::Join(const Ref<Controller>& pad) {
         SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
         return UIRoot::Get()->PauseMenuPanel()->Continue(true);
     }
-    const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame &&
-                           !GameData::FindInstance()->jsonSavedPlayer2.empty();
+    const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame;
     Object().SetActive(false);
     MainPanel& title = *UIRoot::Get()->MainPanel();
     if (continues)

@@ -327,7 +327,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
 }
 
 void DeskPanel::BackButton() {
-    if (IsCreatingLobby()) return;
+    if (goingToStartGame || IsCreatingLobby()) return;
     HideHandbook();
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     SetActivePage(ActivePage::Hidden);

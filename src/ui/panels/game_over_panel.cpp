@@ -46,33 +46,6 @@ constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
 constexpr int kHeadForBothGenders = 13;
-constexpr int kAllBooksCompleted = 0b111;
-
-void RecordCompletion(GameData& data) {
-    using Name = GameData::AchievementName;
-    const auto meetIf = [&](Name name, bool isMet) { data.achievements[Index(name)].conditionMet |= isMet; };
-    const RunMode mode = data.gameMode;
-    auto& books = data.singleComicModesCompletionStatuses;
-    if (mode <= RunMode::Harder) {
-        GameMaster::ReportSession("GameCompleted");
-        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
-        if (data.highestDifficultyCompleted < int(mode)) {
-            TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
-            data.highestDifficultyCompleted = int(mode);
-        }
-        meetIf(Name::GameCompleted, true);
-        meetIf(Name::GameCompletedNormal, mode >= RunMode::Normal);
-        meetIf(Name::GameCompletedHard, mode >= RunMode::Hard);
-        meetIf(Name::GameCompletedHarder, mode == RunMode::Harder);
-        meetIf(Name::GameCompletedOneCombo,
-               mode >= RunMode::Normal && data.achievements[Index(Name::GameCompletedOneCombo)].canReceive);
-    } else {
-        books[Index(mode)] |= 1 << World::FindInstance()->worldIndex;
-    }
-    meetIf(Name::GameCompletedAllModes, data.highestDifficultyCompleted > int(RunMode::Hard) &&
-                                            books[Index(RunMode::TimeShift)] == kAllBooksCompleted &&
-                                            books[Index(RunMode::RhythmBased)] == kAllBooksCompleted);
-}
 }
 
 void GameOverPanel::Enabled() {
@@ -103,15 +76,6 @@ void GameOverPanel::Enabled() {
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
     data.Store(false, false);
-}
-
-void GameOverPanel::SkipStory() {
-    const UIRoot& screens = *UIRoot::Get();
-    const bool isOnlyBookOver =
-        GameData::FindInstance()->IsSingleComicMode() && Hud() && Hud()->endWorldCutscene->IsActive();
-    if (!isOnlyBookOver && !screens.outroCutscene->IsActive()) return;
-    screens.endGameGameoverPanel->Object().SetActive(true);
-    GameData::FindInstance()->UpdateAchievements(); // before the run is cleared away
 }
 
 void GameOverPanel::Disabled() {
@@ -237,7 +201,7 @@ void GameOverPanel::Celebrate() {
     puppets = GameplayTools::CreatePuppets(true, -1, false, 1, false, PuppetView::kCoopView);
     PuppetView::Show(Object(), puppets);
     movedPuppet = false;
-    RecordCompletion(*GameData::FindInstance());
+    GameplayTools::CompleteGame();
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }

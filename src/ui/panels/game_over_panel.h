@@ -84,7 +84,6 @@ public:
     // Finishes the conversion. Clear `notEnoughInkForLevelUp` first to convert anew; the panel need not be open.
     void InstantlyCalculateAllSkillPoints();
     void PlayLevelUpSound(int inkChange); // ink is heard until a call with 0
-    static void SkipStory();              // whoever is torn away from the last pages has won all the same
     static bool willGetSkillPoint();
     static bool canPlayAgain(); // false sends a new player to the skills first
 

@@ -31,6 +31,9 @@ COMPONENT(MainMenu)
 namespace {
 using Panel = MainMenu::Panel;
 
+// A friend's press must neither answer these questions nor change somebody else's buttons.
+constexpr Panel kForWhoOpened[] = {Panel::Controls, Panel::Confirm, Panel::Quit, Panel::LoseProgress};
+
 bool IsUsable(const Ref<Button>& button) {
     return button->interactable && button->Object().IsActiveSelf();
 }
@@ -49,6 +52,9 @@ Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
 void MainMenu::GoToPanel(Panel panel) {
     Ref<SceneObject> screen = ScreenOf(panel);
     if (!screen) return;
+    const Ref<InputPlayer> opener = GameMaster::GetMainController();
+    const bool isForOpener = opener && std::ranges::count(kForWhoOpened, panel);
+    EventSystem::LetSteer(isForOpener ? std::vector{opener->id} : std::vector{0, 1});
     const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
     if (panel == Panel::PressStart) Object().SetActive(true);
     buttons->DeactivateAllButtons();
@@ -145,7 +151,9 @@ void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
 bool MainMenu::WasCancelPressed() {
     Ref<GameOptions> options = GameOptions::FindInstance();
     if ((options && options->blockInput) || Menu().shownInFrame_ == Time::Frame()) return false;
-    return GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape);
+    const Ref<EventSystem> events = EventSystem::Current();
+    const auto hasCancelled = [](int player) { return Input::Player(player).WasPressed("Cancel"); };
+    return events && std::ranges::any_of(events->players, hasCancelled);
 }
 
 std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const {
@@ -228,6 +236,7 @@ void MainMenu::Update() {
 void MainMenu::Disabled() {
     GameMaster::SetCursorVisible(false, false);
     buttons->DeactivateAllButtons();
+    EventSystem::LetBothSteer();
     GameplayTools::InGameUI(true);
     StopRoutines();
 }

@@ -6,6 +6,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "core/run/stored_run.h"
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/animation/animator.h"
@@ -52,7 +53,7 @@ void MainPanel::Enabled() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         if (hero) hero->SetPosition({-100, -100});
     if (std::exchange(shouldAnimateLogo, false) && logoAnimator) logoAnimator->SetTrigger("t_show");
-    CoopContinueButtonText();
+    offersRun_ = false;
 }
 
 void MainPanel::Opened() {
@@ -89,7 +90,7 @@ void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
     GameData::CheckCanContinueLastGame();
     buttons[0]->Object().SetActive(GameData::canContinueLastGame);
-    CoopContinueButtonText();
+    if (!std::exchange(offersRun_, GameData::canContinueLastGame)) CoopContinueButtonText();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
@@ -133,11 +134,12 @@ void MainPanel::StartRun() {
 void MainPanel::ContinueButton() {
     Ref<GameData> profile = GameData::FindInstance();
     if (!GameData::canContinueLastGame || !profile->AcceptStoredRun()) return;
-    if (IsOnlineSessionStored()) {
+    const StoredRun run = StoredRun::Look();
+    if (run.isOnline) {
         if (Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
         isOnTop = false;
         proceedWithCoop(true, true);
-    } else if (!profile->jsonSavedPlayer2.empty()) {
+    } else if (run.isForTwo) {
         if (Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
         LeaveTo(Panel::AddPlayer);
     } else {
@@ -169,21 +171,17 @@ void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
     screens.DeskPanel()->DestoryPuppets();
     Menu().DeactivateBackground();
-    screens.PlayGamePanel()->comicNumber = World::FindInstance()->worldIndex;
+    screens.PlayGamePanel()->comicNumber = StoredRun::Look().comic;
     screens.PlayGamePanel()->Object().SetActive(true);
 }
 
-bool MainPanel::IsOnlineSessionStored() {
-    return GameData::FindInstance()->jsonSavedSession.find("\"isOnlineSession\":true") != std::string::npos;
-}
-
 void MainPanel::CoopContinueButtonText() {
-    if (buttons.empty() || !buttons[0]->Object().IsActive()) return;
-    bool isForTwo = !GameData::FindInstance()->jsonSavedPlayer2.empty();
-    Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(true);
-    std::string key = IsOnlineSessionStored() ? "MainMenu.MainPanel.HostContinue"
-                      : isForTwo              ? "MainMenu.MainPanel.CoopContinue"
-                                              : "MainMenu.MainPanel.Continue";
+    if (!GameData::canContinueLastGame) return;
+    const StoredRun run = StoredRun::Look();
+    const Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(true);
+    const std::string key = run.isOnline   ? "MainMenu.MainPanel.HostContinue"
+                            : run.isForTwo ? "MainMenu.MainPanel.CoopContinue"
+                                           : "MainMenu.MainPanel.Continue";
     if (key == label->localizedKey) return;
     label->localizedKey = key;
     label->UpdateText();

@@ -32,7 +32,6 @@ public:
 
     void proceedWithCoop(bool online, bool isGoingToContinue);
     static void ContinueSavedGame(const Ref<SceneObject>& fromObject);
-    static bool IsOnlineSessionStored();
     static bool IsPlayerNew(); // has hardly played, and was never asked how hard the game should be
     void CoopContinueButtonText();
     void StartRun(); // with all heroes that have joined
@@ -49,4 +48,6 @@ private:
     void LeaveTo(MainMenu::Panel where);
     void ShowButtons();
     void KeepSelection();
+
+    bool offersRun_ = false; // the first button is there, and says what it goes on with
 };

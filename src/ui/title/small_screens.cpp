@@ -1,6 +1,7 @@
 // The screens off the title that only show a text and a button or two.
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
+#include "core/run/stored_run.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -46,7 +47,7 @@ public:
     }
     void ContinueButton() {
         GameData& data = *GameData::FindInstance();
-        if (GameData::canContinueLastGame && !data.jsonSavedPlayer2.empty() && data.AcceptStoredRun())
+        if (GameData::canContinueLastGame && StoredRun::Look().isForTwo && data.AcceptStoredRun())
             MainPanel::ContinueSavedGame(Object());
     }
     OPERATIONS(ResetProgressAndAddPlayerMenu, ContinueButton)

@@ -20,8 +20,9 @@ void Highlight(const SceneObject& object) {
 }
 }
 
+// Keys can't leave a button that they don't reach, so the mouse doesn't bring them there either.
 void ButtonHighlightFix::PointerEntered(const Pointer&) {
-    if (Ref<EventSystem> events = EventSystem::Current()) events->Select(Object());
+    if (GetComponent<Selectable>()->navigation != Selectable::Navigation::None) GetComponent<Selectable>()->Select();
 }
 
 void ButtonHighlightFix::Deselected() {

@@ -270,12 +270,11 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
         each->playerWeaponController->teleportBlockshooting = kHoldFire;
     }
     ComboSystem::RefreshCombos();
-    --run.player->teleportUsagesCounter; // the heroes share these charges, whoever lives
-    HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
-
-    page.enteredEntranceWorldPosition = entranceWorldPosition;
-    page.LoadLevel(targetLevel);
-    page.OnEnterLevel();
+    page.GoTo(targetLevel, [&] {
+        --run.player->teleportUsagesCounter; // the heroes share these charges, whoever lives
+        HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
+        page.enteredEntranceWorldPosition = entranceWorldPosition;
+    });
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
     // The end of the pause must not bring back the speed from before it: heroes who come through a floor need theirs.
     for (const Hero& each : run.activePlayers) each->velocityWhenPaused = each->thisRigidbody->velocity;

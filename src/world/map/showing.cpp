@@ -35,15 +35,6 @@ struct LayerPlacement {
 constexpr LayerPlacement kTutorialLayers{{1, 1, 1}, {0, 150}}, kComicLayers{{3.5f, 3.5f, 1.2f}, {850.6f, 241.9f}},
     kEpilogueLayers{{1.5f, 1.5f, 1}, {-53, -142}};
 
-// Returns the last living hero who holds one of the actions; none when nobody does.
-WorldMap::Hero WhoHolds(std::initializer_list<ActionKey> actions) {
-    WorldMap::Hero holder;
-    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers)
-        for (const ActionKey& action : actions)
-            if (hero->controller && hero->controller->IsHeld(action)) holder = hero;
-    return holder;
-}
-
 bool IsUp(const Ref<Component>& panel) {
     return panel && panel->IsEnabled() && panel->Object().IsActive();
 }
@@ -78,26 +69,28 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// A tap opens the map until the next tap; a long press shows it as long as it lasts. Returns whether a key is held.
+// A tap opens the map until the next tap; a long press shows it as long as it lasts. A pad has a second button, which
+// shows it only while held, and which can be switched off. Returns whether a key is held.
 bool WorldMap::ReadMapKeys() {
-    const GameOptions& options = *GameOptions::FindInstance();
-    const Hero peeker = options.isUsingPad ? WhoHolds({"QuickViewMap"}) : nullptr;
-    const Hero holder = peeker ? peeker : WhoHolds({"ShowMap", "QuickViewMap"});
+    Hero holder, peeker;
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        if (!hero->controller) continue;
+        const bool isQuick = hero->controller->IsHeld("QuickViewMap");
+        if (isQuick && IsSteeredByPad(hero) && GameOptions::FindInstance()->leftStickMapEnabled) peeker = hero;
+        if (hero->controller->IsHeld("ShowMap") || (isQuick && !IsSteeredByPad(hero))) holder = hero;
+    }
     if (holder && !wasShowMapInput) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
     }
     if (!holder && showMapTimer > kLongestTap) showMap = false;
-    if (const Ref<InputPlayer> keys = ControllingHero()->controller; keys && keys->WasPressed("Cancel"))
-        showMap = false;
+    if (GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel")) showMap = false;
     showMapTimer = holder ? showMapTimer + Time::UnscaledDelta() : 0;
 
-    if (options.leftStickMapEnabled && (peeker || wasQuickViewMapInput)) {
-        showMap = bool(peeker);
-        if (peeker) activePlayerIdx = peeker->playerIndex;
-    }
+    if (peeker || wasQuickViewMapInput) showMap = bool(peeker);
+    if (peeker) activePlayerIdx = peeker->playerIndex;
     wasQuickViewMapInput = bool(peeker);
-    return bool(holder);
+    return holder || peeker;
 }
 
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {

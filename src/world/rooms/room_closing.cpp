@@ -81,7 +81,8 @@ void RoomClosing::Update() {
 void RoomClosing::Close() {
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
-    const bool catches = epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room);
+    // Only what is drawn in pencil catches: a shaman may shut a room whose trap still waits.
+    const bool catches = sketchBlockade && (epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room));
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
     closestEntrance = nullptr;
     for (const Ref<LevelEntrance>& entrance : levelEntrances) {

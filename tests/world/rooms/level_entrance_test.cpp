@@ -226,6 +226,13 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
     }
 }
 
+TEST_F(EntranceTest, AFightAlsoForbidsTravelInARoomWhoseTrapStillWaits) {
+    Room().isSketchTrapLevel = true;
+    SceneObject::Make("Fight")->AddComponent<RoomClosing>();
+    game.Frames(2);
+    EXPECT_TRUE(Room().hasBlockedEnterances);
+}
+
 TEST_F(EntranceTest, ARoomOfTheEpiloguePullsTheHeroInAndOpensWhenItsEnemiesAreDead) {
     const Ref<LevelEntrance> way = FindWay(Direction::Right);
     const World::Room here = world->currentLevel;

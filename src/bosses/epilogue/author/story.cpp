@@ -204,7 +204,7 @@ void Author::StateCutscene::OnLeave(State*) {
 }
 
 void Author::StateEnd::OnEnter(State*) {
-    machine.isDefeated = true;
+    machine.isDefeated = SessionData::FindInstance()->isLastBossBeaten = true;
     delay = machine.onEndDestructionDelay;
     machine.animator->Rebind();
     machine.animator->SetTrigger("Dead");
