@@ -96,16 +96,16 @@ void RequestGameStateMessage::Process() {
 void RequestGameStateMessage::SayWhatHostIsDoing() {
     using enum GameMaster::GameState;
     if (Time::Frame() % kNewsEvery != 0) return;
+    GameMaster::GameState state = GameMaster::gm->GetGameState();
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isPlaying = room && GameMaster::gm->GetGameState() == Gameplay;
+    const bool isPlaying = room && state == Gameplay;
     const bool isPaused = isPlaying && Time::Scale() == 0 && GameData::CanSaveAndQuit();
-    GameStateMessage& state = GameStateMessage::instance();
-    state.GameMasterGameState = int(!isPlaying || isPaused                     ? GameMaster::gm->GetGameState()
-                                    : room->HasBoss() || room->isMainBossLevel ? BossFight
-                                                                               : SpecialEvent);
+    if (isPlaying && !isPaused) state = room->HasBoss() || room->isMainBossLevel ? BossFight : SpecialEvent;
+
     bool& isSilent = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
     isSilent = false; // nothing else goes out before the run
-    state.Write();
+    GameStateMessage::instance().GameMasterGameState = int(state);
+    GameStateMessage::instance().Write();
     GamePauseMessage::Send(isPaused);
     isSilent = true;
 }

@@ -6,7 +6,6 @@ class DamageableObjectEnemy;
 class HealthBar;
 class InteractableItem;
 class LevelEntrance;
-class Text;
 class WaveSystemSpawnPoint;
 
 // Turns a room into a pencil sketch, closes it, and sends waves of enemies until enough of them are dead.
@@ -48,10 +47,6 @@ public:
     void Start() override;
     void Enabled() override;
     void Update() override;
-    void Disabled() override { HideBar(); }
-
-protected:
-    static Text& NameOnBar(); // of the boss whose bar the trap borrows
 
 private:
     // The set-up: sketch_level_trap_setup.cpp
@@ -69,7 +64,6 @@ private:
     void SendWave();
     static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
     void ShowBar();
-    void HideBar() const;
     Routine DisableAfterTime(float time);
     void DisableSketchTrap();
     void ShowReward() const;

@@ -1,6 +1,7 @@
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
 #include "enemies/orbits/circular_movement.h"
+#include "engine/engine.h"
 #include "engine/physics/collider.h"
 #include "watched_fight.h"
 
@@ -133,6 +134,22 @@ TEST(Duchess, SheCallsHerGnatsWhenWoundedAndTakesThemAlongInDeath) {
     EXPECT_EQ(gnats(), 3);
     KillPart(*fight.boss->Body(), fight);
     EXPECT_EQ(gnats(), 0);
+}
+
+// On this place depends whether her next shots come out on this side of the hero or in the rock behind him.
+TEST(Duchess, SheEndsAChargeAtTheSamePlaceAtAnyFrameRate) {
+    std::vector<float> places;
+    for (const float framesPerSecond : {30.f, 60.f, 144.f}) {
+        WatchedFight fight(DamageSource::W03WaspBoss);
+        fight.NextAttack();
+        const auto& states = fight.boss->GetStates();
+        fight.boss->Shift(*states[2]);
+        do Engine::Frame(1 / framesPerSecond);
+        while (fight.boss->CurrentState() == states[2]);
+        places.push_back(fight.boss->Position().x);
+        EXPECT_LT(std::abs(places.back() - fight.hero->Position().x), 3);
+        EXPECT_NEAR(places.back(), places.front(), 0.1f) << framesPerSecond;
+    }
 }
 
 TEST(Leftover, ItStrikesAHeroWhoIsCloseAndCannotBeHitWhileItTeleports) {

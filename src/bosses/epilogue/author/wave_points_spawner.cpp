@@ -1,7 +1,6 @@
 #include "bosses/epilogue/author/wave_points_spawner.h"
 
 #include "coop/torvex_multiplayer.h"
-#include "engine/ui/text.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 
 void MrScrivoWavePointsSpawner::Spawn() {
@@ -18,11 +17,5 @@ void MrScrivoWavePointsSpawner::Enabled() {
     isBeingDisabled = false;
     numberOfEnemies = trapEnemies;
     alreadyKilledEnemies = 0; // the bar counts each set from full
-    bossOnBar_ = std::exchange(NameOnBar().text, "");
-}
-
-void MrScrivoWavePointsSpawner::Disabled() {
-    SketchLevelTrap::Disabled();
-    NameOnBar().text = bossOnBar_;
 }
 COMPONENT(MrScrivoWavePointsSpawner)

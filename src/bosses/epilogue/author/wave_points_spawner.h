@@ -9,8 +9,4 @@ public:
 
     void Start() override {}
     void Enabled() override;
-    void Disabled() override;
-
-private:
-    std::string bossOnBar_; // his name, while the bar counts the waves
 };
