@@ -17,8 +17,8 @@
 #include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
-#include "engine/memory.h"
 #include "engine/render/camera.h"
+#include "engine/render/kept_picture.h"
 #include "engine/render/sprite.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -202,8 +202,9 @@ bool CommonElementsLoader::IsLogoDone() const {
 void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
-        if (isMainMenu) Memory::ReturnUnused();
         HideScreenOf(loadingProgressImage);
+        AssetBundleLoader& bundles = *AssetBundleLoader::instance;
+        if (isMainMenu) bundles.StartRoutine(bundles.LoadMenus());
         SetEnabled(false);
         return;
     }
@@ -221,7 +222,8 @@ void CommonElementsLoader::ActivateWhenReady() {
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
     wasPersistentElementsLoadingFinished = true;
-    disableLoadingCanvas = 7; // until the title has taken over
+    disableLoadingCanvas = 7; // until the title has taken over; nobody sees it before
+    Renderer::KeepPicture(disableLoadingCanvas);
     Init();
 }
 
