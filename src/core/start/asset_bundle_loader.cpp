@@ -6,8 +6,6 @@
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/log.h"
-#include "engine/memory.h"
-#include "engine/render/kept_picture.h"
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
 
@@ -101,17 +99,6 @@ Routine AssetBundleLoader::LoadInitialAssets(bool async) {
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
     Bundles::Open(Folder() + atlasBundles.at(0).name);
     initialLoadingProgress = 1;
-}
-
-// What the title leads to is read while the player looks at it. Everything else waits for the first page.
-Routine AssetBundleLoader::LoadMenus() {
-    do {
-        co_await EndOfFrame();
-    } while (!Renderer::IsPictureWhole());
-    Log("The title stands");
-    Atlases::Unload("loadingatlases.splash");
-    Memory::ReturnUnused();
-    Atlases::Load("core.menus");
 }
 
 // The size of a window can change at any time.

@@ -28,7 +28,6 @@ public:
 
     void Initialize(const Ref<BuildVersion>& buildVersion);
     Routine LoadInitialAssets(bool async);
-    Routine LoadMenus();                  // begins once the title stands
     void SetCurrentWorld(int worldIndex); // closes the world that was open before
     bool CanDrawWorld() const;            // in colour: the sketches may come later
 

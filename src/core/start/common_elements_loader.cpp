@@ -17,6 +17,7 @@
 #include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
+#include "engine/memory.h"
 #include "engine/render/camera.h"
 #include "engine/render/kept_picture.h"
 #include "engine/render/sprite.h"
@@ -85,6 +86,17 @@ void AddScene(std::string_view name) {
 
 void HideScreenOf(const Ref<Image>& bar) {
     if (bar) bar->Object().Root()->SetActive(false);
+}
+
+// What the title leads to is read while the player looks at it. Everything else waits for the first page.
+Routine LoadMenus() {
+    do {
+        co_await EndOfFrame();
+    } while (!Renderer::IsPictureWhole());
+    Log("The title stands");
+    Atlases::Unload("loadingatlases.splash");
+    Memory::ReturnUnused();
+    Atlases::Load("core.menus");
 }
 
 // Returns the next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
@@ -203,8 +215,7 @@ void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
         HideScreenOf(loadingProgressImage);
-        AssetBundleLoader& bundles = *AssetBundleLoader::instance;
-        if (isMainMenu) bundles.StartRoutine(bundles.LoadMenus());
+        if (isMainMenu) AssetBundleLoader::instance->StartRoutine(LoadMenus());
         SetEnabled(false);
         return;
     }
