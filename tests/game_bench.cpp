@@ -10,6 +10,7 @@
 #include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "engine/ui/reading_time.h"
 #include "progression/tutorial.h"
 #include "world/world.h"
 
@@ -111,7 +112,14 @@ void GameBench::Hold(const std::string& action, float amount, int player) {
     std::erase(held_, action);
     if (amount != 0) held_.push_back(action);
 }
+void GameBench::Read() {
+    Until([] { return !ReadingTime::IsRunning(); });
+}
 void GameBench::Press(const std::string& action, int player) {
+    Read();
+    Tap(action, player);
+}
+void GameBench::Tap(const std::string& action, int player) {
     Input::Player(player).Push(action, 1);
     Input::Player(player).Push(action, 0);
 }

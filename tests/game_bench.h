@@ -47,7 +47,10 @@ public:
     // Actions count from the next frame on.
     void Hold(const std::string& action, float amount = 1, int player = 0);
     void Release(const std::string& action, int player = 0) { Hold(action, 0, player); }
-    void Press(const std::string& action, int player = 0);         // for one frame
+    void Read(); // until what has just opened takes presses
+    // Both are for one frame. Press reads first.
+    void Press(const std::string& action, int player = 0);
+    void Tap(const std::string& action, int player = 0);
     const std::vector<std::string>& Held() const { return held_; } // by the first player
 
     static constexpr float kFrame = 1 / 60.f;

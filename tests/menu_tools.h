@@ -35,6 +35,7 @@ inline void OpenTab(GameBench& game, HandbookPanel::Page page) {
 
 // 0 is the left button, 1 the right one.
 inline void Click(GameBench& game, Vec2 place, int button = 0) {
+    game.Read();
     Hands::MoveMouse(place);
     for (const bool isDown : {false, true, false}) {
         Hands::SetMouse(button, isDown);

@@ -34,7 +34,8 @@ struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
     int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, page = 0, saveAfter = 0, kickAfter = 0,
         speed = 0, interruptions = 0;
-    bool help = false, roomServer = false, selfPlay = false, mortal = false, developer = false, spiderPaths = false;
+    bool help = false, roomServer = false, selfPlay = false, mortal = false, hasty = false, developer = false,
+         spiderPaths = false;
     bool host = false, join = false, isForTwo = false;
 
     bool PlaysTogether() const { return selfPlay && (host || join); }
@@ -61,6 +62,8 @@ constexpr Option kOptions[] = {
     {"--mode", "NAME", "  ... in that mode, Easy to RhythmBased", &Settings::mode},
     {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
+    {"--hasty", nullptr, "  ... and tap jump and Enter until a new page was seen for a second", nullptr, nullptr,
+     &Settings::hasty},
     {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
      &Settings::saveAfter},
     {"--interrupt", "N", "  ... and break it off N times, in many ways; those that end the program want --saves",
@@ -120,11 +123,12 @@ std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
 // Throws when options don't go together.
 void Check(const Settings& settings) {
     const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
-                                 settings.saveAfter || settings.interruptions || settings.isForTwo ||
+                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo ||
                                  !settings.mode.empty();
     if (isAboutSelfPlay && !settings.selfPlay)
-        throw GameError("--pages, --book, --page, --mode, --for-two, --mortal, --save-after and --interrupt go with "
-                        "--self-play.");
+        throw GameError(
+            "--pages, --book, --page, --mode, --for-two, --mortal, --hasty, --save-after and --interrupt go with "
+            "--self-play.");
     ModeNamed(settings.mode);
     if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.kickAfter && !(settings.selfPlay && settings.host))
@@ -257,6 +261,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
          .book = std::max(1, settings.book),
          .page = settings.page,
          .isMortal = settings.mortal,
+         .isHasty = settings.hasty,
          .staysInRoom = !settings.room.empty() && !settings.pages,
          .saveAfter = settings.saveAfter,
          .isForTwo = settings.isForTwo,

@@ -24,6 +24,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/reading_time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
 #include "presentation/camera/camera_controller.h"
@@ -215,7 +216,8 @@ bool GameMaster::GetButton(ActionKey action) {
 }
 bool GameMaster::GetButtonDown(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
-    return player && player->WasPressed(action);
+    const bool isTooEarly = ReadingTime::IsRunning() && action.index == ActionKey("Submit").index;
+    return player && player->WasPressed(action) && !isTooEarly;
 }
 bool GameMaster::GetButtonUp(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();

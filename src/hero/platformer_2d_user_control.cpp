@@ -22,7 +22,7 @@
 #include "npcs/inventory.h"
 #include "progression/tutorial_ui.h"
 #include "ui/items/items_compare_ui.h"
-#include "ui/panels/pause_menu_panel.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -49,9 +49,9 @@ bool IsMapOpen() {
     const Ref<WorldMap> map = Map();
     return map && map->canvas && map->canvas->IsEnabled();
 }
-bool IsPauseMenuOpen() {
+bool IsMenuOpen() {
     const Ref<UIRoot> screens = UIRoot::Get();
-    const Ref<PauseMenuPanel> menu = screens ? screens->PauseMenuPanel() : nullptr;
+    const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     return menu && menu->IsActiveAndEnabled();
 }
 
@@ -127,7 +127,7 @@ void Platformer2DUserControl::LateUpdate() {
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
 void Platformer2DUserControl::ReadWeaponSwap() {
     const int slot = character->playerWeaponController->chosenSlot;
-    const bool isPressed = character->controller->WasPressed(kSwapWeapons) && !IsPauseMenuOpen() && !IsMapOpen();
+    const bool isPressed = character->controller->WasPressed(kSwapWeapons) && !IsMenuOpen() && !IsMapOpen();
     const bool hasPeerSwapped = !character->isLocalPlayer && slot != (playerInput.usedWeaponSlot ? kSecondSlot : 1);
     if (isPressed || hasPeerSwapped) SwapWeapon(isPressed);
     if (character->isLocalPlayer)

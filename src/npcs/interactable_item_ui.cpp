@@ -20,6 +20,7 @@
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
@@ -77,6 +78,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
+    GetComponent<ReadingTime>()->SetEnabled(OpensUnasked());
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
@@ -90,6 +92,11 @@ void InteractableItemUI::Enabled() {
     AssignSoundsOnButtonAction();
     wasControlPassedOn = wasAutoAccepted = isClosing = false;
     timeIsVisible = 0;
+}
+
+// The page's end opens the rewards that are left. Else a hero has pressed the use key, and is quick.
+bool InteractableItemUI::OpensUnasked() const {
+    return World::FindInstance()->waitingForRewardsCollection;
 }
 
 void InteractableItemUI::Disabled() {

@@ -4,6 +4,7 @@
 #include "hero/crosshair.h"
 #include "hero/powers/hand_over.h"
 #include "presentation/sound/rhythm_based_time.h"
+#include "ui/panels/main_menu.h"
 
 namespace {
 using WeaponHandTest = GunTest;
@@ -96,6 +97,21 @@ TEST_F(WeaponHandTest, TheOtherGunNeedNotWaitForAReload) {
     hands->SwapWeapon();
     game.Hold("Fire1");
     EXPECT_FALSE(Watch(0.1f).empty());
+}
+
+TEST_F(WeaponHandTest, NoScreenOfThePauseMenuSwapsTheGuns) {
+    using Panel = MainMenu::Panel;
+    const Ref<Firearm> inHand = hands->firearms.at(0), other = Make("SMG");
+    other->Object().SetActive(false);
+    hands->firearmsInBackpack = {other};
+    game.Press("Pause");
+    game.Seconds(0.3f);
+    for (const Panel screen : {Panel::Pause, Panel::Options, Panel::Controls, Panel::Stats}) {
+        Menu().GoToPanel(screen, Panel::Pause, Menu().currentPanelObject);
+        game.Press("Swap Weapons");
+        game.Frames(2);
+        EXPECT_EQ(hands->firearms.at(0), inHand) << NameOf(screen);
+    }
 }
 
 TEST_F(WeaponHandTest, ASeriesThatHasBegunEndsAndNoOtherFollows) {

@@ -8,7 +8,6 @@
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
-#include "ui/panels/add_player_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -100,7 +99,7 @@ TEST_F(ControllersTest, EachDeviceSteersOneHeroHoweverTheyAreSwapped) {
         push(opener, Key::X, "X", false);
         UIRoot::Get()->PauseMenuPanel()->ReassignControllersButton();
         ASSERT_EQ(menu.GetActualPanel(), MainMenu::Panel::AddPlayer);
-        UIRoot::Get()->AddPlayerPanel()->inputBlockTime = 1;
+        game.Read();
         push(taken, Key::X, "X", true);
         push(taken, Key::X, "X", false);
         if (menu.GetActualPanel() != MainMenu::Panel::None) UIRoot::Get()->PauseMenuPanel()->Continue(true);

@@ -15,6 +15,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
 #include "engine/ui/toggle.h"
@@ -401,6 +402,34 @@ TEST_F(UiTest, APressActsInOneScreenOnly) {
     Hands::SetKey(Key::Return, true);
     Frame();
     EXPECT_EQ(Take(), Heard{"bought"});
+}
+
+TEST_F(UiTest, AScreenThatMustBeReadTakesOnlyPressesThatBeganLater) {
+    const Ref<Button> yes = Make<Button>("yes", {100, 100}, {80, 40});
+    yes->clicked.Add(*yes, [] { heard.push_back("yes"); });
+    yes->Object().AddComponent<ReadingTime>()->seconds = 0.3f;
+    Time::SetScale(0);
+    Hands::MoveMouse({100, 100});
+    using Finger = Hands::Finger;
+    const std::pair<const char*, void (*)(bool)> devices[] = {
+        {"key", [](bool isDown) { Hands::SetKey(Key::Return, isDown); }},
+        {"mouse", [](bool isDown) { Hands::SetMouse(0, isDown); }},
+        {"finger", [](bool isDown) {
+             Hands::Touch(1, isDown ? Finger::Down : Finger::Up, {100, 100});
+         }}};
+    for (const auto& [device, set] : devices) {
+        yes->Object().SetActive(false);
+        yes->Object().SetActive(true);
+        yes->Select();
+        for (const int frames : {2, 2, 2, 10, 2}) { // the fourth begins too early and ends late enough
+            EXPECT_EQ(Take(), Heard{}) << device;
+            set(true);
+            Frame(frames);
+            set(false);
+            Frame();
+        }
+        EXPECT_EQ(Take(), Heard{"yes"}) << device;
+    }
 }
 
 TEST_F(UiTest, OneSelectionAndNoneOfWhatIsHidden) {

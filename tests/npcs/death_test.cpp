@@ -32,7 +32,7 @@ TEST_F(BargainTest, AnItemBringsTheHeroBackOnce) {
     World::FindInstance()->worldIndex = kEpilogue; // where Death makes no bargains
     for (const auto& [item, health] : {std::pair{"Ankh", full}, {"PhoenixFeather", full + 7}, {"CallingCard", full}}) {
         FallWith(Hero(), item);
-        game.Press("Submit"); // a late jump
+        game.Tap("Submit"); // a late jump
         game.Frames(5);
         EXPECT_EQ(Time::Scale(), 0) << item;
         Confirm();

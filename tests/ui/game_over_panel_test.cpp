@@ -3,6 +3,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -155,6 +156,22 @@ TEST_F(RunEndTest, ANewPlayerWithASkillPointIsSentToTheSkills) {
     game.Press("HorizontalMenu");
     game.Frames(3);
     EXPECT_TRUE(EventSystem::Current()->Selected());
+}
+
+TEST_F(RunEndTest, WhoStillTapsSeesTheLastPageAndLeavesItWithOnePress) {
+    const auto isLeaving = [] { return GameOptions::FindInstance()->blockInput; };
+    for (const Ref<GameOverPanel>& page : {UIRoot::Get()->endGameGameoverPanel, panel}) {
+        page->Object().SetActive(true);
+        for (int taps = 0; taps < 6; ++taps) {
+            game.Tap("Submit");
+            game.Seconds(0.17f);
+            ASSERT_FALSE(isLeaving()) << page->isEndGamePanel << taps;
+        }
+        if (page != panel) page->Object().SetActive(false);
+    }
+    game.Press("Submit");
+    game.Frames(2);
+    EXPECT_TRUE(isLeaving());
 }
 
 TEST_F(RunEndTest, CompletingTheGameIsRecordedAndAnnouncedOnce) {

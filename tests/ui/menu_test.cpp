@@ -75,6 +75,7 @@ protected:
         game.Frames(2);
     }
     void Choose(Device device, const Ref<SceneObject>& button) {
+        game.Read();
         if (device >= Mouse) return PointAt(device, button->GetComponent<UiRect>()->Bounds().Center());
         for (int steps = 0; Selected() != button && steps < 12; ++steps) {
             if (device == Keys) Push(device, Key::Down, "");
@@ -258,8 +259,8 @@ TEST_F(MenuTest, APauseEndsInTheGameOrOnTheTitle) {
     ASSERT_TRUE(IsOpen(Panel::Pause));
     Choose(Keys, ButtonIn(Panel::Pause, "Quit"));
     game.Seconds(0.3f);
-    Push(Keys, Key::Return, ""); // Yes
-    GoBack(Keys);                // comes too late
+    Choose(Keys, ButtonIn(Panel::LoseProgress, "Yes"));
+    GoBack(Keys); // comes too late
     game.Seconds(1);
     EXPECT_EQ(Scenes::Active().name, "MainMenu");
     EXPECT_TRUE(IsOpen(Panel::Main));
@@ -418,7 +419,7 @@ TEST_F(MenuTest, ARunSurvivesTheOptionsAndIsContinuedAfterSaveAndQuit) {
     game.Seconds(0.3f);
     Choose(Keys, ButtonIn(Panel::Pause, "SaveAndQuit"));
     game.Seconds(0.3f);
-    Push(Keys, Key::Return, "");
+    Choose(Keys, ButtonIn(Panel::Quit, "Yes"));
     game.Seconds(1.5f);
     ASSERT_TRUE(IsOpen(Panel::Main));
     Choose(Keys, ButtonIn(Panel::Main, "Continue"));
@@ -475,9 +476,12 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(title->buttons[0]->Object().IsActive());
     EXPECT_EQ(title->buttons[1]->up, title->buttons[0]);
 
-    title->PlayButton();
-    game.Frames(2);
-    ASSERT_TRUE(IsOpen(Panel::LoseProgress));
+    title->buttons[1]->Select();
+    for (int presses = 0; presses < 2; ++presses) {
+        Push(Keys, Key::Return, "");
+        game.Seconds(0.4f);
+    }
+    ASSERT_TRUE(IsOpen(Panel::LoseProgress)) << "the second press was meant for the title";
     UIRoot::Get()->LoseProgressPanel()->NoButton();
     game.Frames(2);
     ASSERT_TRUE(IsOpen(Panel::Main));

@@ -30,6 +30,17 @@ TEST(ModesTest, ANewProfileIsAskedOnceAndNoAnswerStartsARun) {
     GameOptions::SetNoBloodMode(false);
 }
 
+TEST(ModesTest, WhoClosesTheGameBetweenTheFirstQuestionsIsAskedBothAgain) {
+    GameBench game;
+    MenuTools::OpenDesk(game, MenuTools::AsNewPlayer);
+    game.Press("Submit");
+    game.Seconds(0.4f);
+    ASSERT_FALSE(UIRoot::Get()->DeskPanel()->isOnTop); // the second question is open
+    game.Restart();
+    ASSERT_TRUE(game.Until([] { return UIRoot::Get() && !FindObject("LoadingScreen"); }, 20));
+    EXPECT_FALSE(GameData::FindInstance()->difficultyPanelShown);
+}
+
 TEST(ModesTest, OnlyModesThatAreEarnedCanBeChosen) {
     const struct {
         int completed;

@@ -134,7 +134,8 @@ TEST_F(PopupsTest, AFirstWinShowsTheBeatenBossesAndLeadsToTheEndOfTheBook) {
     screen.world = 1;
     screen.killedBoss = 4;
     screen.Object().SetActive(true);
-    Press("Submit");
+    game.Tap("Submit");
+    game.Seconds(0.2f);
     ASSERT_TRUE(screen.Object().IsActive()) << "that press was too early";
     for (const size_t slot : {0u, 1u, 2u}) {
         EXPECT_EQ(screen.bossImagesList[slot]->FindChild("Locked")->IsActive(), slot != 1);

@@ -144,7 +144,10 @@ TEST_F(WorldTest, RewardsAreOpenedBeforeThePageTurns) {
     EXPECT_EQ(TheWorld().worldSubIndex, 0);
     TheWorld().generalChallengeCompletedThisPage = true; // without a reward of its own, it must not hold the page
     game.Seconds(0.5f);
-    EXPECT_EQ(TheWorld().worldSubIndex, 0); // its window waits for a choice
+    game.Tap("Submit"); // a late jump
+    game.Seconds(0.5f);
+    EXPECT_EQ(TheWorld().worldSubIndex, 0);
+    EXPECT_TRUE(UIRoot::Get()->challengeRewardUi->Object().IsActive()); // it waits for a choice
     game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return TheWorld().worldSubIndex == 1; }));
     EXPECT_TRUE(SessionData::FindInstance()->activeChallengeRewards.empty());

@@ -11,6 +11,7 @@ struct SelfPlayOptions {
     int book = 1;                           // the comic that it opens, from 1
     int page = 0;                           // it turns over to that one at once, from 1; 0 for the first
     bool isMortal = false;                  // else it is healed, for it has more courage than skill
+    bool isHasty = false;                   // it taps on until it has seen a new page
     bool staysInRoom = false;               // it only wins the fight of the room that it starts in
     int saveAfter = 0;                      // seconds: then it saves and quits as soon as it may; 0 for never
     bool isForTwo = false;                  // it plays the second hero on the same device, too
@@ -34,6 +35,7 @@ struct Bot {
     bool isDone = false;       // with what the run was for
     int interruptionsLeft = 0; // one that is under way counts, too
     bool isPadAway = false;    // the second player's, who can't do anything without it
+    std::string missedPage;    // its class; a hasty player had no time to see it
 
     bool IsFriendPlaying() const; // on another device, while the own hero is dead or away
     bool IsLed() const;           // by the host, who lives

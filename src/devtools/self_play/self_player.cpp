@@ -120,10 +120,12 @@ void SelfPlayer::Play() {
         if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
     }
     if (bot_.IsFriendPlaying()) bot_.NoteProgress(); // his device notices when he is stuck
-    const std::string wrong = bot_.options.interruptions > 0 ? rules_.Check(bot_) : "";
+    const bool hasRules = bot_.options.interruptions > 0 || bot_.options.isHasty;
+    const std::string wrong = hasRules ? rules_.Check(bot_) : "";
     FollowRun();
     if (!wrong.empty()) Fail(wrong);
     if (!isOver_) RunErrands();
+    if (!bot_.missedPage.empty()) Fail("a page was gone before its player could see it: " + bot_.missedPage);
     // Any held button keeps time at full speed, on which the pilot's leaps count.
     if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     if (bot_.isPadAway && bot_.controls.Player() == 1) bot_.controls.Drop();

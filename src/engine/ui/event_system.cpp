@@ -3,6 +3,7 @@
 #include "engine/input/input.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/selectable.h"
 
 COMPONENT(EventSystem, Order{order::kEventSystem})
@@ -103,7 +104,8 @@ void EventSystem::ReadPointers() {
     for (const Touch& touch : Input::Touches()) {
         auto track = std::find_if(tracks_.begin(), tracks_.end(), [&](auto& t) { return t.finger == touch.finger; });
         if (track == tracks_.end()) {
-            if (!touch.began) continue; // it was put down before there was a menu
+            // It was put down before there was a menu, or before that could be read.
+            if (!touch.began || ReadingTime::IsRunning()) continue;
             track = tracks_.insert(track, Track{touch.finger});
         }
         Follow(*track, touch.position, touch.began, touch.ended);
@@ -126,7 +128,8 @@ void EventSystem::ReadPointers() {
         if (Input::Player(i).HasMouse()) (listens ? isOurs : isTaken) = true;
     }
     if (isTaken && !isOurs) return Hover(*mouse, {});
-    Follow(*mouse, Input::Pointer(), Input::WasMousePressed(0), Input::WasMouseReleased(0));
+    const bool isPressed = Input::WasMousePressed(0) && !ReadingTime::IsRunning();
+    Follow(*mouse, Input::Pointer(), isPressed, Input::WasMouseReleased(0));
 }
 
 void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool released) {
@@ -214,7 +217,7 @@ void EventSystem::Navigate() {
         const InputPlayer& player = Input::Player(index);
         Vec2 own{player.RawAxis(horizontal), player.RawAxis(vertical)};
         if (own.LengthSquared() > push.LengthSquared()) push = own;
-        submitted = submitted || player.WasPressed(submit);
+        submitted = submitted || (player.WasPressed(submit) && !ReadingTime::IsRunning());
     }
     const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
     if ((submitted || isPushed) && clickedAway_ && clickedAway_->IsActive()) {

@@ -3,7 +3,6 @@
 #include "coop/overlays/ui_coop_player_frame.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
@@ -11,10 +10,6 @@
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
-
-namespace {
-constexpr float kDeafAtFirst = 0.5f; // seconds: on a pad, a jump that comes too late would answer the window unread
-}
 
 void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
     player = hero;
@@ -25,21 +20,14 @@ void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
 
 void DeathWindow::Enabled() {
     InteractableItemUI::Enabled();
-    shownFor_ = 0;
-    acceptButton->interactable = false;
     GameplayTools::InGameUI(false, true, true);
     GameMaster::gm->Pause(UIRoot::Get()->Object());
     InteractableItem::AssignUIControl(DisplayedHero());
 }
 
-bool DeathWindow::TakesAnswers() const {
-    return IsOurs() && shownFor_ > kDeafAtFirst;
-}
-
 void DeathWindow::Update() {
     if (!SessionData::FindInstance()->TakesPart(player)) return InteractableItemUI::ExitUI(); // nobody answers for him
-    shownFor_ += Time::UnscaledDelta();
-    acceptButton->interactable = TakesAnswers();
+    acceptButton->interactable = IsOurs();
     InteractableItemUI::Update();
 }
 

@@ -21,8 +21,5 @@ public:
 
 protected:
     void ShowFor(const Ref<PlatformerCharacter2D>& hero);
-    bool TakesAnswers() const;
-
-private:
-    float shownFor_ = 0; // real seconds
+    bool OpensUnasked() const override { return true; }
 };

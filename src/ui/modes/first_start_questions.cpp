@@ -37,7 +37,6 @@ public:
 
     void OnClickSetDifficulty(int index) {
         GameData& data = *GameData::FindInstance();
-        data.difficultyPanelShown = true;
         data.gameMode = GameData::GameMode(index);
         if (data.gameMode == GameData::GameMode::Normal)
             GameOptions::FindInstance()->aimAssistMode =
@@ -56,7 +55,9 @@ public:
         GameOptions::SetNoBloodMode(index == 1);
         Object().SetActive(false);
         UIRoot::Get()->DeskPanel()->ShowChosenMode();
-        GameData::FindInstance()->Store(false, false);
+        GameData& data = *GameData::FindInstance();
+        data.difficultyPanelShown = true; // only now, for whoever closes the game in between is asked both again
+        data.Store(false, false);
     }
 };
 COMPONENT(ChooseGoreOnStartPanel)

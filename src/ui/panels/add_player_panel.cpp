@@ -5,7 +5,7 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
-#include "engine/time.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/main_panel.h"
@@ -15,12 +15,7 @@
 
 COMPONENT(AddPlayerPanel)
 
-namespace {
-constexpr float kBlocked = 0.4f; // seconds
-}
-
 void AddPlayerPanel::Opened() {
-    inputBlockTime = 0;
     controllerUsedText->SetActive(false);
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
     titleText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change" : "AddPlayerPanel.Title");
@@ -33,8 +28,7 @@ void AddPlayerPanel::Opened() {
 }
 
 void AddPlayerPanel::Update() {
-    inputBlockTime += Time::UnscaledDelta();
-    if (inputBlockTime <= kBlocked || GameOptions::FindInstance()->blockInput) return;
+    if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const auto pressed = Input::FindPressedElement();
     const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
     const bool isCancel = MainMenu::WasCancelPressed();

@@ -7,7 +7,6 @@ class Controller;
 // has joined already changes to that device.
 class AddPlayerPanel : public Component, public MenuScreen {
 public:
-    float inputBlockTime = 0;            // seconds since it opened, to ignore the press that opened it
     Ref<Controller> previouslyActivePad; // the first player's pad; none for keyboard, mouse and touch
     Ref<SceneObject> controllerUsedText; // says that the pad is already in use
     Ref<Text> titleText, taskText;

@@ -7,6 +7,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -41,7 +42,6 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
 
 void Popup::HoldInput() {
     holdsInput_ = true;
-    openedIn_ = Time::Frame();
     BlockScreensBehind(true);
 }
 
@@ -55,7 +55,7 @@ void Popup::PauseRun() {
 void Popup::LateUpdate() {
     if (!holdsInput_) return;
     BlockScreensBehind(true); // a fade that ends meanwhile lifts the block
-    if (Time::Frame() == openedIn_) return;
+    if (ReadingTime::IsRunning()) return;
     if (GameMaster::GetButtonDown("Submit") && acceptButton->Object().IsActive())
         acceptButton->Click();
     else if (GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape))

@@ -27,5 +27,4 @@ protected:
 
 private:
     bool holdsInput_ = false, isPaused_ = false;
-    int openedIn_ = 0; // frame
 };

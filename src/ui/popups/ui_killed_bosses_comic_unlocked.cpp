@@ -7,7 +7,7 @@
 #include "core/start/common_elements_loader.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/time.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -23,8 +23,6 @@
 COMPONENT(UIKilledBossesComicUnlocked)
 
 namespace {
-constexpr float kShownAtLeast = 1.25f; // seconds: the press that took the boss's reward must not close it
-
 bool IsAboveDesk() {
     return UIRoot::Get()->DeskPanel()->Object().IsActive();
 }
@@ -38,7 +36,7 @@ void UIKilledBossesComicUnlocked::Enabled() {
         GameplayTools::InGameUI(false);
         Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
     }
-    timeActive = 0;
+    GetComponent<ReadingTime>()->SetEnabled(!IsAboveDesk());
     for (int slot = 0; slot < ssize(bossImagesList); ++slot) ShowBoss(slot);
     infoText->localizedKey = InfoKey();
     infoText->UpdateText();
@@ -67,7 +65,7 @@ const char* UIKilledBossesComicUnlocked::InfoKey() const {
 }
 
 void UIKilledBossesComicUnlocked::Update() {
-    timeActive += Time::UnscaledDelta();
+    if (ReadingTime::IsRunning()) return;
     if (MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading)
         OnSubmit();
 }
@@ -78,7 +76,6 @@ void UIKilledBossesComicUnlocked::OnSubmit() {
         desk.SetComicToFirst();
         desk.ShowChosenMode();
     } else {
-        if (timeActive <= kShownAtLeast) return;
         Cutscene::HidePrompts();
         Hud()->endWorldCutscene->SetActive(true);
         GameMaster::gm->Pause(UIRoot::Get()->Object());

@@ -9,9 +9,8 @@ class UIKilledBossesComicUnlocked : public Component {
 public:
     std::vector<Ref<SceneObject>> bossImagesList; // a panel for each main boss
     Ref<LocalizedTextLabel> infoText;
-    int world = 0;        // the book, from 0
-    int killedBoss = -1;  // the main boss that has just died for the first time, counted through all books
-    float timeActive = 0; // seconds
+    int world = 0;       // the book, from 0
+    int killedBoss = -1; // the main boss that has just died for the first time, counted through all books
     FIELDS(bossImagesList, infoText)
     NEEDS("bossImagesList children: Boss Locked Name", "bossImagesList parameters: Show")
 

@@ -1,0 +1,22 @@
+#include "engine/ui/reading_time.h"
+
+#include "engine/time.h"
+
+COMPONENT(ReadingTime)
+
+namespace {
+std::vector<const ReadingTime*> liveReadingTimes;
+}
+
+void ReadingTime::GoLive() {
+    ends_ = Time::Now() + seconds;
+    liveReadingTimes.push_back(this);
+}
+
+void ReadingTime::GoDark() {
+    std::erase(liveReadingTimes, this);
+}
+
+bool ReadingTime::IsRunning() {
+    return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->ends_; });
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/objects/component.h"
+
+// For a screen that opens unasked, or asks about a loss: until it could be read, Submit and clicks are dropped
+// everywhere. Whoever presses that early means what was there before.
+class ReadingTime : public Component {
+public:
+    float seconds = 0.6f; // real time since the screen was shown, however often it is pressed meanwhile
+    FIELDS(seconds)
+
+    static bool IsRunning(); // on any screen that is shown
+
+protected:
+    void GoLive() override;
+    void GoDark() override;
+
+private:
+    double ends_ = 0;
+};
