@@ -106,8 +106,7 @@ Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     const auto changeUnlessOver = [changeRooms = std::move(changeRooms)] {
         if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
     };
-    if (CurrentRoom() == room)
-        World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, Color()));
+    if (CurrentRoom() == room) World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, Color()));
 }
 
 void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {
