@@ -9,6 +9,7 @@ public:
     void ClickContinue() { waitingForKeyPress = false; }
 
     void Update() override;
+    void Disabled() override { MoveDrawings(true); } // the game may have gone to the title while they stood still
 
 private:
     void BeginLoading();

@@ -4,6 +4,9 @@
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
+#include "core/time_manager.h"
+#include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
@@ -12,6 +15,7 @@
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_tools.h"
+#include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
@@ -160,6 +164,35 @@ TEST_F(GameOverTest, ARunBeginsAfterOneThatWasLeftWhileItsPageTurned) {
     GameMaster::gm->ForceQuitToMainMenu();
     game.Seconds(1);
     EXPECT_TRUE(RunTools::TheWorld().canStartLoading);
+
+    game.StartRun(0, 0);
+    RunTools::LeavePage(game);
+    game.Frames(2);
+    ASSERT_TRUE(game.Until([] { return RunTools::TheWorld().canStartLoading; }));
+    const Ref<Animator> drawings = Hud()->openNextPageCutscene->FindChild("Gfx")->GetComponent<Animator>();
+    EXPECT_FALSE(drawings->IsEnabled());
+    GameMaster::gm->ForceQuitToMainMenu();
+    EXPECT_TRUE(drawings->IsEnabled());
+}
+
+TEST_F(GameOverTest, NothingThatARunHadBegunGoesOnInTheNext) {
+    game.StartRun(0, 0);
+    bool hasArrived = false;
+    RunTools::TheWorld().StartRoutine(
+        GameplayTools::FadeOutAndInvokeMethod([&hasArrived] { hasArrived = true; }, Color()));
+    GameMaster::gm->timeManager->SetBossKillTime(0.2f, 3);
+    PlatformerCharacter2D& hero = *session->player;
+    hero.externalHitVelocity = {16, 0};
+    hero.timeSinceWasHit = 0;
+    GameMaster::gm->ForceQuitToMainMenu();
+    game.Seconds(1);
+    EXPECT_FALSE(hasArrived || GameOptions::FindInstance()->blockInput);
+
+    game.StartRun(0, 0);
+    const float x = hero.Position().x;
+    game.Frames(10);
+    EXPECT_EQ(hero.Position().x, x);
+    EXPECT_EQ(Time::Scale(), 1);
 }
 
 TEST_F(GameOverTest, NothingIsLeftOfRunsThatEnded) {

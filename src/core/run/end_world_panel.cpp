@@ -177,6 +177,7 @@ void EndWorldPanel::Close() {
 }
 
 void EndWorldPanel::Disabled() {
+    MoveDrawings(true);
     PuppetView::DestroyAll(puppets);
 }
 

@@ -29,6 +29,7 @@
 #include "progression/text_cloud.h"
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
+#include "ui/hud/boss_ui.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -83,6 +84,8 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
     hero.ResetPlayer(false);
+    hero.ResetMovement();
+    hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     if (hero.comboSystem->comboChallengeActive) hero.comboSystem->ComboChallengeFailed(); // gives the former one back
     hero.comboSystem->ResetCombo();
     hero.SetPosition(kWaitsAt);
@@ -167,13 +170,19 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
 
 void GameplayTools::CleanGame() {
     GameData& data = *GameData::FindInstance();
+    GameMaster& master = *GameMaster::gm;
     data.GetSessionStats();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
+    master.timeManager->SetBossKillTime(1, 0);
+    master.ClearVibrations();
     if (Ref<World> world = World::FindInstance()) {
+        world->StopRoutines(); // a fade into another room or book would lead there out of the title
         world->Clean();
         world->canStartLoading = true; // a page that was being turned held it back
     }
     if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
+    for (const Ref<BossUI>& card : UIRoot::Get()->GetComponentsInChildren<BossUI>(true))
+        card->queuedReturnToGame = false; // the host went on before it had opened
     SessionData& session = *SessionData::FindInstance();
     session.newSession();
     Tutorial::LiftLimits(); // or they would count in a friend's game, too

@@ -92,5 +92,5 @@ void MainBossUI::Hide() {
 void MainBossUI::Disabled() {
     BossUI::Disabled();
     PuppetView::DestroyAll(puppets);
-    goingToClose = submit = bossChallenged = false;
+    isGoingToNextWorld = goingToClose = submit = bossChallenged = false;
 }
