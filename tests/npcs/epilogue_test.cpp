@@ -98,11 +98,28 @@ TEST_F(EpilogueNpcsTest, TheBellhopFetchesTheDoctorOnlyForTheHurt) {
         const Ref<InteractableItem> guest = window->displayedInteractableItem;
         EXPECT_EQ(guest->Class().name,
                   Level::GetReplacedPackage(isHurt ? NPCType::Doc : NPCType::Armorer)->Class().name);
-        EXPECT_NE(CurrentRoom()->epiloguePackageCollected, 0);
         window->ExitUI();
         game.Seconds(0.5f);
         if (guest) DestroyNow(guest->Object());
     }
+}
+
+TEST_F(EpilogueNpcsTest, TheBellhopIsThereAgainAfterContinuingUntilHisGuestWasUsed) {
+    game.StartRun(kEpilogue);
+    SetProfile(Mode::Normal, 1);
+    Hero()->playerData.Health = 1;
+    PutBesideHero(game, {"", "EpilogComicPortal_NPCS"});
+    ASSERT_TRUE(PressUse(game));
+    game.Seconds(0.2f);
+    game.Press("Submit");
+    game.Seconds(0.3f);
+    InteractableItem& doctor = *InteractableItemUI::Shown()->displayedInteractableItem;
+    InteractableItemUI::Shown()->ExitUI();
+    game.Seconds(0.5f);
+    EXPECT_EQ(CurrentRoom()->epiloguePackageCollected, 0);
+    doctor.StartRoutine(doctor.DestroyPackage(doctor.Object(), 0, false));
+    game.Seconds(0.5f);
+    EXPECT_NE(CurrentRoom()->epiloguePackageCollected, 0);
 }
 
 TEST_F(EpilogueNpcsTest, EarlyInTheStoryTheDoorsAreTheOnlyWay) {

@@ -73,7 +73,7 @@ TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {
                  {100, false, NPCType::General, 40, 40}};
     for (const auto& each : cases) {
         const Ref<SceneObject> traps = SceneObject::Make("Traps");
-        for (int i = 0; i < 40; ++i) Make<FireCannon_01>("Cannon", traps);
+        for (int i = 0; i < 40; ++i) Make<FireCannon_01>("Cannon", traps)->SetPosition({2 * float(i), 0});
         Room().removeTrapsPercentage = each.percentage;
         Room().isSecretLevel = each.isSecret;
         Room().hasNPC = each.npc;
@@ -82,6 +82,22 @@ TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {
         EXPECT_TRUE(left >= each.least && left <= each.most) << left << " in case " << &each - cases;
         DestroyNow(traps);
     }
+}
+
+TEST_F(PropsTest, ARoomKeepsItsTrapsWhenTheRunIsContinued) {
+    Room().removeTrapsPercentage = 75;
+    std::set<std::vector<bool>> choices;
+    for (int time = 0; time < 6; ++time) {
+        const Ref<SceneObject> traps = SceneObject::Make("Traps");
+        std::vector<bool> areLeft;
+        for (int i = 0; i < 40; ++i) Make<FireCannon_01>("Cannon", traps)->SetPosition({2 * float(i), 0});
+        if (time == 3) Room().chosenVariants.clear(); // a new page
+        Room().RemoveTraps();
+        for (const Ref<SceneObject>& trap : traps->Children()) areLeft.push_back(trap->IsActive());
+        choices.insert(areLeft);
+        DestroyNow(traps);
+    }
+    EXPECT_EQ(choices.size(), 2);
 }
 
 TEST(RoomTraps, PoolsAreLeftOutUnlessTheRoomIsBuiltRoundThem) {

@@ -99,7 +99,6 @@ public:
         const Ref<InteractableItem> original = Level::GetReplacedPackage(npcType);
         if (IsClosing() || interactableItem || !original) return;
         TellPeer(kSummonAction, std::to_string(Index(npcType)));
-        CurrentRoom()->epiloguePackageCollected |= 1; // a continued run has no second call
         interactableItem = Instantiate(original, package->Position());
         interactableItem->Object().SetActive(true);
         interactableItem->GetComponentInChildren<Animator>(true)->CrossFade("Idle", 0);
@@ -108,6 +107,7 @@ public:
             if (shop->rocksAnimator) shop->rocksAnimator->CrossFade("Idle", 0);
         }
         interactableItem->player = DisplayedHero();
+        World::FindInstance()->StartRoutine(CountOnceUsed(interactableItem, CurrentRoom()));
         StartRoutine(ChangeUINextFrame());
         // What the host says next is for the new person's window.
         if (!TorvexMultiplayer::IsHost())
@@ -129,6 +129,12 @@ public:
     void DoDefaultTestAction() override { CreateAndOpenPackage(chosenNpcTypes.at(0)); }
 
 private:
+    // The stored run doesn't have the summoned person. Until he was used, the bellhop is there again when it goes on.
+    static Routine CountOnceUsed(Ref<InteractableItem> person, World::Room room) {
+        co_await Until([=] { return !person || person->isGoingToBeDestroyed; });
+        if (person) room->epiloguePackageCollected |= 1;
+    }
+
     Routine ChangeUINextFrame() {
         co_await EndOfFrame();
         Object().SetActive(false);

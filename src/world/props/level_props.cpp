@@ -146,14 +146,22 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     return replaceableEnemy;
 }
 
+// A stored run keeps the choice by its seed, as it keeps the variants of the room's other parts.
 void Level::RemoveTraps() {
     if (isSecretLevel || hasNPC == NPCType::General || removeTrapsPercentage == 0) return;
+    const int seed = chosenVariants.try_emplace("Traps", Random(0, 1 << 20)).first->second;
+    const auto isLeftOut = [&](Vec3 place) {
+        std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
+        std::array<uint32_t, 1> roll;
+        mix.generate(roll.begin(), roll.end());
+        return int(roll[0] % 100) < removeTrapsPercentage;
+    };
     for (const Ref<Component>& each : FindAllIn<Component>(Scenes::Active())) {
         const std::string& name = each->Name();
         const bool isTrap =
             As<RemovableTrap>(&*each) || (As<CheckPlayerTrigger>(&*each) && name.starts_with("W04_Spikes_0"));
         const bool isPool = As<ReplacePrefab>(&*each) && NameHasAny(name, {"W02_AcidPool_01", "W02_FirePool_01"});
-        if (isPool || (isTrap && Rolls(removeTrapsPercentage))) each->Object().SetActive(false);
+        if (isPool || (isTrap && isLeftOut(each->Position()))) each->Object().SetActive(false);
     }
 }
 
