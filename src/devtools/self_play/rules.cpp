@@ -18,6 +18,7 @@
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
+#include "progression/challenge_component.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
@@ -91,6 +92,7 @@ const Rules::Rule Rules::kRules[] = {
     {"the page turns", &Rules::PageTurns},
     {"boxes and persons can be used", &Rules::ThingsCanBeUsed},
     {"combos run out", &Rules::CombosRunOut},
+    {"challenges that run can be won", &Rules::ChallengesCanBeWon},
     {"health, gold and ink are within their limits", &Rules::NumbersAreWithinLimits},
     {"ink falls only for levels", &Rules::InkFallsOnlyForLevels},
     {"a run goes on as it was stored", &Rules::RunGoesOnAsStored},
@@ -159,6 +161,16 @@ bool Rules::CombosRunOut(const Bot& bot) {
     if (!bot.hero || before.empty() || FindFirstIn<InteractableItem>(Scenes::Active())) return true;
     return std::ranges::none_of(
         combos, [&](const auto& combo) { return combo.first > 0 && std::ranges::count(before, combo); });
+}
+
+// Two heroes share the record of a challenge that both have.
+bool Rules::ChallengesCanBeWon(const Bot&) {
+    return std::ranges::all_of(SessionData::FindInstance()->activePlayers, [](const Hero& hero) {
+        return std::ranges::all_of(hero->challengeComponents, [](const Ref<ChallengeComponent>& running) {
+            return !running || running->toBeRemoved || !running->chosenChallenge ||
+                   running->chosenChallenge->isUnlocked || running->chosenChallenge->isCompleted;
+        });
+    });
 }
 
 // Who takes off what gave health keeps that health, so the greatest maximum that a hero has had counts.

@@ -22,6 +22,7 @@ private:
     bool PageTurns(const Bot& bot);
     bool ThingsCanBeUsed(const Bot& bot);
     bool CombosRunOut(const Bot& bot);
+    bool ChallengesCanBeWon(const Bot& bot);
     bool NumbersAreWithinLimits(const Bot& bot);
     bool InkFallsOnlyForLevels(const Bot& bot);
     bool RunGoesOnAsStored(const Bot& bot);

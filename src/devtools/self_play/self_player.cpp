@@ -39,6 +39,13 @@ bool IsMeantToLose() {
            GameData::FindInstance()->GetCurrentStoryVariantIdx() == GameData::StoryVariant::EpilogueEntered;
 }
 
+// Whoever owes Death a challenge dies of a single hit, however healthy he is.
+bool HasLostToDeath() {
+    return std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
+        return hero->killer.source == DamageSource::Death;
+    });
+}
+
 bool IsTimeShift() {
     return GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
 }
@@ -143,7 +150,7 @@ void SelfPlayer::FollowRun() {
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0)
+        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0 && !HasLostToDeath())
             return Fail("the hero died although it was healed");
         EndPage("died");
     }

@@ -1,6 +1,9 @@
 #include "common/current.h"
+#include "common/prefab_reference.h"
+#include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
+#include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/self_play/errand.h"
 #include "engine/engine.h"
@@ -13,6 +16,7 @@
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/level_entrance.h"
@@ -31,6 +35,7 @@ struct Moment {
     std::weak_ptr<Level> room{}; // in which it began
     bool hasBegun = false;       // whatever had to come first is there
     std::unique_ptr<ScriptedPad> pad{};
+    size_t stamp = 0; // of the last frame
 
     bool IsOver() const { return Time::Now() > began + lasts; }
 };
@@ -60,7 +65,8 @@ Step OpenAndClose(Moment& moment) {
 Step ChooseInPauseMenu(Moment& moment) {
     if (!IsPauseMenuOpen()) {
         if (moment.hasBegun) return Step::Done;
-        if (moment.bot.hero) moment.bot.controls.Tap("Pause");
+        // Both may be in their menus while one of them restarts or leaves.
+        if (moment.bot.hero || GameOptions::FindInstance()->isRemotePause) moment.bot.controls.Tap("Pause");
         return Step::Waits;
     }
     const SceneObject& button = *UIRoot::Get()->PauseMenuPanel()->Object().FindChild(moment.key, true);
@@ -160,6 +166,59 @@ Step Travel(Moment& moment) {
     return Step::Acts;
 }
 
+// A page that turns, a film, a boss's card or a window: each waits for a step of its own.
+bool IsScreenShown() {
+    const Ref<SceneObject> page = GameMaster::gm->turningPage;
+    return !CommonElementsLoader::isMainMenu && CurrentRoom() && Time::Scale() == 0 && !IsPauseMenuOpen() &&
+           ((page && page->IsActive()) || InteractableItemUI::Shown());
+}
+
+// The game goes to the title out of any frame of such a screen, as it does on a friend's device when the host leaves.
+Step ThrowOutOfScreen(Moment& moment) {
+    constexpr float kShownFor = 4; // seconds
+    if (!IsScreenShown()) {
+        moment.hasBegun = false;
+        return Step::Waits;
+    }
+    if (!std::exchange(moment.hasBegun, true))
+        moment.lasts = float(Time::Now() - moment.began) + Random(0.f, kShownFor);
+    if (!moment.IsOver()) return Step::Waits;
+    GameMaster::gm->ForceQuitToMainMenu();
+    return Step::Done;
+}
+
+// Changes in the frame in which a room, a fight, a page's end, a fade or a window begins or is over.
+size_t StampOfEvents() {
+    const World& world = *World::FindInstance();
+    const std::initializer_list<size_t> parts{size_t(world.currentLevel.get()),
+                                              world.currentLevel->hasBlockedEnterances,
+                                              world.goingToNextWorld,
+                                              world.waitingForRewardsCollection,
+                                              GameOptions::FindInstance()->blockInput,
+                                              size_t(InteractableItemUI::Shown().Get())};
+    size_t stamp = 0;
+    for (const size_t part : parts) stamp = stamp * 31 + part;
+    return stamp;
+}
+
+Step SlayAsThingsChange(Moment& moment) {
+    if (!IsPlayed()) return Step::Waits;
+    const size_t now = StampOfEvents(), before = std::exchange(moment.stamp, now);
+    return before == 0 || before == now ? Step::Waits : Slay(moment);
+}
+
+// Both owe Death a challenge then, often the same one.
+Step BargainWithDeath(Moment& moment) {
+    if (!IsPlayed() || !moment.bot.hero) return Step::Waits;
+    for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers)) {
+        const Ref<SceneObject> card = PrefabReference::GetPrefab("CallingCard");
+        InteractableItem::PickUpItem(InteractableItem::CreateItem(card, hero, true), hero, -1, true);
+        hero->inventory->RecalculateModifiers();
+        SessionData::FindInstance()->ReduceHP(hero, hero->playerData.Health);
+    }
+    return Step::Done;
+}
+
 Step CloseProgram(Moment&) {
     Engine::Quit();
     return Step::Acts;
@@ -189,6 +248,9 @@ constexpr Interruption kInterruptions[] = {
     {"a pad is pulled out", PullOutPad},
     {"a hero is slain", Slay, "", Interruption::NeverLast},
     {"a hero bleeds to death", Bleed, "", Interruption::NeverLast},
+    {"a hero is slain as things change", SlayAsThingsChange, "", Interruption::NeverLast},
+    {"the heroes bargain with Death", BargainWithDeath, "", Interruption::NeverLast | Interruption::OnlyOnOneDevice},
+    {"out of a screen to the title", ThrowOutOfScreen},
     {"the heroes turn back", TurnBack},
     {"the heroes travel by map", Travel},
     {"restart", ChooseInPauseMenu, "Restart"},
