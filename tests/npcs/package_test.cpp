@@ -184,6 +184,8 @@ TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
     game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+    ASSERT_TRUE(game.ContinueRun()); // the secret can't be visited again
+    EXPECT_GE(SessionData::FindInstance()->goldenInk, 100);
 }
 
 TEST_F(PackageTest, WhoStaysGetsTheSecretRewardThatHisFriendHadOpened) {
