@@ -51,7 +51,7 @@ struct Option {
     bool Settings::*flag = nullptr;
 };
 constexpr Option kOptions[] = {
-    {"--room", "NAME", "start in this scene", &Settings::room},
+    {"--room", "NAME", "start in this scene, with a new profile", &Settings::room},
     {"--boss", "NAME", "start that fight, with a new profile and what a hero usually has by then", &Settings::boss},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
     {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room or --boss", nullptr,
@@ -362,7 +362,8 @@ int main(int count, char** words) {
         BuildVersion::runsInEditor = settings.developer;
         SpiderPaths::showsDebugLines = settings.spiderPaths;
         std::optional<ScratchFolder> scratch;
-        if ((settings.IsMeasured() || !settings.boss.empty()) && settings.saves.empty()) scratch.emplace();
+        const bool isForPractice = !settings.room.empty() || !settings.boss.empty(); // which must not cost a stored run
+        if ((settings.IsMeasured() || isForPractice) && settings.saves.empty()) scratch.emplace();
         const std::string saves = scratch                  ? scratch->path
                                   : settings.saves.empty() ? UserDataFolder() + "/torvex"
                                                            : settings.saves;

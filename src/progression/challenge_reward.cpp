@@ -51,10 +51,14 @@ void ChallengeReward::Update() {
         Destroy(Object());
         player->blockUseInput = false;
         CloseSecretPackage();
-    } else if (secretReward && secretEnd) {
+    } else if (secretEnd) {
         CloseSecretPackage();
-        if (!CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
+        DropOutsideSecret();
     }
+}
+
+void ChallengeReward::DropOutsideSecret() {
+    if (secretEnd && !alreadyDropped && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
 void ChallengeReward::ListenForUse() {

@@ -29,6 +29,7 @@ public:
     void OpenReward();
     int GetActiveRewardIdx() const; // in the run's list of outcomes, or -1
     void Drop(SecretRewardToDropType type);
+    void DropOutsideSecret(); // what was chosen in a secret room
     void DropGold(bool instantCollect);
     void DropHealth();
     void DropInk();

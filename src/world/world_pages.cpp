@@ -8,6 +8,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
+#include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
 #include "core/start/asset_bundle_loader.h"
 #include "core/start/build_version.h"
@@ -163,7 +164,11 @@ void DecideOnLessons(GameData& data, int page) {
 
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
-    if (session.IsWon()) return Collectible::Deliver(); // no book follows
+    if (session.IsWon()) { // no book follows
+        Collectible::Deliver();
+        GameplayTools::CompleteGameIfWon();
+        return GameData::FindInstance()->StoreKeepingRun(); // there is none any more
+    }
     session.comicToBegin = NextBook();
     LeaveRoom();
 }
@@ -171,8 +176,7 @@ void World::EndComic() {
 void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
-    worldIndex = NextBook();
-    session.comicToBegin = -1;
+    worldIndex = std::exchange(session.comicToBegin, -1);
     worldSubIndex = 0;
     session.wasDevilInWorld = false;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;

@@ -162,6 +162,7 @@ private:
 // The map places its markers anew. What isn't stored of a room follows from its name.
 void PrepareForPlay(const Room& room) {
     const std::string& name = room->description.name;
+    room->doorsOnLevel.clear(); // they enter themselves again
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;

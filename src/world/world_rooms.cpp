@@ -24,6 +24,7 @@
 #include "npcs/secret_entrance.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
+#include "progression/challenge_reward.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/options/quality_adjuster.h"
@@ -154,7 +155,11 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
     LoadLevel(next);
     OnEnterLevel();
     if (place) place();
-    if (comesBack) GameData::FindInstance()->Store(true, true);
+    if (!comesBack) return;
+    for (const Hero& hero : ActiveHeroes())
+        for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(true))
+            reward->DropOutsideSecret();
+    GameData::FindInstance()->Store(true, true);
 }
 
 void World::LeaveRoom() {

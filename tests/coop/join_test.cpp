@@ -120,19 +120,6 @@ TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
     EXPECT_TRUE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
 }
 
-// He would go on without his friend, and lose the run at once.
-TEST_F(JoinTest, AHostWhoHasFallenGoesOnFromWhereHeLived) {
-    GameData& data = *GameData::FindInstance();
-    AskToJoin();
-    data.Store(true, true);
-    const std::string living = data.jsonSavedPlayer1;
-    GameMaster::gm->UnPause();
-    hero->playerData.Health = 0;
-    GameMaster::gm->KillPlayer(hero);
-    data.Store(true, true); // his friend goes to the next room
-    EXPECT_TRUE(data.jsonSavedPlayer1 == living);
-}
-
 // Here the running game is the client's.
 struct ClientTest : JoinTest {
     void SetUp() override {

@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
 #include "devtools/developer_tools.h"
@@ -184,6 +185,8 @@ TEST_F(PackageTest, TheRewardOfASecretRoomLeadsOutAndDropsThere) {
     game.Press("Submit");
     EXPECT_TRUE(game.Until([] { return SessionData::FindInstance()->goldenInk >= 100; }));
     EXPECT_FALSE(CurrentRoom()->isSecretLevel);
+    ASSERT_TRUE(game.ContinueRun()); // the secret can't be visited again
+    EXPECT_GE(SessionData::FindInstance()->goldenInk, 100);
 }
 
 TEST_F(PackageTest, WhoStaysGetsTheSecretRewardThatHisFriendHadOpened) {
@@ -250,6 +253,47 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
         EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + left);
         EXPECT_EQ(Hero()->playerData.Health, 100 + 10 * int(left));
         GameData::FindInstance()->Store(true, true); // until a room is left, the things are still in the will, too
+    }
+}
+
+TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
+    const struct {
+        const char* way;
+        std::function<void()> leaves;
+    } cases[] = {{"through a portal out of the epilogue",
+                  [&] {
+                      GameplayTools::RestartGameCutScene(kJungle, false);
+                      RunTools::PressOnToNextPage(game);
+                  }},
+                 {"after hosting online",
+                  [&] {
+                      TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
+                      GameplayTools::QuitGameAndGotoMenu(false, true);
+                      game.Seconds(1);
+                      game.StartRun();
+                  }},
+                 {"with a friend who comes later", [&] {
+                      GameMaster::SetCoopActive(true, {}, false);
+                      PlatformerCharacter2D& guest = *SessionData::FindInstance()->players[1];
+                      for (const char* item : {"Apple", "LastWill"})
+                          InteractableItem::PickUpItem(Make(item), Ref(&guest), -1, false);
+                      guest.inventory->RecalculateModifiers();
+                      GameplayTools::QuitGameAndGotoMenu(false, true);
+                      game.Seconds(1);
+                      game.StartRun();
+                      Profile().Store(true, true);
+                      GameMaster::SetCoopActive(true, {}, false);
+                      EXPECT_EQ(guest.playerData.MaxHealth, 110);
+                  }}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.way);
+        game.StartRun(kEpilogue);
+        for (const char* item : {"Apple", "LastWill"})
+            Give(item); // until a room is left, the former ones are there, too
+        const int health = Hero()->playerData.MaxHealth;
+        each.leaves();
+        game.Frames(3);
+        EXPECT_EQ(Hero()->playerData.MaxHealth, health);
     }
 }
 

@@ -73,6 +73,7 @@ TEST_F(PageTurnTest, ItEndsWhateverIsClosedAboveItMeanwhile) {
         interrupt(moment);
     }
     game.StartRun();
+    RunTools::TheWorld().EndComic();
     game.The<EndWorldPanel>()->Object().SetActive(true);
     interrupt(1);
     EXPECT_EQ(Page(), "2-1");
@@ -121,6 +122,7 @@ TEST_F(PageTurnTest, TheStoryAndTheModeChooseWhatFollowsABook) {
         game.StartRun(0, 3);
         GameData::FindInstance()->gameMode = each.mode;
         GameData::FindInstance()->lastStoryVariantIdx = each.story;
+        RunTools::TheWorld().EndComic();
         EndWorldPanel& panel = *game.The<EndWorldPanel>();
         panel.autoSkipCutscene = true;
         panel.Object().SetActive(true);
@@ -138,6 +140,7 @@ TEST_F(PageTurnTest, TheNextBookWaitsForThePlayerAndFindsHisChallengesOpen) {
     GameData::Challenge& deal =
         GameData::FindInstance()->challenges[Index(GameData::ChallengeType::DeathChallengeMinuteKills)];
     deal.isUnlocked = true;
+    RunTools::TheWorld().EndComic();
     EndWorldPanel& panel = *game.The<EndWorldPanel>();
     panel.Object().SetActive(true);
     ASSERT_TRUE(game.Until([&] {
@@ -172,6 +175,15 @@ TEST_F(PageTurnTest, WhoClosesTheGameBeforeTheNextBookOpensHasItsBossBehindHim) 
         game.Seconds(1);
         EXPECT_TRUE(SessionData::FindInstance()->player->isOnGround);
     }
+}
+
+TEST_F(PageTurnTest, InTheModesForOneComicItIsCompletedBeforeItsEndingIsRead) {
+    game.StartRun(0, 3);
+    GameData::FindInstance()->gameMode = GameData::GameMode::TimeShift;
+    HeroStats::IncrementWinStat(DamageSource::W01BossMain01, SessionData::FindInstance()->player);
+    RunTools::TheWorld().EndComic();
+    EXPECT_FALSE(game.ContinueRun()); // the program was killed
+    EXPECT_EQ(GameData::FindInstance()->singleComicModesCompletionStatuses[Index(GameData::GameMode::TimeShift)], 1);
 }
 
 TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {

@@ -5,6 +5,7 @@
 #include "common/current.h"
 #include "common/parts/backdrops.h"
 #include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/run/run_life_cycle.h"
@@ -266,25 +267,29 @@ TEST_F(StoredRunTest, EveryWayOutOfARoomStoresIt) {
 }
 
 TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackWithAllHeHad) {
-    DeveloperTools::isPlayerImmortal = false;
-    game.StartRun();
-    GameMaster::SetCoopActive(true, {}, false);
-    SessionData& run = *SessionData::FindInstance();
-    run.players[1]->playerData.Health = 60;
-    run.players[1]->teleportUsagesCounter = 7;
-    run.players[0]->playerData.Health = 0;
-    run.Fall(run.players[0]);
-    Profile().Store(true, true);
-    EXPECT_TRUE(StoredRun::Look().isForTwo);
+    using Mode = TorvexMultiplayer::MultiplayerMode;
+    for (const bool isOnline : {false, true}) {
+        game.StartRun();
+        DeveloperTools::isPlayerImmortal = false;
+        GameMaster::SetCoopActive(true, {}, false);
+        TorvexMultiplayer::Get()->multiplayerMode = isOnline ? Mode::Public : Mode::Local;
+        SessionData& run = *SessionData::FindInstance();
+        run.players[1]->playerData.Health = 60;
+        run.players[1]->teleportUsagesCounter = 7;
+        run.players[0]->playerData.Health = 0;
+        run.Fall(run.players[0]);
+        Profile().Store(true, true);
+        EXPECT_EQ(StoredRun::Look().isForTwo, !isOnline);
 
-    ASSERT_TRUE(game.ContinueRun()); // by one: nobody has joined since the start
-    game.Seconds(1);
-    EXPECT_FALSE(TheHero().isDead);
-    EXPECT_EQ(TheHero().playerData.Health, 60);
-    GameMaster::SetCoopActive(true, {}, false);
-    EXPECT_EQ(SessionData::FindInstance()->players[1]->teleportUsagesCounter, 7);
-    GameMaster::SetCoopActive(false, {}, false);
-    EXPECT_FALSE(StoredRun::Look().isForTwo);
+        ASSERT_TRUE(game.ContinueRun()); // by one: nobody has joined since the start
+        game.Seconds(1);
+        EXPECT_FALSE(TheHero().isDead);
+        EXPECT_EQ(TheHero().playerData.Health, 60);
+        GameMaster::SetCoopActive(true, {}, false);
+        EXPECT_EQ(SessionData::FindInstance()->players[1]->teleportUsagesCounter, 7);
+        GameMaster::SetCoopActive(false, {}, false);
+        EXPECT_FALSE(StoredRun::Look().isForTwo);
+    }
 
     GameMaster::SetCoopActive(true, {}, false);
     Profile().Store(true, false);
@@ -322,12 +327,15 @@ TEST_F(StoredRunTest, ItCanBeStoredWhileRoomsAreStillLoading) {
     EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), "2-1");
 }
 
-TEST_F(StoredRunTest, ItOutlastsTheWayBackToTheEpilogue) {
-    game.StartRun();
-    Profile().Store(true, true);
+TEST_F(StoredRunTest, WhoIsBackInTheEpilogueGoesOnThere) {
+    game.StartRun(0, kMainBossPage); // whose room has no way out once the boss is dead
     GameplayTools::RestartGameCutScene(kEpilogue, false);
-    game.Frames(1);
-    EXPECT_TRUE(game.ContinueRun());
+    for (int starts = 0; starts < 2; ++starts) {
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(TheWorld().GetCurrentSessionProgress(), "4-1");
+    }
+    GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
+    EXPECT_EQ(SessionData::FindInstance()->comicToBegin, -1);
 }
 
 TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {

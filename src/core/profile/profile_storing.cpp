@@ -32,13 +32,15 @@ void LockUnusedChallenges(GameData& data) {
 
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
-    if (storeWithCurrentRunData) Collectible::Deliver();
-    // A client holds the host's next page ready.
-    const bool keepsTexts = CommonElementsLoader::isMainMenu || TorvexMultiplayer::HasJoined() || HasHostFallen();
-    if (storeWithCurrentRunData && keepsTexts) StoreSaveAndQuitJsons(file);
-    if (storeWithCurrentRunData && !keepsTexts) {
-        StoreSaveAndQuit(file, false);
-        lastWills = {}; // the stored run has them now
+    if (storeWithCurrentRunData) {
+        Collectible::Deliver();
+        if (CommonElementsLoader::isMainMenu || TorvexMultiplayer::HasJoined()) { // a client has its host's next page
+            StoreSaveAndQuitJsons(file);
+        } else {
+            StoreSaveAndQuit(file, false);
+            for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers) // the stored run has theirs now
+                lastWills.at(size_t(hero->playerIndex)).clear();
+        }
     }
     StoreProfile(std::move(file), onLoadLevelSave);
 }

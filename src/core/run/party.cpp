@@ -7,6 +7,7 @@
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
@@ -126,7 +127,10 @@ void SessionData::Join() {
     ListPlayers();
     hero->Initialize();
     hero->ResetPlayer(false);
-    if (!friendsRecord.empty()) TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
+    if (!friendsRecord.empty())
+        TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
+    else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
+        GameplayTools::ReadLastWill(*hero);
     if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
     hero->comboSystem->isPaused = partner->comboSystem->isPaused;
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it

@@ -108,12 +108,14 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    // Heroes who go back to the epilogue take their run along, so it stays stored until the first room there is left.
     if (data.continuingLastGame) {
         data.StoreKeepingRun();
-    } else if (!cleanSession) {
+    } else if (!cleanSession) { // heroes who go back to the epilogue take their run along
+        session.comicToBegin = worldIndex;
         world.LeaveRoom();
+        session.comicToBegin = -1;
     } else {
+        if (isThroughPortal) GameplayTools::WriteLastWills(); // out of the epilogue, where all else stays behind
         GameData::CleanJsons();
         data.Store(false, false);
     }
@@ -129,8 +131,8 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     world.worldSubIndex = 0;
     const bool isBetweenBooks = data.continuingLastGame && session.comicToBegin >= 0;
     if (isBetweenBooks) {
-        data.continuingLastGame = false;                     // from here on all is as if the book had just been won
-        FromJson(world, World::HeadOf(data.jsonSavedWorld)); // with the book that is over
+        data.continuingLastGame = false;                     // from here on all is as if they had just left
+        FromJson(world, World::HeadOf(data.jsonSavedWorld)); // the book before it
         session.TakeUpHeroes();
         world.NextComic();
     } else {
@@ -211,13 +213,18 @@ constexpr Ending EndingOf(GameplayTools::RunEnd how) {
     }
     return {};
 }
+
+// Secures what the heroes have won. Doing so again changes nothing.
+void BringHome(GameplayTools::RunEnd how) {
+    Collectible::Deliver();
+    if (how != GameplayTools::RunEnd::SavedForLater) GameplayTools::WriteLastWills();
+    GameplayTools::CompleteGameIfWon();
+}
 }
 
 void GameplayTools::EndRun(RunEnd how) {
     const Ending ending = EndingOf(how);
-    Collectible::Deliver();
-    if (how != RunEnd::SavedForLater) WriteLastWills();
-    CompleteGameIfWon();
+    BringHome(how);
     GameData& data = *GameData::FindInstance();
     if (ending.buysLevels) data.InstantlyCalculateAllSkillPoints();
     if (ending.countsInEpilogue) CheckEpilogueDeaths();
@@ -239,10 +246,11 @@ int GameplayTools::FindBookToBegin() {
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     if (!shouldSave)
         for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
-    CompleteGameIfWon(); // before the mode of an online run is taken back
+    const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
+    BringHome(how); // before the end of an online session takes back its mode, and the heroes' things
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
-    EndRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);
+    EndRun(how);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);

@@ -227,7 +227,6 @@ bool GameData::CanSaveAndQuit() {
     return !HasHostFallen();
 }
 
-// Whoever goes on with an online run begins without his friend, and would lose it at once if he were dead.
 bool GameData::HasHostFallen() {
     return IsPlayedOnline() && SessionData::FindInstance()->player->isDead;
 }
