@@ -217,12 +217,17 @@ TEST_F(RecordScreensTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
 TEST_F(RecordScreensTest, AnAwardWaitsUntilTheSummaryOfThePageWasRead) {
     game.StartRun();
     const Ref<AchievementPopup> popup = UIRoot::Get()->achievementPopup;
+    const Ref<SceneObject> notice = popup->Object().Children().at(0);
+    auto isSeen = [&] { return popup->isVisible && notice->IsActive(); };
+    Record(Medal::Inker).conditionMet = true;
+    ASSERT_TRUE(game.Until(isSeen, 3));
     RunTools::LeavePage(game);
     Record(Medal::AwesomeCombo).conditionMet = true;
     game.Seconds(2);
-    EXPECT_FALSE(popup->isVisible);
+    EXPECT_FALSE(notice->IsActive());
     RunTools::PressOnToNextPage(game);
-    EXPECT_TRUE(game.Until([&] { return popup->isVisible; }, 3));
+    EXPECT_TRUE(game.Until(isSeen, 3));
+    EXPECT_EQ(popup->achievementName->text, Texts::Get("Achievement.Inker"));
 }
 
 TEST_F(RecordScreensTest, TheNoticeHoldsTheTaskOfEveryAchievement) {

@@ -3,6 +3,7 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
+#include "engine/engine.h"
 #include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -75,6 +76,10 @@ TEST_F(MapTest, ATapKeepsItOpenAndALongPressDoesNot) {
         PressKey(Key::Tab, 0.4f);
         EXPECT_FALSE(map->IsShown());
     }
+    Hands::SetKey(Key::Tab, true);
+    Engine::Frame(0.3f);
+    PressKey(Key::Tab, 0);
+    EXPECT_TRUE(map->IsShown()) << "a slow frame made the tap a long press";
 }
 
 TEST_F(MapTest, AClickOfTheStickShowsItWhileHeldOrNotAtAll) {

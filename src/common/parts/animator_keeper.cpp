@@ -10,7 +10,8 @@ public:
         if (!m_Animator) return;
         for (Parameter& parameter : m_Parameters) parameter.value = m_Animator->GetFloat(parameter.name);
         for (size_t i = 0; i < m_LayerStates.size(); ++i)
-            m_LayerStates[i] = {AnimatorName(m_Animator->State(int(i)).name).hash, m_Animator->StateTime(int(i))};
+            if (const AnimatorState& state = m_Animator->State(int(i)); !state.name.empty()) // some layers have none
+                m_LayerStates[i] = {AnimatorName(state.name).hash, m_Animator->StateTime(int(i))};
     }
     OPERATIONS(Disable)
 

@@ -93,13 +93,17 @@ void AchievementPopup::Add(const std::string& id) {
 }
 
 void AchievementPopup::Update() {
+    // It would lie on the summary of the page, so it is put aside until that was read.
+    const bool isPageOver = Hud() && Hud()->openNextPageCutscene->IsActive();
+    Object().Children().at(0)->SetActive(!isPageOver);
+    animator->SetEnabled(!isPageOver);
+    if (isPageOver) return;
     currTimeVisibile += Time::UnscaledDelta() * (isVisible ? 1 : -kFadeOutSpeed);
     if (currTimeVisibile >= TIME_DISPLAYED) isVisible = false;
     currTimeVisibile = std::clamp(currTimeVisibile, 0.f, TIME_DISPLAYED);
     ApplyColors();
     if (isVisible || currTimeVisibile > 0) return;
     if (queue.empty()) return Object().SetActive(false);
-    if (Hud() && Hud()->openNextPageCutscene->IsActive()) return; // it would lie on the summary of the page
     Show(queue.front());
     Log("Removing achievement ", queue.front());
     queue.erase(queue.begin());

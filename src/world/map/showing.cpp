@@ -85,7 +85,8 @@ bool WorldMap::ReadMapKeys() {
     }
     if (!holder && showMapTimer > kLongestTap) showMap = false;
     if (GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel")) showMap = false;
-    showMapTimer = holder ? showMapTimer + Time::UnscaledDelta() : 0;
+    // The frame before the press doesn't count: after a slow one every tap would be a long press.
+    showMapTimer = holder && wasShowMapInput ? showMapTimer + Time::UnscaledDelta() : 0;
 
     if (peeker || wasQuickViewMapInput) showMap = bool(peeker);
     if (peeker) activePlayerIdx = peeker->playerIndex;
