@@ -11,6 +11,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/looks/customize_hero_ui.h"
@@ -18,8 +19,8 @@
 #include "world/level.h"
 
 namespace {
-constexpr Vec3 kBesideFriend{0.5f, 0};
-constexpr int kNewsEvery = 30; // frames
+constexpr float kBesideFriend = 0.5f; // units
+constexpr int kNewsEvery = 30;        // frames
 
 std::optional<RoomMember> FindMember(int number) {
     const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
@@ -47,9 +48,7 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
         GameMaster::gm->KillPlayer(hero);
 
-    const PlatformerCharacter2D& host = *session.players.at(0);
-    hero.SetPosition(Vec2(host.Position() + kBesideFriend));
-    hero.remotePosition = Vec2(hero.Position());
+    PlaceHero(hero, session.players.at(0)->Position(), kBesideFriend);
 }
 }
 

@@ -276,8 +276,6 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
         page.enteredEntranceWorldPosition = entranceWorldPosition;
     });
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
-    // The end of the pause must not bring back the speed from before it: heroes who come through a floor need theirs.
-    for (const Hero& each : run.activePlayers) each->velocityWhenPaused = each->thisRigidbody->velocity;
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
