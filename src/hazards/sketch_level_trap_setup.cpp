@@ -128,7 +128,8 @@ void SketchLevelTrap::HideBlueprintPackage() {
         !challengePackage && original)
         challengePackage = Instantiate(original, waveSystemSpawnPoints[0]->Position());
     if (!challengePackage) return;
-    challengePackage->Object().SetParent(Object()); // a hidden root would be swept out when the heroes look in and leave
+    // A hidden root would be swept out when the heroes look in and leave.
+    challengePackage->Object().SetParent(Object());
     challengePackage->Object().SetActive(false);
     challengePackage->Object().SetPosition(challengePackage->Position() + kBlueprintLift);
 }
@@ -164,8 +165,6 @@ void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         const Ref<InvisibleObject> hidden = enemy->GetComponentInChildren<InvisibleObject>();
         if (hidden && hidden->particles) hidden->particles->SetActive(false);
-        for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
-            if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
         ForgetMeeting(*enemy);
         enemy->Object().SetActive(false);
     }

@@ -2,6 +2,7 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explode_reaction_chain.h"
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "coop/messages/hero_messages.h"
@@ -164,6 +165,9 @@ void World::LoadLevel(Room nextLevel) {
     QualityAdjuster::CheckAutoAdjustment(true);
     QualityAdjuster::RefreshBackground();
     master.timeManager->EnterLevel();
+    // A blast that kills somebody who falls asleep himself would leave him half dead.
+    for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*currentLevel->loadedScene))
+        charge->Defuse();
     ParkPooledObjects(*currentLevel);
     currentLevel->loadedScene->SetRootsActive(false);
     master.flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake

@@ -139,8 +139,8 @@ TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
             ASSERT_FALSE(bot.IsOver()) << bot.Failure();
             game.Frames(1);
         }
+        Profile().Store(true, false); // which also gives the hero what still flies to him
         const std::string before = DescribeRun();
-        Profile().Store(true, false);
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
     }

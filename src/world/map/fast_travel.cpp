@@ -183,6 +183,7 @@ void WorldMap::ActivateArrows() {
 }
 
 void WorldMap::UpdateFastTravel() {
+    if (!CanFastTravel()) return CancelFastTravel(); // the room has shut since
     const Hero hero = ControllingHero();
     const InputPlayer& keys = *hero->controller;
     const Ref<EventSystem> ui = EventSystem::Current();
