@@ -104,6 +104,7 @@ void RememberSecret(const Level& secret, int worldIndex) {
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
+    if (TorvexMultiplayer::IsHost() && SessionData::FindInstance()->IsNobodyLeft()) return; // killed on the threshold
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
     CountUse(entrance, room);
