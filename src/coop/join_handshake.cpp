@@ -11,7 +11,6 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
 #include "engine/time.h"
-#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/looks/customize_hero_ui.h"
@@ -19,8 +18,7 @@
 #include "world/level.h"
 
 namespace {
-constexpr float kBesideFriend = 0.5f; // units
-constexpr int kNewsEvery = 30;        // frames
+constexpr int kNewsEvery = 30; // frames
 
 std::optional<RoomMember> FindMember(int number) {
     const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
@@ -47,8 +45,6 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
         hero.playerData.Health = int(left->second);
     if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
         GameMaster::gm->KillPlayer(hero);
-
-    PlaceHero(hero, session.players.at(0)->Position(), kBesideFriend);
 }
 }
 
