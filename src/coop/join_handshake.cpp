@@ -18,7 +18,6 @@
 #include "world/level.h"
 
 namespace {
-constexpr Vec3 kBesideFriend{0.5f, 0};
 constexpr int kNewsEvery = 30; // frames
 
 std::optional<RoomMember> FindMember(int number) {
@@ -46,10 +45,6 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
         hero.playerData.Health = int(left->second);
     if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
         GameMaster::gm->KillPlayer(hero);
-
-    const PlatformerCharacter2D& host = *session.players.at(0);
-    hero.SetPosition(Vec2(host.Position() + kBesideFriend));
-    hero.remotePosition = Vec2(hero.Position());
 }
 }
 

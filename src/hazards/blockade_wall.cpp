@@ -7,7 +7,10 @@
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/terrain_path.h"
 #include "engine/render/particle_system.h"
+#include "engine/scenes/scene.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "world/level.h"
 #include "world/level_entrance.h"
@@ -35,8 +38,28 @@ void BlockadeWall::DestroyBlockade() {
     Effects::Show(hideParticles, Position());
 }
 
+void BlockadeWall::CheckRoom() {
+    const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->isGoingToBeDestroyed; };
+    if (std::ranges::any_of(FindAllIn<BlockadeWall>(Scenes::Active()), stands)) return;
+    CurrentRoom()->hasBlockedEnterances = false;
+    // The rock's own collider runs across the openings of a boss's room, and of the room that teaches the map.
+    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active()))
+        if (!std::exchange(rock->excluded, {}).empty()) rock->Rebuild();
+}
+
+bool BlockadeWall::IsFightOver() const {
+    const auto fights = [](const Ref<DamageableObjectBase>& fighter) {
+        return fighter && !fighter->isDead && fighter->Object().IsActive();
+    };
+    return !fighters.empty() && std::ranges::none_of(fighters, fights);
+}
+
 void BlockadeWall::Update() {
     if (anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition()) Destroy(Object());
+    if (!isGoingToBeDestroyed && IsFightOver()) {
+        DestroyBlockade();
+        CheckRoom();
+    }
     if (!levelEntrance || levelEntrance->isDisabled || isGoingToBeDestroyed) return;
     levelEntrance->KeepHeroesInside();
     EmptyCorridor();
@@ -46,7 +69,7 @@ void BlockadeWall::Update() {
 // there would keep the room shut.
 void BlockadeWall::EmptyCorridor() const {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (IsInCorridor(hero->Position())) hero->SetPosition(Position() + StepInside(levelEntrance->direction));
+        if (IsInCorridor(hero->Position())) PlaceHero(*hero, Position() + StepInside(levelEntrance->direction));
     if (!TorvexMultiplayer::IsHost()) return; // enemies are where the host has them
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
         if (enemy && !enemy->isDead && !enemy->isImmovable && IsInCorridor(enemy->Position()))

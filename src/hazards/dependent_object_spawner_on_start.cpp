@@ -11,6 +11,7 @@
 #include "core/game_master.h"
 #include "engine/log.h"
 #include "engine/random.h"
+#include "hazards/blockade_wall.h"
 #include "npcs/interactable_item.h"
 #include "world/level.h"
 
@@ -162,6 +163,11 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
     alreadySpawned = true;
 }
 
+void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
+    for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
+        blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(true) : nullptr);
+}
+
 void SketchTrapObjectSpawner::Update() {
     const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, [](const Ref<SceneObject>& spawned) {
         const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
@@ -169,7 +175,6 @@ void SketchTrapObjectSpawner::Update() {
     });
     if (!std::exchange(wasSketchEnemiesAlive, isAnyAlive) || isAnyAlive) return;
     sketchSpawnedGameObjects.clear();
-    OpenBlockades();
     if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
         package->sketchBlockade->SetActive(false);
     CurrentRoom()->isHalfSketchActive = false;

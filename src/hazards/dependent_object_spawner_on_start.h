@@ -40,6 +40,7 @@ public:
 
     std::vector<Ref<SceneObject>> Spawn() override;
     void SpawnPackageMonster();
+    void TakeBlockade(const Ref<BlockadeWall>& blockade) override;
 
     void Start() override;
     void Update() override;

@@ -161,8 +161,6 @@ void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         const Ref<InvisibleObject> hidden = enemy->GetComponentInChildren<InvisibleObject>();
         if (hidden && hidden->particles) hidden->particles->SetActive(false);
-        for (const Ref<BlockadeOwner>& owner : enemy->GetComponents<BlockadeOwner>()) // a shaman, who would never open
-            if (!owner->blockadeWalls.empty()) owner->OpenBlockades();
         ForgetMeeting(*enemy);
         enemy->Object().SetActive(false);
     }

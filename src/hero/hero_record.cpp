@@ -4,6 +4,7 @@
 #include "common/texts.h"
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
 #include "npcs/inventory.h"
@@ -85,7 +86,7 @@ int PlatformerCharacter2D::StoredHealth(std::string_view playerString) {
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString);
-    SetPosition(savedPlayerPosition = stored.position);
+    PlaceHero(*this, savedPlayerPosition = stored.position);
     placePlayer = isBeingRestored = true;
     CountersOf(*this) = CountersOf(stored.counters);
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {

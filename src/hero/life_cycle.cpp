@@ -179,8 +179,6 @@ void PlatformerCharacter2D::ResetFigure() {
     for (const Ref<Animator>& figure : {headAnimator, upperBodyAnimator})
         if (figure) figure->Rebind();
     Object().SetLocalScale({1, 1, 1});
-    if (GameMaster::mainCamera)
-        GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
 }
 
 void PlatformerCharacter2D::ResetHealth() {

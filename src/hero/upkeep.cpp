@@ -10,6 +10,7 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"
 
@@ -71,8 +72,7 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
     if (!world || !world->currentLevel || isDead || world->levelTimer <= kRoomSettles) return;
     const float lowest = world->currentLevel->lowestColliderYPosition;
     if (Position().y >= lowest - kFellOut) return;
-    SetPosition({Position().x + Random(-1.f, 1.f), lowest});
-    thisRigidbody->velocity = {};
+    PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
 }
 
 void PlatformerCharacter2D::KeepHeroesApart() {
@@ -83,7 +83,7 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
     // At nearly the same place both devices must agree who goes where.
     const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
-    SetPosition(Position() + Vec3((goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0));
+    thisRigidbody->MoveTo(Position() + Vec3((goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

@@ -7,8 +7,8 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/powers/auto_helpers.h"
 #include "npcs/challenges/package_challenge.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/gameplay_tools.h"
@@ -136,9 +136,8 @@ private:
         SetShown(startDoorBlocker, true);
         for (const Ref<PlatformerCharacter2D>& hero : Heroes()) {
             hero->isInvulnerable = false;
-            hero->SetPosition(spawnPoint->Position() + Vec3(kBetweenHeroes * float(hero->playerIndex), 0));
+            PlaceHero(*hero, spawnPoint->Position(), kBetweenHeroes * float(hero->playerIndex));
             hero->alignWithGround = true;
-            BringAlong(*hero);
         }
     }
 };

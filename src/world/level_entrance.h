@@ -62,7 +62,7 @@ private:
     bool Hold(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
     void DecideToLeave(bool someoneStays);
-    void PutAtDepth(PlatformerCharacter2D& hero, float depth) const;
+    Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room
     void StopWaiting();
 
     bool hasAnnounced_ = false; // in the last frame, that the heroes go through here

@@ -8,8 +8,8 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/powers/auto_helpers.h"
 #include "presentation/gore/add_blood_on_damage.h"
 #include "ui/hud/health_bar.h"
 #include "world/level_entrance.h"
@@ -25,7 +25,7 @@ constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
 constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
 constexpr float kSafe = 15;                         // units around the way in
 constexpr int kMercies = 3;                         // times that an opening is cleared of danger
-constexpr Vec3 kWithoutSpawnPoint{10, -5};
+constexpr Vec2 kWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
 
 const std::vector<Hero>& Heroes() {
@@ -52,22 +52,23 @@ bool CanComeUpAt(Vec2 place) {
            !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, 1}, way, kWalls);
 }
 
-void ComeUpThroughFloor(PlatformerCharacter2D& hero) {
-    hero.thisRigidbody->velocity = {0, kThrownUp};
+void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
+    const Vec2 aside = opening + Vec2(hero.playerIndex == 0 ? -1 : 1, 0);
+    Vec2 place = SessionData::FindInstance()->IsCoOp() && CanComeUpAt(aside) ? aside : opening;
+    if (const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"}))
+        place = floor.point - Vec2(0, kBelowFloor);
+    PlaceHero(hero, place);
+    hero.thisRigidbody->velocity = hero.velocityWhenPaused = {0, kThrownUp}; // who travels by map comes in a pause
     hero.stopAtOneWayPlatform = true;
     hero.stopAtOneWayPlatformTime = 0;
     hero.jumpCountNow = 1;
-    const Vec3 aside = hero.Position() + Vec3(hero.playerIndex == 0 ? -1 : 1, 0);
-    if (SessionData::FindInstance()->IsCoOp() && CanComeUpAt(aside)) hero.SetPosition(aside);
-    if (const auto floor = Physics::Ray(hero.Position(), {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"}))
-        hero.SetPosition(floor.point - Vec2(0, kBelowFloor));
 }
 
 void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
-    hero.SetPosition(Vec2(entrance.Position()));
-    if (entrance.direction == Direction::Down) return ComeUpThroughFloor(hero);
-    if (entrance.direction == Direction::Up) return;
-    hero.SetPosition(hero.Position() + LevelEntrance::DirectionToVector(entrance.direction) * entrance.extraXOffset);
+    const Vec2 opening = entrance.Position();
+    if (entrance.direction == Direction::Down) return ComeUpThroughFloor(hero, opening);
+    if (entrance.direction == Direction::Up) return PlaceHero(hero, opening);
+    PlaceHero(hero, opening + LevelEntrance::DirectionToVector(entrance.direction) * entrance.extraXOffset);
     hero.alignWithGround = true;
 }
 
@@ -83,13 +84,12 @@ void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (hero->savedPlayerPosition == Vec3()) continue;
         const bool isGuest = !TorvexMultiplayer::IsHost() && hero->playerIndex == 1;
-        hero->SetPosition(isGuest ? Heroes()[0]->Position() + Vec3(0.5f, 0) : hero->savedPlayerPosition);
+        PlaceHero(*hero, isGuest ? Heroes()[0]->Position() : hero->savedPlayerPosition, isGuest ? 0.5f : 0);
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + Vec2(hero->Position()));
         if (entrance && FallsThrough(*entrance, hero->Position())) { // he was on his way up, and begins it again
             ComeThrough(*entrance, *hero);
             hero->placePlayer = false;
         }
-        BringAlong(*hero);
     }
     room.disablePlacePlayerUntilLeft = true;
 }
@@ -110,17 +110,14 @@ void Heal(DamageableObjectEnemy& enemy) {
 
 void World::PlacePlayer() {
     if (isTutorial) return;
-    for (const Hero& hero : Heroes()) hero->ResetMovement();
     if (!std::exchange(placeAtClosestEntrance, true)) {
-        for (const Hero& hero : Heroes()) hero->SetPosition(kWithoutSpawnPoint + Vec3(2 * float(hero->playerIndex), 0));
+        for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, 2 * float(hero->playerIndex));
         PlacePlayerAtSpawnPoint();
     } else if (!IsContinuing() || Heroes()[0]->savedPlayerPosition == Vec3()) { // who was stored here never left
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
-        for (const Hero& hero : Heroes()) {
-            if (entrance && hero->thisRigidbody) ComeThrough(*entrance, *hero);
-            BringAlong(*hero);
-        }
         if (entrance) {
+            for (const Hero& hero : Heroes())
+                if (hero->thisRigidbody) ComeThrough(*entrance, *hero);
             RemoveDanger(Heroes()[0]->Position(), entrance);
             RestoreEnemies(Heroes()[0]->Position(), entrance);
             ++entrance->numWasUsed;
@@ -134,9 +131,8 @@ void World::PlacePlayerAtSpawnPoint() {
     if (!spawnPoint) return LogWarning("no playerspawn point found");
     if (Scenes::Active().name == "W01_Room_22_MiniBoss_03") spawnPoint->SetPosition(kThirdMiniBossSpawn);
     for (const Hero& hero : Heroes()) {
-        hero->SetPosition(spawnPoint->Position());
+        PlaceHero(*hero, spawnPoint->Position());
         hero->alignWithGround = true;
-        BringAlong(*hero);
     }
 }
 

@@ -2,6 +2,7 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
+#include "combat/projectiles/explode_reaction_chain.h"
 #include "common/current.h"
 #include "common/object_pool.h"
 #include "coop/messages/hero_messages.h"
@@ -17,6 +18,7 @@
 #include "engine/physics/body.h"
 #include "engine/ui/text.h"
 #include "hazards/collectible.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/ice_blast.h"
@@ -43,21 +45,6 @@ constexpr size_t kSecretsRemembered = 2; // so that the next page's secret is of
 
 const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
-}
-
-// Whichever way the heroes leave a room, no dash or stomp goes on in the next.
-void HaltHeroes() {
-    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
-        hero->thisRigidbody->velocity = {};
-        if (hero->isDashing) {
-            hero->StopDash();
-            hero->dashAnimator->CrossFade("Hidden", 0);
-        }
-        if (hero->isStomping) {
-            hero->StopStompPlayer(false, false);
-            hero->stompAnimator->CrossFade("Hidden", 0);
-        }
-    }
 }
 
 // A room that sleeps can't be searched for who is in it, and the stored run has to know.
@@ -116,7 +103,7 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
-    HaltHeroes();
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
     if (TorvexMultiplayer::IsHost() && SessionData::FindInstance()->IsNobodyLeft()) return; // killed on the threshold
     LevelEntrance& entrance = *enteredEntrance;
@@ -163,7 +150,6 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
 }
 
 void World::LeaveRoom() {
-    HaltHeroes();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteEnemies(*currentLevel, worldIndex); });
     if (IsOnGrid(currentLevel))
@@ -176,7 +162,6 @@ void World::LeaveRoom() {
 // near them back to the pool, before OnEnterLevel wakes the rest.
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
-    HaltHeroes();
     // A page's first room holds the combos. The stored run goes on in there, so it was written before this.
     if (currentLevel == initialLvl && !IsContinuing()) ComboSystem::PauseCombos(false);
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
@@ -186,6 +171,9 @@ void World::LoadLevel(Room nextLevel) {
     QualityAdjuster::CheckAutoAdjustment(true);
     QualityAdjuster::RefreshBackground();
     master.timeManager->EnterLevel();
+    // A blast that kills somebody who falls asleep himself would leave him half dead.
+    for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*currentLevel->loadedScene))
+        charge->Defuse();
     ParkPooledObjects(*currentLevel);
     currentLevel->loadedScene->SetRootsActive(false);
     master.flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
@@ -249,10 +237,7 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
 // The heroes come through no opening of that room, but stand where they stood.
 void World::GoBack(const Room& room, Vec2 place) {
     GoTo(room, {}, [&] {
-        for (const Hero& hero : ActiveHeroes()) {
-            hero->ResetMovement(); // the opening in a floor would throw them up
-            hero->SetPosition(place + Vec2(float(hero->playerIndex), 0));
-        }
+        for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, float(hero->playerIndex));
     });
 }
 

@@ -2,9 +2,12 @@
 
 #include "core/game_master.h"
 #include "engine/input/scripted_input.h"
+#include "engine/physics/physics.h"
 #include "engine/time.h"
 #include "hazards/check_player_trigger.h"
+#include "hero/placing.h"
 #include "hero/powers/super_power.h"
+#include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 
 namespace {
@@ -78,6 +81,54 @@ TEST_F(HeroLifeTest, TwoHeroesAtRestMakeRoomForEachOther) {
     game.Seconds(1);
     EXPECT_GT(other->Position().x, hero->Position().x + 1.9f);
     EXPECT_TRUE(other->coopMarker->IsActive());
+}
+
+// A boss's card opens while the hero still comes up through the floor, or dashes in.
+TEST_F(HeroLifeTest, WhoIsPutSomewhereInAPauseStandsThere) {
+    Enter("Floors");
+    const Vec3 place = hero->Position();
+    const std::pair<const char*, std::function<void()>> doings[] = {
+        {"lift",
+         [&] {
+             hero->stopAtOneWayPlatform = true, Velocity() = {0, 35};
+         }},
+        {"dash", [&] { hero->StartDash(); }},
+        {"stomp", [&] { hero->isStomping = true, hero->StartStomp(); }},
+    };
+    for (const auto& [name, begin] : doings) {
+        hero->SetPosition(place + Vec3(0, 4));
+        game.Frames(1);
+        begin();
+        GameMaster::gm->Pause();
+        PlaceHero(*hero, place);
+        GameMaster::gm->UnPause();
+        EXPECT_LT(Rise(0.5f), 0.1f) << name;
+        EXPECT_NEAR(hero->Position().x, place.x, 0.05f) << name;
+        EXPECT_FALSE(hero->isDashing || hero->isStomping) << name;
+    }
+}
+
+TEST_F(HeroLifeTest, AtAWallTwoHeroesShareAPlaceAndNoLongFramePushesThemIntoIt) {
+    Enter("Floors");
+    const Ref<PlatformerCharacter2D> other = LetFriendJoin();
+    const Vec2 belt = hero->Position() + Vec3(0, 1.5f);
+    const float wall = Physics::Ray(belt, {1, 0}, 100, kWalls).point.x, floor = hero->Position().y;
+    PlaceHero(*other, {wall - 6, floor}, 2);
+    EXPECT_NEAR(other->Position().x, wall - 4, 0.01f);
+    PlaceHero(*hero, {wall - 1, floor});
+    PlaceHero(*other, {wall - 1, floor}, 1);
+    EXPECT_NEAR(other->Position().x, wall - 1, 0.01f);
+    game.Frames(2);
+    for (int i = 0; i < 5; ++i) Engine::Frame(0.35f);
+    EXPECT_LT(std::max(hero->Position().x, other->Position().x), wall - 0.8f);
+    EXPECT_GT(std::abs(hero->Position().x - other->Position().x), 1.5f);
+}
+
+TEST_F(HeroLifeTest, WhoJoinsLeavesTheCameraAsFarAwayAsTheFightWantsIt) {
+    Enter("Floors");
+    GameMaster::mainCamera->SetCameraDistance(40, 0, 0);
+    LetFriendJoin();
+    EXPECT_EQ(GameMaster::mainCamera->GetTargetCameraDistance(), 40);
 }
 
 TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {

@@ -191,6 +191,15 @@ TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {
     EXPECT_GT(Time::Delta(), 0);
 }
 
+TEST_F(MapTest, AJourneyIsNoLongerOfferedWhenTheRoomShuts) {
+    GoNextDoor();
+    PressKey(Key::Tab);
+    ASSERT_TRUE(map->fastTravel);
+    world->currentLevel->hasBlockedEnterances = true;
+    game.Frames(1);
+    EXPECT_FALSE(map->fastTravel);
+}
+
 TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
     ScriptedPad pad;
     game.Frames(2);

@@ -32,6 +32,14 @@ void ExplodeReactionChain::StickTo(const Ref<DamageableObjectBase>& target) {
     LieInWait();
 }
 
+void ExplodeReactionChain::Defuse() {
+    Disarm();
+    if (const auto way = GetComponent<OnDisableReturnToPoolContainer>())
+        way->ChangeParentAndDisable();
+    else
+        Destroy(Object());
+}
+
 void ExplodeReactionChain::Update() {
     if (!attached) return;
     Object().SetLocalPosition(startPosition);
@@ -39,8 +47,8 @@ void ExplodeReactionChain::Update() {
     if (!enemy || enemy->isDead || (hider && hider->IsHidden())) SetOff();
 }
 
-// The charge explodes when its enemy is deactivated, unless the whole room or run is ending. A mine that the pool takes
-// back does not explode, because the heroes have left.
+// The charge explodes when its enemy is deactivated, unless the run is ending. A mine that the pool takes back does not
+// explode, because the heroes have left.
 void ExplodeReactionChain::Disabled() {
     if (hasStuck && ObjectPool::Get() && (attached ? !Object().GetScene().isLeaving : Object().IsActive())) SetOff();
 }

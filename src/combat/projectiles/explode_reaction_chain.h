@@ -20,6 +20,8 @@ public:
     void LieInWait();
     void StickTo(const Ref<DamageableObjectBase>& target);
 
+    void Defuse(); // ends the charge without a blast
+
     void OnDestroyCustom() override;
     void Update() override;
     void Disabled() override;

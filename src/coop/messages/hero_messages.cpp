@@ -8,6 +8,7 @@
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
+#include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/packages/package.h"
@@ -95,7 +96,7 @@ void PlayerInputMessage::Process() {
 
 void PlayerRespawnMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (hero.isLocalPlayer) hero.SetPosition(Hero(1 - playerIndex).Position());
+    if (hero.isLocalPlayer) PlaceHero(hero, Hero(1 - playerIndex).Position());
 }
 
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {

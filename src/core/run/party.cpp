@@ -12,10 +12,10 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
-#include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
 #include "hero/crosshair.h"
 #include "hero/figure/head_rotation.h"
+#include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
@@ -27,21 +27,12 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kHalfWidth = 0.92f; // units
-constexpr Vec3 kBeside{2, 0};       // where a friend appears
+constexpr float kBeside = 2; // units: where a friend appears
 
-// Returns a place beside the hero. If that is in a wall, or he still comes up through the floor, it returns the hero's
-// own place, and the two move apart later.
-Vec3 FindPlaceBeside(const PlatformerCharacter2D& hero) {
-    const Vec2 middle = hero.playerCenter ? hero.playerCenter->Position() : hero.Position();
-    const bool isFree =
-        !hero.stopAtOneWayPlatform && !Physics::Ray(middle, {1, 0}, kBeside.x + kHalfWidth, kWalls).collider;
-    return hero.Position() + (isFree ? kBeside : Vec3());
-}
-
-// Puts a hero beside his friend, who may be in the middle of a jump, even of the one that leads up into the room.
+// Puts a hero beside his friend, who may be in the middle of a jump, even of the one that leads up into the room. The
+// floor's opening has room for one.
 void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner) {
-    hero.SetPosition(FindPlaceBeside(partner));
+    PlaceHero(hero, partner.Position(), partner.stopAtOneWayPlatform ? 0 : kBeside);
     hero.thisRigidbody->velocity = partner.thisRigidbody->velocity;
     hero.velocityWhenPaused = partner.velocityWhenPaused;
     hero.stopAtOneWayPlatform = partner.stopAtOneWayPlatform;
@@ -197,21 +188,14 @@ void SessionData::Fall(const Hero& hero) {
 }
 
 void SessionData::Revive(const Hero& hero) {
-    for (const Ref<Animator>& overlay : {hero->dashAnimator, hero->stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    hero->anim->SetBool("Stomp", false);
-    hero->anim->SetFloat("MoveAnimationSpeedModifier", 1);
-    hero->upperBodyAnimator->SetBool("Sprinting", false);
-    hero->thisRigidbody->velocity = {};
     hero->isDead = false;
     hero->thisCollider->SetEnabled(true);
     hero->Object().SetActive(true);
     ListPlayers();
     const int health = players.at(size_t(1 - hero->playerIndex))->playerData.Health;
     hero->ResurrectPlayer(std::min(health, hero->playerData.MaxHealth), false, false);
-    hero->movingUpBlockedOnSmallPlatform = hero->stopAtOneWayPlatform = false;
     hero->isInControl = true;
-    hero->SetPosition({});
+    PlaceHero(*hero, {});
     hero->fxPlayerDead->Stop();
     if (!hero->comicCloud) return;
     hero->comicCloud->SetActive(false);

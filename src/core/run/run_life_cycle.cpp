@@ -18,10 +18,12 @@
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
 #include "hazards/collectible.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/target_enemies.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "presentation/camera/camera_controller.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/sound/ambient_player.h"
 #include "presentation/sound/music_manager.h"
@@ -38,7 +40,7 @@
 #include "world/world_generator.h"
 
 namespace {
-constexpr Vec3 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
+constexpr Vec2 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
 
 // Counted from page to page: a run that is given up leaves none of it.
 constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
@@ -88,7 +90,7 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     if (hero.comboSystem->comboChallengeActive) hero.comboSystem->ComboChallengeFailed(); // gives the former one back
     hero.comboSystem->ResetCombo();
-    hero.SetPosition(kWaitsAt);
+    PlaceHero(hero, kWaitsAt);
     hero.inventory->RecalculateModifiers();
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
     hero.DisableComboAura();
@@ -189,6 +191,8 @@ void GameplayTools::CleanGame() {
     session.newSession();
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
+    if (const Ref<CameraController> camera = GameMaster::mainCamera) // a boss may have wanted it further away
+        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
     for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
     for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());
     using Name = GameData::AchievementName;

@@ -381,11 +381,16 @@ void HeroMovement::StopMoving() {
     horizontalControl = true;
     ShowSpeedLines(stompAdd, false);
     if (stompAnimator) stompAnimator->SetBool("Visible", false);
+    for (const Ref<Animator>& air : {dashAnimator, stompAnimator}) // it must not fade where the hero is put next
+        if (air) air->CrossFade("Hidden", 0);
+    if (anim) anim->SetBool("Stomp", false);
     ChangeUpperBodyStompGroup(false);
 }
 
 void HeroMovement::ResetMovement() {
-    if (thisRigidbody) thisRigidbody->velocity = {};
+    StopMoving();
+    velocityWhenPaused = {};
+    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f);
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
     wasOneWayAssistUsed = stopAtOneWayPlatform = false;

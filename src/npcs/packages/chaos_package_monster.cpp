@@ -30,7 +30,6 @@ void ChaosPackageMonster::OnDestroyCustom() {
         package->SetPosition(Position());
         package->Object().SetActive(true);
     }
-    OpenBlockades();
     FlashWhite(Position());
 }
 COMPONENT(ChaosPackageMonster)

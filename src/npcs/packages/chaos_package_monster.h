@@ -6,7 +6,7 @@ class InteractableItem;
 struct Level;
 
 // The monster that has swallowed the box of its room. The room is shut and drawn in pencil until it dies.
-class ChaosPackageMonster : public Component, public BlockadeOwner, public IOnDestroy {
+class ChaosPackageMonster : public Component, public IOnDestroy {
 public:
     Ref<InteractableItem> package;
 

@@ -11,6 +11,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hazards/blockade_wall.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "progression/tutorial_ui.h"
@@ -150,7 +151,7 @@ void Tutorial::SkipTutorial(bool goToNextWorld) {
 void Tutorial::CheckMovePlayerHere() const {
     if (!movePlayerHere) return;
     for (const Ref<Hero>& hero : Pupils()) {
-        hero->SetPosition(Position() + Vec3(kBetweenHeroes * float(hero->playerIndex), 0));
+        PlaceHero(*hero, Position(), kBetweenHeroes * float(hero->playerIndex));
         hero->alignWithGround = true;
     }
 }

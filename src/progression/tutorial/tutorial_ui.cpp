@@ -12,7 +12,6 @@
 #include "engine/data/texts.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
-#include "engine/physics/terrain_path.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
@@ -168,12 +167,7 @@ void TutorialUI::BeginMapLesson() {
 
 void TutorialUI::ProccedTutorialAndOpenRoom() {
     for (const Ref<BlockadeWall>& gate : FindAllIn<BlockadeWall>(Scenes::Active())) gate->DestroyBlockade();
-    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
-        if (rock->Name() != "F2d_Blockades") continue;
-        rock->excluded.clear();
-        rock->Rebuild();
-    }
-    CurrentRoom()->hasBlockedEnterances = false;
+    BlockadeWall::CheckRoom();
     DeactivateStep();
 }
 

@@ -15,6 +15,7 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/add_player_panel.h"
@@ -51,7 +52,7 @@ void MainPanel::Enabled() {
     Menu().currentPanel = Panel::Main;
     // The heroes wait out of sight.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) hero->SetPosition({-100, -100});
+        if (hero) PlaceHero(*hero, {-100, -100});
     if (std::exchange(shouldAnimateLogo, false) && logoAnimator) logoAnimator->SetTrigger("t_show");
     offersRun_ = false;
 }

@@ -183,6 +183,7 @@ void WorldMap::ActivateArrows() {
 }
 
 void WorldMap::UpdateFastTravel() {
+    if (!CanFastTravel()) return CancelFastTravel(); // the room has shut since
     const Hero hero = ControllingHero();
     const InputPlayer& keys = *hero->controller;
     const Ref<EventSystem> ui = EventSystem::Current();
@@ -276,8 +277,6 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
         page.enteredEntranceWorldPosition = entranceWorldPosition;
     });
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
-    // The end of the pause must not bring back the speed from before it: heroes who come through a floor need theirs.
-    for (const Hero& each : run.activePlayers) each->velocityWhenPaused = each->thisRigidbody->velocity;
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 

@@ -11,6 +11,7 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
@@ -91,20 +92,14 @@ bool LevelEntrance::IsBehind(Vec2 point) const {
     return DepthOf(point) < 0 && (point - Vec2(Position())).Length() < kThroughWallReach;
 }
 
-void LevelEntrance::PutAtDepth(PlatformerCharacter2D& hero, float depth) const {
-    Vec3 place = hero.Position();
-    const Vec2 line = Vec2(Position()) - DirectionToVector(direction) * depth;
-    if (direction == Direction::Up || direction == Direction::Down)
-        place.y = line.y;
-    else
-        place.x = line.x;
-    hero.SetPosition(place);
+Vec2 LevelEntrance::AtDepth(Vec2 place, float depth) const {
+    return place + DirectionToVector(direction) * (DepthOf(place) - depth);
 }
 
 void LevelEntrance::KeepHeroesInside() const {
     if (isDisabled) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (DepthOf(hero->Position()) < 0) PutAtDepth(*hero, kPutBack);
+        if (DepthOf(hero->Position()) < 0) PlaceHero(*hero, AtDepth(hero->Position(), kPutBack));
 }
 
 void LevelEntrance::CheckIfDisabled() {
@@ -219,7 +214,7 @@ void LevelEntrance::Update() {
         }
         if (direction == Direction::Up) HelpJump(*hero);
         if (hero->placePlayer && hero->savedPlayerPosition != Vec3()) {
-            hero->SetPosition(hero->savedPlayerPosition);
+            PlaceHero(*hero, hero->savedPlayerPosition);
             hero->placePlayer = false;
         }
     }
@@ -236,13 +231,13 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
     float& rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {
         if (depth > kHeldBelowCeiling || rising <= 0 || !hero.jumpInput) return false;
-        PutAtDepth(hero, kHeldBelowCeiling);
+        hero.SetPosition(AtDepth(hero.Position(), kHeldBelowCeiling));
         rising = std::max(rising, kHeldRising);
         hero.userControl->enteringLevelBlockStomp = true;
         hero.isStomping = false;
     } else if (direction == Direction::Down) {
         if (depth > 0 || rising >= 0) return false;
-        PutAtDepth(hero, 0);
+        hero.SetPosition(AtDepth(hero.Position(), 0));
         // The hero rises as if he stood there: whoever only fell in can jump out again, however long the other one
         // stays away.
         rising = std::max(rising, -kHeldRising);
@@ -252,7 +247,7 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
         const bool isPushing = hero.movementInput * out > 0 || (hero.isDashing && float(hero.dashDirection) * out > 0);
         const bool isBehind = hero.Position().x * out >= Position().x * out + extraXOffset;
         if (!isBehind || !isPushing || (hero.Position() - Position()).Length() >= kThroughWallReach) return false;
-        PutAtDepth(hero, -extraXOffset);
+        hero.SetPosition(AtDepth(hero.Position(), -extraXOffset));
     }
     return true;
 }

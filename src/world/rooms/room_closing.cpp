@@ -7,8 +7,8 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/log.h"
-#include "engine/physics/terrain_path.h"
 #include "hazards/blockade_wall.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/auto_helpers.h"
 #include "presentation/camera/camera_controller.h"
@@ -62,10 +62,7 @@ void FlashWhite(Vec2 place) {
 void BlockadeOwner::OpenBlockades() {
     for (const Ref<BlockadeWall>& blockade : std::exchange(blockadeWalls, {}))
         if (blockade) blockade->DestroyBlockade();
-    CurrentRoom()->hasBlockedEnterances = false;
-    // The rock's own collider runs across the openings of a boss's room, and of the room that teaches the map.
-    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active()))
-        if (!std::exchange(rock->excluded, {}).empty()) rock->Rebuild();
+    BlockadeWall::CheckRoom();
 }
 
 void RoomClosing::Update() {
@@ -109,6 +106,8 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
         Instantiate(PrefabReference::GetPrefab(kind + NameOf(entrance.direction)), entrance.Position());
     const Ref<BlockadeWall> wall = blockade->GetComponent<BlockadeWall>();
     wall->levelEntrance = entrance;
+    // A boss keeps the room shut until his reward is taken, any other enemy until he falls.
+    if (const auto enemy = GetComponent<DamageableObjectEnemy>(); enemy && !enemy->isBoss) wall->fighters = {enemy};
     for (const Ref<BlockadeOwner>& owner : GetComponents<BlockadeOwner>())
         if (owner != this || epilogueBlockade) owner->TakeBlockade(wall);
     if (!sketchBlockade || entrance.direction == Direction::Up || entrance.direction == Direction::Down)
@@ -127,8 +126,8 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
                 hero->jumpCountNow = 1;
                 if (session.IsCoOp()) place += Vec3(hero->playerIndex ? 1 : -1, epilogueBlockade ? kEpilogueLift : 0);
             }
-            hero->SetPosition(place);
-            hero->alignWithGround |= entrance.direction != Direction::Up;
+            PlaceHero(*hero, place);
+            hero->alignWithGround = entrance.direction != Direction::Up;
         }
         BringAlong(*hero);
     }
@@ -157,11 +156,10 @@ void RoomClosing::Destroyed() {
 }
 COMPONENT(RoomClosing)
 
-// Opens the room when the thing that it sits on is destroyed.
-class OpenRoomBlockadesOnDestroy : public Component, public BlockadeOwner, public IOnDestroy {
+// For an enemy with whom the room goes back to ink.
+class OpenRoomBlockadesOnDestroy : public Component, public IOnDestroy {
 public:
     void OnDestroyCustom() override {
-        OpenBlockades();
         CurrentRoom()->isHalfSketchActive = false;
         FlashWhite(Position());
     }

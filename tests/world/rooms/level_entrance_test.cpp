@@ -1,5 +1,8 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
+#include "combat/gameplay_tools.h"
+#include "combat/projectiles/explode_reaction_chain.h"
+#include "combat/projectiles/explosion.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
@@ -224,6 +227,43 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
         game.Seconds(0.7f);
         for (const Ref<BlockadeWall>& wall : opened) EXPECT_FALSE(wall) << room->description.name;
     }
+}
+
+// He may fall in the very frame in which he notices the hero.
+TEST_F(EntranceTest, ARoomOpensWhenTheEnemyWhoHasShutItIsGoneAlsoIfHeFellBefore) {
+    FindWay(Direction::Right);
+    const std::function<void(DamageableObjectEnemy&)> ends[] = {[&](auto& enemy) { enemy.Kill({}, hero); },
+                                                                [](auto& enemy) { enemy.Object().SetActive(false); }};
+    for (const auto& end : ends)
+        for (const bool isShut : {true, false}) {
+            const auto enemy = game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(hero->Position()));
+            enemy->Object().AddComponent<RoomClosing>();
+            if (isShut) game.Frames(2);
+            EXPECT_EQ(Room().hasBlockedEnterances, isShut);
+            end(*enemy);
+            game.Frames(4);
+            EXPECT_FALSE(Room().hasBlockedEnterances);
+            for (const Ref<BlockadeWall>& wall : FindAll<BlockadeWall>()) EXPECT_TRUE(wall->isGoingToBeDestroyed);
+        }
+}
+
+TEST_F(EntranceTest, AChargeThatSticksInSomebodyEndsWithoutABlastWhenTheHeroesLeave) {
+    const World::Room next = Behind(*FindWay(Direction::Right)), here = world->currentLevel;
+    const auto put = [&](float ahead) {
+        return game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(hero->Position()) + Vec2(ahead, 0));
+    };
+    const auto carrier = put(2), beside = put(3);
+    game.Frames(2);
+    beside->Health = 1;
+    int slot = -1;
+    const Ref<SceneObject> bolt = GameplayTools::InstantiateOrRestoreAmmoObject(Templates::Find("CrossbowBolt"),
+                                                                                carrier->Position(), Rotation(0), slot);
+    bolt->GetComponent<Explosion>()->SetDamage(100);
+    bolt->GetComponent<ExplodeReactionChain>()->StickTo(carrier);
+    GoTo(next);
+    GoTo(here);
+    EXPECT_TRUE(beside && !beside->isDead);
+    EXPECT_FALSE(bolt->IsActive());
 }
 
 TEST_F(EntranceTest, AFightAlsoForbidsTravelInARoomWhoseTrapStillWaits) {

@@ -16,6 +16,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
 #include "presentation/camera/camera_controller.h"
@@ -175,7 +176,7 @@ void Author::StateTablet::Update() {
     const Vec3 centre = machine.teleportPoints.at(kCentre)->Position();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->Position().y < centre.y) // it has fallen out of the room
-            hero->SetPosition(machine.teleportPoints[hero->Position().x > centre.x]->Position());
+            PlaceHero(*hero, machine.teleportPoints[hero->Position().x > centre.x]->Position());
     if (ContinuePrompt::Presses() > 0) machine.Choose<StateCutscene>();
 }
 
