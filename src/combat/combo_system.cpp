@@ -14,7 +14,7 @@
 #include "hero/powers/super_power_shield.h"
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
@@ -51,13 +51,6 @@ bool IsRoomEmpty() {
            std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
 }
 
-void FailChallenge(const PlatformerCharacter2D& hero, Challenge type) {
-    const GameData::Challenge* record = &GameData::FindInstance()->challenges[Index(type)];
-    // Walks a copy of the list, because a failed challenge takes itself off it.
-    for (const Ref<ChallengeComponent>& running : std::vector(hero.challengeComponents))
-        if (running && running->chosenChallenge == record) running->ChallengeFailed();
-}
-
 void GrowHealthOfAll(SessionData& session) {
     for (const auto& [item, counter] : kHealthForKills) {
         const int kills = session.heroStats[counter] + 1;
@@ -79,7 +72,7 @@ void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const Damag
     }
     const bool isHerosDoing = kill.weaponType != WeaponType::NotSet || kill.type == DamageType::Stomp;
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (isHerosDoing && !(room && room->HasBoss())) FailChallenge(*hero, Challenge::GeneralMeleeKills);
+    if (isHerosDoing && !(room && room->HasBoss())) ChallengeLife::Break(*hero, {Challenge::GeneralMeleeKills});
 }
 }
 
@@ -138,7 +131,7 @@ void ComboSystem::RunOut() {
     if (level < 1 || player->comboShieldCounter < 1) {
         if (actualCombo > 0) {
             HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-            FailChallenge(*player, Challenge::GeneralCombo);
+            ChallengeLife::Break(*player, {Challenge::GeneralCombo});
         }
         return ResetCombo();
     }
@@ -263,6 +256,7 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
     const bool isSecret = room && room->isSecretLevel;
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, true, player); // the page may have seen a longer one
     if (actualCombo >= run[StatsNames::OnPageMaxCombo])
         HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, true);
     if (!comboChallengeActive && !isSecret && isOfPage) ++run[StatsNames::OnPageEnemiesKilled];

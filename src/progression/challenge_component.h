@@ -6,8 +6,8 @@ class DamageableObjectEnemy;
 class PlatformerCharacter2D;
 struct Level;
 
-// Runs one challenge on the hero who took it, until the statistics complete its record or somebody fails it. A giver
-// adds it to the hero's object and fills in its fields in the same frame.
+// Says that a hero has a challenge, until it is won or lost. A giver adds it by ChallengeLife::Begin and fills in its
+// fields in the same frame.
 class ChallengeComponent : public Component {
 public:
     float inkPenaltyPercent = 0;  // what failing a challenge of Death costs
@@ -17,18 +17,19 @@ public:
     bool dropReward = false;      // success gives a reward to choose
     int goldReward = 300;
     int challengedPlayerIdx = 0; // the hero who took it
+    int count = 0;               // towards the record's required value
     FIELDS(inkPenaltyPercent, isPageChallenge, startingWorldSubIdx, legandaryReward, dropReward, goldReward,
-           challengedPlayerIdx)
+           challengedPlayerIdx, count)
 
     GameData::Challenge* chosenChallenge = nullptr; // the profile's record
     Ref<ChallengeProgresUi> inGameProgresUi;        // none when all slots of the HUD are taken
     Ref<PlatformerCharacter2D> platformerCharacter2D;
-    Ref<class ChallengeReward> reward; // while there is one, no other is made
-    bool toBeRemoved = false, overwrittenFromSave = false;
+    bool toBeRemoved = false; // it has failed; a friend's device waits for the host to say so
+    bool overwrittenFromSave = false;
 
     static bool CheckIfChallengeActiveAndUnlocked(); // true when challenges count in this room
 
-    virtual void ChallengeFailed(); // failing a challenge of Death kills the hero
+    virtual void ChallengeFailed(); // challenge_life.cpp says what follows
     void Remove();                  // removes it from the hero's list and destroys it
 
     void Start() override;

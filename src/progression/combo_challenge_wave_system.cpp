@@ -45,7 +45,9 @@ void ComboChallengeWaveSystem::Update() {
         std::exchange(wasComboChallengeActive, comboSystem->comboChallengeActive) && !comboSystem->comboChallengeActive;
     if (!challengeActive) return;
     if (hasEnded && startingPackageGeneral->player->isLocalPlayer) {
-        const bool isWon = startingPackageGeneral->chosenChallenge->isCompleted;
+        const int kills = SessionData::FindInstance()->heroStats[StatsNames::ComboChallengeComboValue];
+        const bool isWon =
+            kills >= startingPackageGeneral->chosenChallenge->requiredValue; // the host has yet to say so
         ComboChallengeMessage::Send(isWon);
         if (isWon)
             OnChallengeCompleted();

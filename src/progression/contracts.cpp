@@ -58,7 +58,6 @@ bool HasPossibleTarget(const Level& room) {
 
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
-    if (chosenChallenge->isCompleted) gotTarget = false;
     if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
     // An enemy that was made anew, for the heroes' return or from a stored run, is marked but has no sign yet.
     for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel)
@@ -115,15 +114,13 @@ COMPONENT(ContractKillChallengeComponent)
 void ContractManyEnemiesChallengeComponent::Start() {
     TimedChallengeComponent::Start();
     isNotTimed = true;
-    if (inGameProgresUi) inGameProgresUi->externalProgressSource = false;
 }
 
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    const int kills = SessionData::FindInstance()->heroStats[chosenChallenge->relatedStat];
     enemiesLeftToKill =
-        enemiesToKill - kills - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
+        enemiesToKill - count - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
     if (enemiesLeftToKill < 1) return;
 
     // Targets become more likely while the page is explored faster than they turn up.

@@ -4,13 +4,13 @@
 #include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/packages/package.h"
 #include "presentation/sound/sound_trigger.h"
+#include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "world/level.h"
 
@@ -22,14 +22,8 @@ GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
                      : &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::StreamChallenge)];
 }
 
-int PlayerIndexOf(const Ref<PlatformerCharacter2D>& hero) {
-    const auto& alive = SessionData::FindInstance()->alivePlayers;
-    return hero ? hero->playerIndex : alive.empty() ? 0 : alive[0]->playerIndex;
-}
-
 void AddOutcome(GameData::Challenge* challenge, const Ref<InteractableItem>& reward, int playerIndex) {
-    const bool hasFailed = !reward;
-    SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge, reward, playerIndex, hasFailed);
+    SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge, reward, playerIndex, false);
 }
 }
 
@@ -66,12 +60,6 @@ void GameplayTools::GenerateChallengeRewardPackage(const Ref<PlatformerCharacter
     AddOutcome(OrStreamChallenge(chosenChallenge), box, player->playerIndex);
 }
 
-void GameplayTools::RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player) {
-    challenge.isUnlocked = false;
-    if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
-    AddOutcome(&challenge, nullptr, PlayerIndexOf(player));
-}
-
 GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
     auto& all = GameData::FindInstance()->challenges;
     const auto found = std::ranges::find(all, name, &GameData::Challenge::name);
@@ -86,6 +74,7 @@ int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
 
 void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,
                                       int inkReward) {
+    ChallengeLife::Win(*startingPackage.chosenChallenge, startingPackage.player);
     if (inkReward > 0 && challengeObject) {
         ChallengeReward& reward =
             *GenerateChallengeReward(startingPackage.player, false, 0, startingPackage.chosenChallenge);
@@ -102,7 +91,7 @@ void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref
 }
 
 void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
-    RecordFailure(GameData::FindInstance()->challenges.at(Index(challengeType)), startingPackage.player);
+    ChallengeLife::Break(*startingPackage.player, {challengeType});
     if (startingPackage.numAttempts < PackageGeneral::kAttempts) {
         startingPackage.Object().SetActive(true);
         startingPackage.activeAnimator->ResetTrigger("Hide");

@@ -17,8 +17,6 @@ void GenerateChallengeRewardPackage(const Ref<PlatformerCharacter2D>& player, bo
 // Creates such a box without adding it to the run's outcomes. It is never seen, and counts as within the hero's reach
 // wherever he goes.
 Ref<Package> CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver);
-// Locks the record and adds the failure to the run's outcomes.
-void RecordFailure(GameData::Challenge& challenge, const Ref<PlatformerCharacter2D>& player);
 
 GameData::Challenge* GetChallengeByName(std::string_view name); // may be null
 int GetChallengeType(const GameData::Challenge* challenge);     // its index in the profile, or 0

@@ -27,7 +27,6 @@
 #include "npcs/inventory.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
-#include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/skills/skill_selection.h"
@@ -74,20 +73,8 @@ void DrawMapPicture(const World& world, bool isOfNewPage) {
     if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(isOfNewPage);
 }
 
-bool IsPageChallenge(const GameData::Challenge* challenge) {
-    return std::ranges::any_of(
-        kPageChallenges, [&](auto type) { return challenge == &GameData::FindInstance()->challenges[Index(type)]; });
-}
-
 bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
-}
-
-// Tells whether a challenge was just won: its reward comes with the component's next update.
-bool HasJustWon(const Hero& hero) {
-    return std::ranges::any_of(hero->challengeComponents, [](const Ref<ChallengeComponent>& running) {
-        return running && running->chosenChallenge->isCompleted;
-    });
 }
 
 void MeetPageAchievements(GameData& data, const SessionData& session) {
@@ -191,10 +178,7 @@ void World::LeavePage(const LevelEntrance& exit) {
     SessionData& session = *SessionData::FindInstance();
     const auto isRunning = [&](auto type) { return data.challenges[Index(type)].CanBeCompleted(); };
     if (std::ranges::any_of(kPageChallenges, isRunning)) CheckGeneralPageChallenge();
-    generalChallengeCompletedThisPage = std::ranges::any_of(kPageChallenges, [&](auto type) {
-        return isRunning(type) && data.challenges[Index(type)].hadBeenCompletedThisSession;
-    });
-    if (generalChallengeCompletedThisPage || !session.activeChallengeRewards.empty()) {
+    if (!session.activeChallengeRewards.empty()) {
         waitingForRewardsCollection = true;
         return NextWorldWaitingForRewardsMessage::Send();
     }
@@ -219,17 +203,15 @@ void World::WaitForRewards() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
                              IsShown("ChallengeRewardUI");
-    const SessionData& session = *SessionData::FindInstance();
-    if (isOneOnShow || session.IsNobodyLeft() || std::ranges::any_of(session.activePlayers, HasJustWon)) return;
+    if (isOneOnShow || SessionData::FindInstance()->IsNobodyLeft()) return;
     if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
         if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
-        if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
         next->worldHasOpenedReward = true;
         const Ref<InteractableItem> item = next->challengeReward; // opening it may change the list
         if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
         return item->OpenPackage();
     }
-    waitingForRewardsCollection = generalChallengeCompletedThisPage = false;
+    waitingForRewardsCollection = false;
     LeaveRoom();
     IncrementWorldSubIndex();
     InitGoToNextWorld();

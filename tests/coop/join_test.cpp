@@ -14,6 +14,7 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/challenge_life.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "two_devices.h"
 #include "ui/hud/in_game_ui.h"
@@ -194,8 +195,7 @@ TEST_F(ClientTest, WhoComesLaterTakesPartInTheChallengesUnderWay) {
 // The same enemy may fall to the bazooka on one device, and to the friend's rifle on the other.
 TEST_F(ClientTest, OnlyTheHostCountsWhatAContractAsksFor) {
     GameData::Challenge& contract = GameData::FindInstance()->challenges[Index(GameData::ChallengeType::BazookaKills)];
-    contract.isUnlocked = true;
-    int& count = SessionData::FindInstance()->heroStats[contract.relatedStat];
+    int& count = ChallengeLife::Begin(contract, *hero)->count;
     HeroStats::IncrementStat(contract.relatedStat, contract.requiredValue);
     EXPECT_EQ(count, 0);
     EXPECT_FALSE(contract.isCompleted);
@@ -206,12 +206,23 @@ TEST_F(ClientTest, OnlyTheHostCountsWhatAContractAsksFor) {
     count = 0;
     two->client.Frame();
     EXPECT_EQ(count, 2);
+}
 
-    PlayerStatsMessage message; // about what no contract asks for
-    message.stat = Index(StatsNames::MaxCombo);
-    message.value = 1000;
+TEST_F(ClientTest, WhoOwesDeathPaysOfHisOwnInkWhenTheHostSaysSo) {
+    GameData& data = *GameData::FindInstance();
+    GameData::Challenge& record = data.challenges[Index(GameData::ChallengeType::DeathChallengeWithoutHit)];
+    data.ink() = data.inkGainedWhileCoopClient = 1000; // the first is the host's
+    for (const auto& each : {hero, friendsHero}) ChallengeLife::Begin(record, *each)->inkPenaltyPercent = 25;
+    friendsHero->GetComponent<ChallengeComponent>()->ChallengeFailed();
+    EXPECT_FALSE(friendsHero->isDead);
+
+    HeroStatsChallengeMessage message;
+    message.challengeIdx = int(GameData::ChallengeType::DeathChallengeWithoutHit);
+    message.playerIndex = 1;
     message.Process();
-    EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::MaxCombo], 0);
+    EXPECT_TRUE(friendsHero->isDead && !hero->isDead && record.isUnlocked);
+    EXPECT_EQ(data.inkGainedWhileCoopClient, 750);
+    EXPECT_EQ(data.ink(), 1000);
 }
 
 TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {
@@ -241,7 +252,7 @@ TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
     GameData& data = *GameData::FindInstance();
     GameData::Challenge& won = data.challenges[Index(GameData::ChallengeType::MeleeWeaponChallenge1)];
     won.isCompleted = true;
-    Hud()->StartChallengeUI(won);
+    ChallengeLife::Begin(won, *hero);
     EXPECT_FALSE(won.isCompleted);
     StorageData file;
     StoreKeys(data, file);

@@ -13,7 +13,7 @@
 #include "hero/powers/super_power.h"
 #include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_tools.h"
@@ -55,11 +55,7 @@ protected:
     }
     static GameData::Challenge& TakeChallenge(PlatformerCharacter2D& hero) {
         GameData::Challenge& record = GameData::FindInstance()->challenges[Index(GameData::ChallengeType::PageCombo)];
-        record.isUnlocked = true;
-        record.isCompleted = false;
-        ChallengeComponent& running = *hero.Object().AddComponent<ChallengeComponent>();
-        running.chosenChallenge = &record;
-        running.dropReward = true;
+        ChallengeLife::Begin(record, hero)->dropReward = true;
         return record;
     }
     bool AreBothInPlay() const {
@@ -201,9 +197,9 @@ TEST_F(PartyTest, WhoLeavesHandsHisRewardOnAndTakesHisChallengeAlong) {
     EXPECT_TRUE(session->activeChallengeRewards.empty());
 
     Come();
-    GameData::Challenge& won = TakeChallenge(*second);
+    TakeChallenge(*second);
     game.Frames(1);
-    won.isCompleted = true; // in the very frame in which he leaves
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::PageCombo), second); // in the frame in which he leaves
     GameMaster::SetCoopActive(false, {}, false);
     ASSERT_EQ(session->activeChallengeRewards.size(), 1u);
     EXPECT_EQ(session->activeChallengeRewards[0].challengeReward->player, first);

@@ -1,7 +1,7 @@
 #include "engine/data/texts.h"
 #include "gallery.h"
 #include "npc_windows.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "progression/gameplay_tools.h"
 #include "world/generator/room_names.h"
 
@@ -27,11 +27,9 @@ GALLERY(challenges) {
         }
 
         GameData::Challenge* records = GameData::FindInstance()->challenges.data();
-        GameData::Challenge& record = records[Index(GameData::ChallengeType::ContractKill)];
-        const auto contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
-        contract->chosenChallenge = &record;
-        record.isUnlocked = true;
-        contract->ChooseAndMarkTargetEnemy();
+        ChallengeLife::Begin<ContractKillChallengeComponent>(records[Index(GameData::ChallengeType::ContractKill)],
+                                                             *hero)
+            ->ChooseAndMarkTargetEnemy();
         GameplayTools::GenerateChallengeReward(hero, false, 0, records + Index(GameData::ChallengeType::PageCombo));
         game.Seconds(0.5f);
         sheet.Add(ShootScreen());

@@ -13,7 +13,7 @@
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/challenges/package_loadout_weapon.h"
 #include "npcs/death/death_ui.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "progression/gameplay_tools.h"
@@ -43,9 +43,7 @@ protected:
 
     template <class Kind = ChallengeComponent>
     Ref<Kind> Take(Type type, const Ref<PlatformerCharacter2D>& hero = Hero()) {
-        const Ref<Kind> running = hero->Object().AddComponent<Kind>();
-        running->chosenChallenge = &Record(type);
-        Record(type).isUnlocked = true;
+        const Ref<Kind> running = ChallengeLife::Begin<Kind>(Record(type), *hero);
         game.Frames(2);
         return running;
     }
@@ -284,6 +282,75 @@ TEST_F(ChallengeTest, ChallengesGoWithTheFriendWhoHadTakenThem) {
     }
 }
 
+TEST_F(ChallengeTest, WhoHasTheSameChallengeAsHisFriendCanStillWinItWithoutHim) {
+    for (const bool falls : {true, false}) {
+        StartRun();
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Frames(2);
+        const Ref<PlatformerCharacter2D> second = Session().players.at(1);
+        const auto friends = Take(Type::DeathChallengeWithoutHit, second);
+        const auto own = Take(Type::DeathChallengeWithoutHit);
+        HeroStats::IncrementStat(StatsNames::DeathChallengeKills, 1);
+        if (falls)
+            second->PlatformerCharacterKillPlayer({});
+        else
+            GameMaster::SetCoopActive(false, {}, false);
+        game.Frames(2);
+        EXPECT_TRUE(!friends && own && own->inGameProgresUi->isActive);
+        HeroStats::IncrementStat(StatsNames::DeathChallengeKills, own->chosenChallenge->requiredValue - 1);
+        game.Frames(2);
+        EXPECT_TRUE(!own && Outcomes().size() == 1 && !Outcomes()[0].challengeFailed);
+    }
+}
+
+TEST_F(ChallengeTest, ALentGunsChallengeLastsWhileSomebodyWhoPlaysHasTheGun) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    const Ref<PlatformerCharacter2D> second = Session().players.at(1);
+    const GameData::Challenge& record = Record(Type::ShotgunKills);
+    Take(Type::ShotgunKills);
+    Take(Type::ShotgunKills, second);
+    HeroStats::IncrementStat(record.relatedStat, 3);
+    GunInHand(*Hero())->isQuestWeapon = true;
+    InteractableItem::PickUpItem(game.Put("SMG", Hero()->Position()), Hero(), -1, true);
+    second->PlatformerCharacterKillPlayer({});
+    game.Frames(2);
+    EXPECT_TRUE(record.isUnlocked);
+    GameMaster::SetCoopActive(false, {}, false);
+    EXPECT_FALSE(record.isUnlocked);
+    GameMaster::SetCoopActive(true, {}, false);
+    EXPECT_TRUE(record.isUnlocked);
+    EXPECT_EQ(ChallengeLife::CountOf(record), 3);
+}
+
+TEST_F(ChallengeTest, APagesComboCountsFromItsBeginningAndThePageKeepsItsBest) {
+    StartRun();
+    const auto reach = [](int combo) {
+        Hero()->comboSystem->ResetCombo();
+        while (combo-- > 0) Hero()->comboSystem->AddHit({});
+    };
+    reach(12);
+    Take(Type::PageCombo)->dropReward = true;
+    Record(Type::PageCombo).requiredValue = 10;
+    reach(9);
+    EXPECT_EQ(ChallengeLife::CountOf(Record(Type::PageCombo)), 9);
+    reach(10);
+    EXPECT_TRUE(Record(Type::PageCombo).isCompleted);
+    game.Seconds(1); // the banner comes
+    EXPECT_EQ(Session().heroStats[StatsNames::OnPageMaxCombo], 12);
+}
+
+TEST_F(ChallengeTest, WhoeverFindsNoPlaceOnTheHudTakesTheFirstThatIsFree) {
+    StartRun();
+    for (const Type type : {Type::PageStompKills, Type::GeneralCombo, Type::GeneralMeleeKills, Type::PageCombo})
+        Take(type);
+    const auto last = Take<TimedChallengeComponent>(Type::DeathChallengeMinuteKills);
+    EXPECT_FALSE(last->inGameProgresUi);
+    HeroStats::CompleteChallenge(int(Type::PageStompKills), Hero());
+    EXPECT_TRUE(game.Until([&] { return bool(last->inGameProgresUi); }, 2));
+}
+
 TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKillsManyEnemies);
@@ -298,6 +365,19 @@ TEST_F(ChallengeTest, ShootingOneOfManyTargetsBreaksTheContractAndFreesTheOthers
     Strike(*Targets()[0], WeaponType::Revolver);
     game.Frames(2);
     EXPECT_TRUE(Targets().empty() && Outcomes().at(0).challengeFailed);
+}
+
+TEST_F(ChallengeTest, AFriendsShotBreaksTheContract) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    const auto contract = Take<ContractKillChallengeComponent>(Type::ContractKill, Session().players.at(1));
+    const auto target = game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(Hero()->Position()) + Vec2(6, 0));
+    game.Frames(1);
+    contract->MarkTargetEnemy(target);
+    Strike(*target, WeaponType::Revolver);
+    game.Frames(2);
+    EXPECT_TRUE(!contract && Outcomes().at(0).challengeFailed);
 }
 
 TEST_F(ChallengeTest, TargetsStayMarkedWhenTheyArePutBackAndInAContinuedRun) {
@@ -348,11 +428,11 @@ TEST_F(ChallengeTest, MastersLendOnlyWhatIsStillLocked) {
     Record(Type::MeleeWeaponChallenge1).isCompleted = Record(Type::MeleeWeaponChallenge2).isCompleted = true;
     for (const auto& [name, type] :
          {std::pair{"Gunlord", Type::SniperRifleKills}, {"Ninja", Type::MeleeWeaponChallenge3}}) {
-        Session().heroStats[Record(type).relatedStat] = 9;
+        HeroStats::IncrementStat(Record(type).relatedStat, 9);
         PutBesideHero(game, {name, name, GiveChallenge});
         Answer();
         EXPECT_TRUE(Record(type).isUnlocked && Record(type).uiActive) << name;
-        EXPECT_EQ(Session().heroStats[Record(type).relatedStat], 0) << name;
+        EXPECT_EQ(ChallengeLife::CountOf(Record(type)), 0) << name;
     }
     EXPECT_TRUE(GunInHand(*Hero())->isQuestWeapon);
     Record(Type::MeleeWeaponChallenge3).isCompleted = true;
@@ -482,6 +562,7 @@ TEST_F(ChallengeTest, AFriendsRaceEndsAsHisDeviceSaysAlsoAfterTheClockRanOutHere
     end.Process();
     ASSERT_EQ(Outcomes().size(), 1u);
     EXPECT_TRUE(Outcomes()[0].challengeReward && Outcomes()[0].challengedPlayerIdx == 1);
+    EXPECT_TRUE(Record(Type::SpeedChallenge2).isCompleted);
     EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
 }
 

@@ -4,6 +4,7 @@
 #include "npc_windows.h"
 #include "npcs/death/death_ui.h"
 #include "npcs/inventory.h"
+#include "npcs/packages/package.h"
 #include "progression/challenge_component.h"
 #include "world/world.h"
 
@@ -57,6 +58,19 @@ TEST_F(BargainTest, AcceptingStartsTheDrawnChallenge) {
         running[0]->Remove();
         game.Frames(1);
     }
+}
+
+TEST_F(BargainTest, DeathTakesAHeroOnceAndNothingElseIsSpentOnHim) {
+    FallWith(Hero(), "CallingCard");
+    game.The<DeathUI>()->ChooseChallenge(1);
+    Confirm();
+    Package::AddItemToPlayer(Hero(), "Ankh");
+    Hero()->isInvulnerable = false;
+    Hero()->invulnerabilityTime = 0;
+    Hero()->DamagePlayer(10000, {}, {});
+    game.Seconds(0.5f);
+    EXPECT_TRUE(Hero()->isDead && Hero()->inventory->GetItemByType(ItemType::Resurrection));
+    EXPECT_FALSE(InteractableItemUI::Shown());
 }
 
 TEST_F(BargainTest, RefusingEndsTheRunOnceTheWindowIsGone) {

@@ -23,7 +23,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "world/rooms/enemy_count.h"
 #include "world/world.h"
 
@@ -100,6 +100,12 @@ void CountQuestKill(WeaponType weapon, Hero& killer) {
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }
 
+void BreakContract() {
+    using enum GameData::ChallengeType;
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers)
+        ChallengeLife::Break(*hero, {ContractKill, ContractKillWithExtendingTime, ContractKillsManyEnemies});
+}
+
 void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
     Level& room = *World::FindInstance()->currentLevel;
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
@@ -173,12 +179,11 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     CountWin(enemy, killer);
     CountQuestKill(weapon, killer);
 
-    // A contract is also met by the boots.
+    // A contract is also met by the boots, and by either hero.
     if (weapon == WeaponType::Melee || (weapon == WeaponType::NotSet && enemy.isNinjaContractTarget))
         CountMeleeKill(enemy, killer);
-    else if (const auto contract = killer.GetComponent<ContractKillChallengeComponent>();
-             contract && enemy.isNinjaContractTarget)
-        contract->ChallengeFailed();
+    else if (enemy.isNinjaContractTarget)
+        BreakContract();
 
     if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
         RaiseSoulSkull(enemy, killer);

@@ -23,7 +23,7 @@
 #include "ui/popups/ui_event.h"
 #include "ui/ui_root.h"
 
-MESSAGE(PlayerStatsMessage, 25, ActsOn::Client)
+MESSAGE(ChallengeCountMessage, 25, ActsOn::Client)
 MESSAGE(InteractableItemUsedMessage, 46)
 MESSAGE(InteractableItemContentsMessage, 47)
 MESSAGE(UIControlPassedOnMessage, 48)
@@ -33,7 +33,7 @@ MESSAGE(RewardOpenMessage, 60)
 MESSAGE(UIActionMessage, 62)
 MESSAGE(ComboChallengeMessage, 75)
 MESSAGE(MarkNinjaContractTargetMessage, 80, ActsOn::Client)
-MESSAGE(HeroStatsChallengeMessage, 81, ActsOn::Client)
+MESSAGE(HeroStatsChallengeMessage, 81)
 MESSAGE(ForceBlueprintCollectorMessage, 83, ActsOn::Client)
 MESSAGE(StreamChallengeFinishMessage, 84, ActsOn::Client)
 MESSAGE(PageStatsBoxMessage, 85, ActsOn::Client)
@@ -217,8 +217,12 @@ void PageStatsBoxMessage::Process() {
     box->bestCombo->SetActive(bestCombo);
 }
 
-void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge) {
-    SendValues(wasMet, GameplayTools::GetChallengeType(&challenge));
+void ChallengeCountMessage::Send(const GameData::Challenge& challenge, int reached) {
+    SendValues(GameplayTools::GetChallengeType(&challenge), reached);
+}
+
+void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& challenge, int player) {
+    SendValues(wasMet, GameplayTools::GetChallengeType(&challenge), player);
 }
 
 // A window that isn't open has nothing to close, and would end somebody else's pause.

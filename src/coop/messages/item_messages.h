@@ -79,17 +79,17 @@ struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     void Process() override;
 };
 
-struct PlayerStatsMessage : Message<PlayerStatsMessage> { // how far the run's heroes are with a challenge
-    int stat = 0, value = 0;
-    FIELDS(stat, value)
-    static void Send(StatsNames name, int count) { SendValues(name, count); }
+struct ChallengeCountMessage : Message<ChallengeCountMessage> { // how far the run's heroes are with a challenge
+    int challengeIdx = 0, count = 0;
+    FIELDS(challengeIdx, count)
+    static void Send(const GameData::Challenge& challenge, int reached);
     void Process() override;
 };
-struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> {
+struct HeroStatsChallengeMessage : Message<HeroStatsChallengeMessage> { // a hero has won or lost his challenge
     bool success = false;
-    int challengeIdx = 0;
-    FIELDS(success, challengeIdx)
-    static void Send(bool wasMet, const GameData::Challenge& challenge);
+    int challengeIdx = 0, playerIndex = 0;
+    FIELDS(success, challengeIdx, playerIndex)
+    static void Send(bool wasMet, const GameData::Challenge& challenge, int player);
     void Process() override;
 };
 struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> {

@@ -2,18 +2,15 @@
 
 #include "common/current.h"
 #include "common/types/damage_info.h"
-#include "coop/messages/item_messages.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "progression/challenge_life.h"
 
 namespace {
-using Challenge = GameData::Challenge;
-
 // Returns the run's statistics; none before the first run since the program's start, when only the profile counts.
 HeroStats* RunStats() {
     Ref<SessionData> session = SessionData::FindInstance();
@@ -29,21 +26,6 @@ void ChangeBoth(const auto& change) {
 bool HasReached(int goal, bool inThisRun, const auto& count) {
     const HeroStats* stats = inThisRun ? RunStats() : &GameData::FindInstance()->heroStats;
     return stats && count(*stats) >= goal;
-}
-
-// An enemy may fall to another weapon on each device, so online the host counts for both what a running challenge asks.
-bool IsCountedByHost(StatsNames stat) {
-    return IsPlayedOnline() && RunStats() &&
-           std::ranges::any_of(GameData::FindInstance()->challenges, [&](const Challenge& challenge) {
-               return challenge.relatedStat == stat && challenge.CanBeCompleted();
-           });
-}
-
-void CompleteChallenges(const Ref<PlatformerCharacter2D>& player, const auto& isMet) {
-    if (!TorvexMultiplayer::IsHost()) return; // the host tells of it
-    auto& challenges = GameData::FindInstance()->challenges;
-    for (size_t i = 0; i < challenges.size(); ++i)
-        if (challenges[i].CanBeCompleted() && isMet(challenges[i])) HeroStats::CompleteChallenge(int(i), player);
 }
 
 // Returns how many of these enemies there are, and how many of them were ever beaten.
@@ -113,22 +95,10 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
     return hero->inventory->GetTotalArmor();
 }
 
-// A host has no say over other statistics: some of them end in the profile.
-void PlayerStatsMessage::Process() {
-    if (value >= 0 && IsCountedByHost(StatsNames(stat))) (*RunStats())[StatsNames(stat)] = value;
-}
-
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
-    const auto change = [&](HeroStats& stats) {
-        stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value);
-    };
-    const bool isShared = IsCountedByHost(stat), isHost = TorvexMultiplayer::IsHost();
-    if (isShared && !isHost)
-        change(GameData::FindInstance()->heroStats);
-    else
-        ChangeBoth(change);
-    if (isShared && isHost) PlayerStatsMessage::Send(stat, (*RunStats())[stat]);
+    ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value); });
+    ChallengeLife::Count(stat, value, overrideStatValue, player);
     CheckChallengesAchievements(stat, player);
 }
 
@@ -140,11 +110,13 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
+// Challenges that a hero has count for themselves.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
     auto value = [&](const HeroStats& stats) { return stats[stat]; };
-    CompleteChallenges(player, [&](const Challenge& challenge) {
-        return challenge.relatedStat == stat && HasReached(challenge.requiredValue, challenge.isSessionBased, value);
-    });
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges)
+        if (challenge.relatedStat == stat && challenge.CanBeCompleted() && !ChallengeLife::OwnerOf(challenge) &&
+            HasReached(challenge.requiredValue, challenge.isSessionBased, value))
+            ChallengeLife::Win(challenge, player);
     for (GameData::Achievement& achievement : GameData::FindInstance()->achievements)
         if (achievement.canReceive && achievement.relatedStat == stat &&
             HasReached(achievement.requiredValue, achievement.isSessionBased, value))
@@ -152,29 +124,16 @@ void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<Platforme
 }
 
 void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& challengedPlayer) {
-    Ref<GameData> data = GameData::FindInstance();
-    Challenge& challenge = data->challenges.at(size_t(index));
-    if (TorvexMultiplayer::IsHost()) HeroStatsChallengeMessage::Send(true, challenge);
-    challenge.isCompleted = challenge.hadBeenCompletedThisSession = true;
-
-    if (data->IsWeaponChallenge(&challenge) || data->IsMeleeWeaponChallenge(&challenge) ||
-        challenge.npcType == NPCType::Death)
-        SessionData::FindInstance()->activeChallengeRewards.emplace_back(
-            &challenge, nullptr, challengedPlayer ? challengedPlayer->playerIndex : 0, false);
-
-    Skill type = challenge.relatedParameterType;
-    bool isWeapon = type == Skill::UnlockSniperRifle || type == Skill::UnlockShotgun || type == Skill::UnlockBazooka;
-    if (isWeapon && data->GetPlayerParameter(type).value == 0)
-        for (size_t mode = 0; mode < data->inkByMode.size(); ++mode)
-            data->playerParametersByMode(GameData::GameMode(mode)).at(Index(type)).value = 1;
+    ChallengeLife::Win(GameData::FindInstance()->challenges.at(size_t(index)), challengedPlayer);
 }
 
 void HeroStats::IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
     ChangeBoth([&](HeroStats& stats) { ++stats.winCount.at(Index(enemy)); });
     auto wins = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
-    CompleteChallenges(player, [&](const Challenge& challenge) {
-        return challenge.relatedEnemy == enemy && HasReached(challenge.requiredValue, challenge.isSessionBased, wins);
-    });
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges)
+        if (challenge.relatedEnemy == enemy && challenge.CanBeCompleted() &&
+            HasReached(challenge.requiredValue, challenge.isSessionBased, wins))
+            ChallengeLife::Win(challenge, player);
     if (!DamageInfo::IsMiniBossSource(enemy)) return;
 
     const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;

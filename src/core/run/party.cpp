@@ -19,7 +19,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -42,18 +42,6 @@ void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner
 void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     hero.Object().SetActive(isShown);
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
-}
-
-// Challenges of a hero who leaves end without being lost; what he has won just now still pays.
-void EndChallenges(const PlatformerCharacter2D& hero) {
-    for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>()) {
-        if (running->chosenChallenge->isCompleted) {
-            running->ChallengeComponent::Update();
-            continue;
-        }
-        running->chosenChallenge->isUnlocked = false; // which also takes it off the HUD
-        running->Remove();
-    }
 }
 
 // Restores a hero exactly as he was written down, but not where he stood.
@@ -132,6 +120,7 @@ void SessionData::Join() {
     if (hero->headRotation) hero->headRotation->LevelStart();
     JumpAlong(*hero, *partner);
     SetShownWithCrosshair(*hero, !hero->isDead);
+    ChallengeLife::Return(*hero);
     OverrideDefaultBodyLookWithCoopColored();
 }
 
@@ -141,7 +130,6 @@ void SessionData::Leave() {
     const Hero hero = players.at(1), partner = players.at(0);
     const Ref<World> world = World::FindInstance();
     if (world && world->worldMap) world->worldMap->LetGo(hero);
-    EndChallenges(*hero);
     hero->comboSystem->ResetCombo();
     friendsRecord = hero->ToJson();
     hasPageTurnedSinceFriendLeft = false;
@@ -150,6 +138,7 @@ void SessionData::Leave() {
     parts_[1] = Part::Away;
     if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);
     ListPlayers();
+    ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
     hero->inventory->Clear(false);
     if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();

@@ -10,6 +10,7 @@
 #include "engine/data/parse_record.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/challenge_life.h"
 #include "world/world.h"
 
 namespace {
@@ -104,9 +105,11 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     *data.playerHeroLevelByMode[Index(kGuest)] = host.playerHeroLevelByMode[Index(host.gameMode)];
     *data.inkByMode[Index(kGuest)] = host.inkByMode[Index(host.gameMode)];
     for (size_t i = 0; i < data.challenges.size(); ++i) { // those that are under way
-        if (!data.challenges[i].isSessionBased) continue;
-        data.challenges[i].isUnlocked = host.challenges[i].isUnlocked;
-        data.challenges[i].requiredValue = host.challenges[i].requiredValue;
+        GameData::Challenge& challenge = data.challenges[i];
+        if (!challenge.isSessionBased) continue;
+        challenge.isUnlocked = false;
+        if (host.challenges[i].CanBeCompleted()) ChallengeLife::Unlock(challenge);
+        challenge.requiredValue = host.challenges[i].requiredValue;
     }
 }
 

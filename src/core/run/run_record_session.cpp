@@ -6,7 +6,7 @@
 #include "engine/objects/component_records.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 
@@ -171,14 +171,14 @@ void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
         const int owner = stored.fields.value("challengedPlayerIdx", 0);
-        if (owner != 0 && !IsCoOp()) { // whoever is left pays for nobody else's bargain
-            stored.challenge->isUnlocked = false;
-            continue;
-        }
         Ref<PlatformerCharacter2D> hero = players.at(owner == 0 ? 0 : 1);
         ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
         FromJson(component, stored.fields);
         component.chosenChallenge = stored.challenge;
         component.overwrittenFromSave = true;
+        if (!stored.fields.contains("count")) component.count = heroStats[stored.challenge->relatedStat]; // an old run
     }
+    ChallengeLife::TakeUpLentWeapons();
+    for (const Ref<PlatformerCharacter2D>& hero : players) // whoever is left pays for nobody else's bargain
+        if (!TakesPart(hero)) ChallengeLife::Leave(*hero);
 }

@@ -88,18 +88,18 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
     hero.inventory->Clear(false);
-    for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
         Destroy(reward->Object());
         hero.blockUseInput = false;
     }
-    hero.challengeComponents.clear();
     hero.coopMarkerDisabled = false;
 }
 
 void SessionData::ResetRecordsOfRun() {
     Ref<GameData> data = GameData::FindInstance();
     data->EndChallengesOfRun();
+    for (const Ref<PlatformerCharacter2D>& hero : players) // one who is away may have a lent weapon
+        for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>()) challenge->Remove();
     // A blueprint that was bought but not delivered is lost.
     for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
         if (blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
@@ -113,9 +113,6 @@ void SessionData::TakeUpStoredRun() {
         data->OverrideValuesFromSave(data->jsonSavedGameData);
         OverrideValuesFromSave(data->jsonSavedSession);
         if (!IsCoOp()) friendsRecord = data->jsonSavedPlayer2; // for whoever joins
-        if (Ref<InGameUI> hud = Hud())
-            for (GameData::Challenge& challenge : data->challenges)
-                if (challenge.isUnlocked && !challenge.uiActive) hud->StartChallengeUI(challenge);
     } catch (const std::exception& error) {
         LogError("The stored run could not be taken up: ", error.what());
         data->continuingLastGame = false;

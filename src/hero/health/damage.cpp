@@ -23,7 +23,7 @@
 #include "presentation/camera/camera_shake.h"
 #include "presentation/camera/gui_camera.h"
 #include "presentation/gore/create_debris_on_destroy.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
@@ -39,15 +39,6 @@ constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr float kFlash = 0.08f;                           // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
-
-// Challenges that a hit ends for whoever is hit, the last one also for the friend.
-constexpr std::string_view kWithoutHit[] = {"PageClearWithoutHit", "DeathChallengeWithoutHit", "GeneralCombo"};
-
-void FailChallenges(const PlatformerCharacter2D& hero, std::span<const std::string_view> names) {
-    for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
-        if (running->chosenChallenge && std::ranges::count(names, running->chosenChallenge->name))
-            running->ChallengeFailed();
-}
 }
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
@@ -95,9 +86,11 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     ShakeScreen(cameraShakeValue);
     if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
     comboSystem->ResetCombo();
-    FailChallenges(Hero(), kWithoutHit);
-    if (Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(Hero()))
-        FailChallenges(*other, std::span(kWithoutHit).first(1));
+    using enum GameData::ChallengeType;
+    if (const Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(Hero()))
+        ChallengeLife::Break(*other, {PageClearWithoutHit}); // a page without a hit is without one for both
+    ChallengeLife::Break(Hero(), {PageClearWithoutHit, GeneralCombo, DeathChallengeWithoutHit});
+    if (isDead) return; // Death has taken him, and a hit brings one death
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);
     // A friend may have dodged this on his own device. What he has left comes with his PlayerHealthMessage.

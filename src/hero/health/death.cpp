@@ -20,7 +20,7 @@
 #include "npcs/secret_entrance.h"
 #include "presentation/gore/create_debris_on_destroy.h"
 #include "presentation/sound/sound_trigger.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
@@ -137,14 +137,7 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
             story = Story::EpilogueMainBossFightLost;
         GameplayTools::CheckEpilogueDeaths();
     }
-    for (const Ref<ChallengeComponent>& running : GetComponentsInChildren<ChallengeComponent>(true)) {
-        GameData::Challenge* challenge = running->chosenChallenge;
-        if (challenge && challenge->npcType == NPCType::Death)
-            challenge->isUnlocked = false; // it ends without a penalty, and a friend can't win it
-        else
-            running->ChallengeFailed();
-        if (running) running->Remove();
-    }
+    ChallengeLife::Fall(Hero());
     GameMaster::gm->KillPlayer(Hero());
 }
 

@@ -5,7 +5,7 @@
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/shops/package_chest.h"
 #include "npcs/windows/mystery_chests_ui_root.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/ui_root.h"
 
@@ -24,12 +24,8 @@ public:
 
     std::string ToJson() override { return std::to_string(chosenIndex_); }
 
-    virtual void StartChallenge(PlatformerCharacter2D& hero) {
-        chosenChallenge->isUnlocked = true;
-        // The same challenge from an earlier chest begins anew, or it would pay twice.
-        for (const Ref<ChallengeComponent>& running : hero.GetComponents<ChallengeComponent>())
-            if (running->chosenChallenge == chosenChallenge) running->Remove();
-        hero.Object().AddComponent<ChallengeComponent>()->chosenChallenge = chosenChallenge;
+    void StartChallenge(PlatformerCharacter2D& hero) {
+        ChallengeLife::Begin(*chosenChallenge, hero);
         ConsumePackage();
     }
 
@@ -38,7 +34,6 @@ protected:
         if (const auto hostsChoice = InteractableItemUI::ParseIndex(jsonContent, int(possibleChallenges.size())))
             Choose(*hostsChoice);
         UseWindow(window);
-        if (std::exchange(chosenChallenge->isCompleted, false)) chosenChallenge->isUnlocked = false;
     }
 
 private:
@@ -88,10 +83,6 @@ COMPONENT(NinjaChestUI)
 
 class GeneralChest : public ChallengeChest {
     void ChooseUI() override { Offer(UIRoot::Get()->mysteryChestsUiRoot->generalChestUI); }
-    void StartChallenge(PlatformerCharacter2D& hero) override {
-        chosenChallenge->hadBeenCompletedThisSession = false;
-        ChallengeChest::StartChallenge(hero);
-    }
 };
 COMPONENT(GeneralChest)
 

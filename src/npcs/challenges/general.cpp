@@ -28,7 +28,6 @@ void PackageGeneral::Start() {
 
 void PackageGeneral::StartChallenge() {
     if (started) return;
-    PackageChallenge::StartChallenge();
     Hud()->ForceHideChallangeCompleteGui();
     if (onLevelTipTextObject) ShowTip();
     StartChallengePrepareRoom();
@@ -45,6 +44,7 @@ void PackageGeneral::ShowTip() {
 
 void PackageGeneral::StartChallengePrepareRoom() {
     if (std::exchange(isUndecided, true)) return;
+    PackageChallenge::StartChallenge();
     StartChallengeObject();
     Ref<RoomClosing> closing = GetComponent<RoomClosing>();
     if (!closing) closing = Object().AddComponent<RoomClosing>();

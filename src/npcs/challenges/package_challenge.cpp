@@ -1,8 +1,9 @@
 #include "npcs/challenges/package_challenge.h"
 
 #include "common/current.h"
-#include "coop/torvex_multiplayer.h"
 #include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
 #include "world/props/level_settings.h"
 #include "world/world.h"
@@ -29,9 +30,8 @@ void PackageChallenge::SetChosenChallenge(GameData::ChallengeType challenge, int
 
 void PackageChallenge::StartChallenge() {
     if (std::exchange(started, true)) return;
-    chosenChallenge->isUnlocked = true;
+    ChallengeLife::Begin(*chosenChallenge, *player);
     inGameProgresUi = Hud()->StartChallengeUI(*chosenChallenge);
-    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) chosenChallenge->isCompleted = false;
 }
 COMPONENT(PackageChallenge)
 

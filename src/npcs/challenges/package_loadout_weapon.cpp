@@ -11,6 +11,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/release_heroes.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -113,11 +114,8 @@ public:
         const Item weapon = Lender().AssignShopItem(Lender().lentWeapon);
         Lender().Accept(weapon);
         Lent(*weapon);
-        if (GameData::Challenge* challenge = Lender().ChallengeOf(Lender().chosenItem)) {
-            SessionData::FindInstance()->heroStats[challenge->relatedStat] = 0;
-            challenge->isUnlocked = true;
-            Hud()->StartChallengeUI(*challenge);
-        }
+        if (GameData::Challenge* challenge = Lender().ChallengeOf(Lender().chosenItem))
+            ChallengeLife::Begin(*challenge, *Lender().player);
         TellPeer(kAcceptAction);
         ExitUI();
     }

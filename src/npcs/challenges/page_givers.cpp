@@ -8,7 +8,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/release_heroes.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/shown_number.h"
@@ -82,10 +82,7 @@ public:
 
     void StartChallenge() override {
         if (std::exchange(started, true)) return;
-        chosenChallenge->isCompleted = false;
-        chosenChallenge->isUnlocked = true;
-        const Ref<ChallengeComponent> running = AddChallenge(player->Object());
-        running->chosenChallenge = chosenChallenge;
+        const Ref<ChallengeComponent> running = BeginFor(*player);
         running->isPageChallenge = running->dropReward = true;
         ConsumePackage();
     }
@@ -97,20 +94,22 @@ public:
     }
 
 private:
-    virtual Ref<ChallengeComponent> AddChallenge(SceneObject& hero) { return hero.AddComponent<ChallengeComponent>(); }
+    virtual Ref<ChallengeComponent> BeginFor(PlatformerCharacter2D& hero) {
+        return ChallengeLife::Begin(*chosenChallenge, hero);
+    }
 };
 COMPONENT(PageChallengeGiver)
 
 class PackageGeneralPageChallenge : public PageChallengeGiver {
     void ChooseUI() override { UseWindow("GeneralPageChallengeUI"); }
 
-    Ref<ChallengeComponent> AddChallenge(SceneObject& hero) override {
+    Ref<ChallengeComponent> BeginFor(PlatformerCharacter2D& hero) override {
         using enum GameData::ChallengeType;
         Ref<ChallengeComponent> running;
         if (chosenChallengeType == PageClearLimitedTime)
-            running = hero.AddComponent<PageTimedChallengeComponent>();
+            running = ChallengeLife::Begin<PageTimedChallengeComponent>(*chosenChallenge, hero);
         else
-            running = hero.AddComponent<ChallengeComponent>();
+            running = ChallengeLife::Begin(*chosenChallenge, hero);
         running->legandaryReward = chosenChallengeType == PageClearWithoutHit;
         running->goldReward = kGoldOfGeneral;
         return running;
@@ -132,23 +131,23 @@ public:
 private:
     void ChooseUI() override { UseWindow("NinjaPageChallengeUi"); }
 
-    Ref<ChallengeComponent> AddChallenge(SceneObject& hero) override {
+    Ref<ChallengeComponent> BeginFor(PlatformerCharacter2D& hero) override {
         Ref<ChallengeComponent> running;
         if (HasOneTarget(chosenChallengeType)) {
             running = AddContract(hero);
         } else if (chosenChallengeType == GameData::ChallengeType::ContractKillsManyEnemies) {
-            const auto contract = hero.AddComponent<ContractManyEnemiesChallengeComponent>();
+            const auto contract = ChallengeLife::Begin<ContractManyEnemiesChallengeComponent>(*chosenChallenge, hero);
             contract->enemiesToKill = chosenChallenge->requiredValue;
             running = contract;
         } else {
-            running = hero.AddComponent<ChallengeComponent>();
+            running = ChallengeLife::Begin(*chosenChallenge, hero);
         }
         running->goldReward = kGoldOfNinja;
         return running;
     }
 
-    Ref<ChallengeComponent> AddContract(SceneObject& hero) const {
-        const auto contract = hero.AddComponent<ContractKillChallengeComponent>();
+    Ref<ChallengeComponent> AddContract(PlatformerCharacter2D& hero) const {
+        const auto contract = ChallengeLife::Begin<ContractKillChallengeComponent>(*chosenChallenge, hero);
         contract->extendedTime = chosenChallengeType == GameData::ChallengeType::ContractKillWithExtendingTime;
         if (const std::vector<IntPair> cells = CellsForATarget(); player->isLocalPlayer && !cells.empty()) {
             const IntPair cell = RandomOf(cells);

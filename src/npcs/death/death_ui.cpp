@@ -6,7 +6,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
-#include "progression/challenge_component.h"
+#include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
 
 // Online only the device of the dying hero draws the challenge.
@@ -22,10 +22,8 @@ void DeathUI::ChooseChallenge(int relatedChallengeIndex) {
     chosenRelatedChallenge = relatedChallenges.at(size_t(relatedChallengeIndex));
     chosenIdx = relatedChallengeIndex;
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenRelatedChallenge.challenge));
-    if (chosenRelatedChallenge.customChallengeValue != 0) {
+    if (chosenRelatedChallenge.customChallengeValue != 0)
         chosenChallenge->requiredValue = chosenRelatedChallenge.customChallengeValue;
-        chosenChallenge->isCompleted = false;
-    }
     if (!IsFriendOnline() || !IsOurs()) return;
     Log("Send   value   : ", chosenIdx);
     TellPeer(kChoiceAction, std::to_string(chosenIdx));
@@ -54,14 +52,13 @@ void DeathUI::StartChallenge() {
 }
 
 void DeathUI::DoResurrectWithChallenge() {
-    started = chosenChallenge->isUnlocked = true;
+    started = true;
     player->ResurrectPlayer(0, true, true);
     Ref<ChallengeComponent> running;
     if (chosenRelatedChallenge.challenge == GameData::ChallengeType::DeathChallengeMinuteKills)
-        running = player->Object().AddComponent<TimedChallengeComponent>();
+        running = ChallengeLife::Begin<TimedChallengeComponent>(*chosenChallenge, *player);
     else
-        running = player->Object().AddComponent<ChallengeComponent>();
-    running->chosenChallenge = chosenChallenge;
+        running = ChallengeLife::Begin(*chosenChallenge, *player);
     running->inkPenaltyPercent = chosenRelatedChallenge.inkPenaltyPercent;
 }
 

@@ -21,6 +21,7 @@
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "npcs/modifier_rule.h"
+#include "progression/challenge_life.h"
 
 namespace {
 using Item = InteractableItem::Item;
@@ -106,18 +107,6 @@ Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero) {
     charge.SetDamage(int(scale * scale * Random(float(charge.damage), float(charge.damage) * kBestGrenade)));
     return item;
 }
-
-// A lent gun that is given away ends the challenge for which it was lent.
-void GiveUpWeaponChallenges() {
-    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
-        const Skill skill = challenge.relatedParameterType;
-        if (!challenge.isUnlocked ||
-            (skill != Skill::UnlockSniperRifle && skill != Skill::UnlockShotgun && skill != Skill::UnlockBazooka))
-            continue;
-        challenge.isUnlocked = false;
-        if (!TorvexMultiplayer::IsHost() && challenge.isCompletedLocally) challenge.isCompleted = true;
-    }
-}
 }
 
 Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters) {
@@ -174,7 +163,8 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     if (const Ref<Firearm> replaced = hands.GetFirearm(chosenSlot)) {
         const bool isLost = forceOverrideSlot || hands.GetFirearms().size() > 1;
-        if (replaced->isQuestWeapon && isLost) GiveUpWeaponChallenges();
+        if (replaced->isQuestWeapon && isLost)
+            ChallengeLife::GiveLentGunAway(*hands.GetComponent<PlatformerCharacter2D>());
         if (std::ranges::count(hands.firearmsInBackpack, replaced)) hands.SwapWeapon();
     }
     const bool isBackpackFull = !hands.firearmsInBackpack.empty() && hands.firearmsInBackpack[0];

@@ -6,21 +6,15 @@
 #include "engine/log.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "progression/challenge_component.h"
-#include "progression/gameplay_tools.h"
+#include "progression/challenge_life.h"
 #include "progression/skills/skillbox_button.h"
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
 constexpr Color kLockClosed{0.3f, 0.3f, 0.3f, 1}, kLockOpen{1, 0, 0, 1}, kLockDone{0, 1, 0, 1};
 
-int CountOfRun(const GameData::Challenge& challenge) {
-    const HeroStats& run = SessionData::FindInstance()->heroStats;
-    return run.statsValues.empty() ? 0 : run[challenge.relatedStat]; // empty before the first run
-}
-
 int CountOf(const GameData::Challenge& challenge) {
-    return challenge.isSessionBased ? CountOfRun(challenge)
+    return challenge.isSessionBased ? ChallengeLife::CountOf(challenge)
                                     : GameData::FindInstance()->heroStats[challenge.relatedStat];
 }
 
@@ -56,9 +50,6 @@ void ChallengeProgresUi::Update() {
     GameData::Challenge& challenge = *currentlyDisplayedChallenge;
     locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked());
     if (!externalProgressSource) ShowCount(challenge);
-    // The first two records are never shown.
-    if (GameplayTools::GetChallengeType(&challenge) <= int(GameData::ChallengeType::KillSundews))
-        challenge.isUnlocked = challenge.isCompleted = false;
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);
     if (isActive) return;
@@ -73,7 +64,7 @@ Routine ChallengeProgresUi::DisableAfterAnim() {
 }
 
 void ChallengeProgresUi::ShowCount(const GameData::Challenge& challenge) const {
-    const int count = CountOfRun(challenge);
+    const int count = ChallengeLife::CountOf(challenge);
     char text[32]; // written in each frame, so without allocating
     std::snprintf(text, sizeof text, "%d/%d", count, challenge.requiredValue);
     progressText->text = text;
@@ -109,7 +100,8 @@ COMPONENT(ChallengeListButton)
 
 void ChallengeLockButton::RefreshChallengeLock() {
     GameData::Challenge& challenge = Challenge();
-    if (unlockButton && unlockButton->specificParameter().value > 0) challenge.isUnlocked = true;
+    if (unlockButton && unlockButton->specificParameter().value > 0 && !challenge.isCompleted)
+        ChallengeLife::Unlock(challenge);
     lockImage->color = challenge.isCompleted ? kLockDone : challenge.isUnlocked ? kLockOpen : kLockClosed;
 }
 

@@ -47,8 +47,6 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
 }
 
 Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challenge) {
-    if (!TorvexMultiplayer::IsHost() && std::exchange(challenge.isCompleted, false))
-        challenge.isCompletedLocally = true;
     Ref<ChallengeProgresUi> slot;
     for (const Ref<SceneObject>& object : npcChallengesInteraceObjects) {
         const Ref<ChallengeProgresUi> each = object->GetComponent<ChallengeProgresUi>();
@@ -124,7 +122,6 @@ void InGameUI::ShowChallengeBanner(const GameData::Challenge& challenge, const c
     CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine, heroes.at(!heroes.at(0)->isLocalPlayer));
     reward->Parent()->SetActive(!rewardLine.empty());
     challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
-    HeroStats::CleanStatValue(challenge.relatedStat);
 }
 
 void InGameUI::ForceHideChallangeCompleteGui() const {

@@ -7,8 +7,6 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/ui/text.h"
-#include "hero/platformer_character_2d.h"
-#include "progression/challenge_component.h"
 #include "progression/skills/skill_selection.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
@@ -28,13 +26,10 @@ bool AreDiagnosticsOn() {
 }
 
 void CompletePageChallenges() {
-    using enum GameData::ChallengeType;
-    GameData& data = *GameData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        for (const Ref<ChallengeComponent>& running : std::vector(hero->challengeComponents)) // completing removes one
-            for (GameData::ChallengeType type : {PageClearLimitedTime, PageClearWithoutHit})
-                if (running && running->chosenChallenge == &data.challenges[Index(type)])
-                    HeroStats::CompleteChallenge(int(type), hero);
+    for (const auto type :
+         {GameData::ChallengeType::PageClearLimitedTime, GameData::ChallengeType::PageClearWithoutHit})
+        if (GameData::FindInstance()->challenges[Index(type)].CanBeCompleted())
+            HeroStats::CompleteChallenge(int(type), {});
 }
 }
 

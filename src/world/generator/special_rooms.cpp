@@ -171,7 +171,7 @@ void WorldGenerator::GenerateExitLevel() {
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
     // The first speed challenge has no room any more, yet later challenges wait until it is completed.
-    if (!currentWorldLevels.empty()) GameData::FindInstance()->challenges.at(Index(SpeedChallenge)).isCompleted = true;
+    if (!currentWorldLevels.empty()) HeroStats::CompleteChallenge(int(SpeedChallenge), {});
     if (challenge != ComboChallenge && challenge != SpeedChallenge2) return;
 
     const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
