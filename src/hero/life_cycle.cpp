@@ -162,7 +162,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         CheckIfIsDead({}); // a stored hero may have had no health left
     } else {
         isDead = false;
-        if (comboSystem) comboSystem->isPaused = false;
         SetTeleportUsagesCounter();
     }
     if (fxPlayerDead) fxPlayerDead->Stop();

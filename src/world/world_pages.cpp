@@ -126,7 +126,6 @@ void Refresh(const Hero& hero) {
     const Inventory& items = *hero->inventory;
     hero->SetTeleportUsagesCounter();
     ComboSystem::RefreshCombos();
-    hero->comboSystem->isPaused = true; // until the first room is left
     const bool isLucky = items[Modifier::RestackGranade] > float(Random(0, 100));
     const Ref<Granades> grenades = hero->GetComponent<Granades>();
     if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0))
@@ -182,6 +181,7 @@ void World::NextComic() {
 }
 
 void World::LeavePage(const LevelEntrance& exit) {
+    ComboSystem::Hold(ComboHold::PageTurn);
     LeaveRoom();
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
@@ -366,6 +366,8 @@ void World::OnGoToNextWorld() {
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
     }
 
+    ComboSystem::ReleaseAll(); // the former page's reasons are gone with it
+    ComboSystem::Hold(ComboHold::FirstRoom);
     for (const Hero& hero : session.activePlayers) Refresh(hero);
     CountCarriedPotions(session);
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);

@@ -47,7 +47,6 @@ void ThankYouForPlayingPanel::Enabled() {
     facebookButton->SetActive(!facebookAddress.empty());
     screens.GameOverPanel()->notEnoughInkForLevelUp = false;
     screens.GameOverPanel()->InstantlyCalculateAllSkillPoints();
-    GameMaster::gm->UnPause();
 
     UIButtons& prompts = *screens.UIButtons();
     prompts.DeactivateAllButtons();
