@@ -83,26 +83,15 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
 
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
-    HideBar();
     if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send();
 }
 
-// The trap borrows the bar of the bosses.
+// The bar fades by itself when the trap no longer holds it.
 void SketchLevelTrap::ShowBar() {
-    if (const Ref<InGameUI> hud = Hud()) {
-        hud->bossHealthBar->SetActive(true);
-        if (!healthBar) healthBar = hud->bossHealthBar->GetComponentInChildren<HealthBar>(true);
-    }
+    if (!healthBar && Hud()) healthBar = Hud()->Object().FindChild("EnemiesLeft")->GetComponent<HealthBar>();
     if (!healthBar) return;
-    healthBar->isHiding = false;
     healthBar->UpdateHealth(trapEnemies - alreadyKilledEnemies, trapEnemies);
-    healthBar->GetComponentInParent<Animator>(true)->SetBool("Visible", true);
-}
-
-void SketchLevelTrap::HideBar() const {
-    if (!healthBar) return;
-    healthBar->GetComponentInParent<Animator>(true)->SetBool("Visible", false);
-    if (healthBar->healthBarAnimator) healthBar->healthBarAnimator->SetBool("Warning", false);
+    healthBar->healthBarTimer = std::min(healthBar->healthBarTimer, healthBar->fadeInDelayTime + healthBar->fadeInTime);
 }
 
 Routine SketchLevelTrap::DisableAfterTime(float time) {

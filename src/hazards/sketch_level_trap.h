@@ -47,7 +47,6 @@ public:
     void Start() override;
     void Enabled() override;
     void Update() override;
-    void Disabled() override { HideBar(); }
 
 private:
     // The set-up: sketch_level_trap_setup.cpp
@@ -65,7 +64,6 @@ private:
     void SendWave();
     static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
     void ShowBar();
-    void HideBar() const;
     Routine DisableAfterTime(float time);
     void DisableSketchTrap();
     void ShowReward() const;

@@ -3,7 +3,6 @@
 #include "common/current.h"
 #include "common/geometry.h"
 #include "common/layers.h"
-#include "common/search.h"
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "devtools/developer_tools.h"
@@ -12,14 +11,12 @@
 #include "engine/log.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
-#include "engine/ui/text.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/packages/package.h"
 #include "npcs/packages/package_proxy.h"
 #include "progression/combo_challenge_wave_system.h"
-#include "ui/hud/in_game_ui.h"
 #include "world/level_entrance.h"
 #include "world/pencil_enemies.h"
 #include "world/rooms/enemy_count.h"
@@ -186,8 +183,6 @@ void SketchLevelTrap::Enabled() {
 
     DeveloperTools::EnableSketchSetting(false, true);
     StartChallenge();
-    if (const Ref<InGameUI> hud = Hud()) // it borrows the bar of the bosses, which has the name of the last one
-        CommonTools::FindInHierarchy(hud->bossHealthBar, "Name")->GetComponent<Text>()->text.clear();
     if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();

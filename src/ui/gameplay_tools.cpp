@@ -30,6 +30,8 @@
 
 namespace {
 constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
+constexpr int kHudOrder = 5;         // of canvases: below every screen
+constexpr int kBeforeWindows = 21;   // below the panels that compare items
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
 
@@ -73,6 +75,8 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     Ref<::InGameUI> hud = Hud();
     if (!hud) return;
     hud->GetComponent<CanvasGroup>()->alpha = general;
+    // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
+    hud->GetComponentInParent<Canvas>(true)->order = general ? kHudOrder : kBeforeWindows;
     for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = health;
     if (hud->scoreText) hud->scoreText->Object().Parent()->Parent()->GetComponent<CanvasGroup>()->alpha = ink;
     hud->showSessionTime = general;

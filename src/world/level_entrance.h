@@ -19,7 +19,7 @@ public:
     std::vector<Ref<SceneObject>> DisableIfInactive;         // only there when it is open
     std::vector<Ref<SceneObject>> entranceLights;            // templates: one for each direction, for each of 3 pages
     std::vector<Ref<SceneObject>> sketchEntranceLights;      // one for each direction
-    Ref<SceneObject> entranceAdd;                            // the tear in the panel's border, once it has been used
+    Ref<SceneObject> entranceAdd;                            // the mark in the panel's border, once it has been used
     bool isSecretPossible = false;
     Ref<SceneObject> loadingObject; // shown while the room behind is still being loaded
     FIELDS(direction, EntranceVerts, EntranceBackgroundVerts, testClosed, testOpen, DisableIfActive, DisableIfInactive,

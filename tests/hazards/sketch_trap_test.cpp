@@ -1,10 +1,10 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/search.h"
 #include "core/run/session_data.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/physics/physics.h"
-#include "engine/ui/text.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/canvas.h"
 #include "hazards/blockade_wall.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hazards/sketch_level_trap.h"
@@ -37,8 +37,6 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     room->sketchTrapInstantStart = false;
     const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() >= 1;
     room->hasNPC = hasBlueprint ? NPCType::FateSketchTrap : NPCType::None;
-    Text& nameOnBar = *CommonTools::FindInHierarchy(Hud()->bossHealthBar, "Name")->GetComponent<Text>();
-    nameOnBar.text = "the last boss";
     RunTools::GoTo(game, room);
     if (wasLeft) {
         game.Frames(5);
@@ -59,7 +57,9 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
         KillStarted(FindAllIn<DamageableObjectEnemy>(Scenes::Active()));
         return !trap->enemiesOnLevel.empty();
     }));
-    EXPECT_EQ(nameOnBar.text, "");
+    const Ref<SceneObject> bar = Hud()->Object().FindChild("EnemiesLeft");
+    EXPECT_EQ(bar->GetComponent<CanvasGroup>()->alpha, 1);
+    EXPECT_GT(bar->Position().y, float(Renderer::Height()) / 2) << "it covers the floor";
     EXPECT_TRUE(world.isSketchbook);
     EXPECT_FALSE(trap->blockadeWalls.empty());
     EXPECT_TRUE(trap->waveSystemSpawnPoints[0]->queuedEnemies.at(0)->name.ends_with("_SKETCH(Clone)"));
@@ -72,6 +72,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
         60));
     EXPECT_EQ(trap->alreadyKilledEnemies, trap->trapEnemies);
     game.Seconds(2);
+    EXPECT_EQ(bar->GetComponent<CanvasGroup>()->alpha, 0);
     if (hasBlueprint) {
         EXPECT_FALSE(WorldMap::CanFastTravel()) << "the heroes could leave their reward behind";
         game.The<PackageBlueprintUnlock>()->Empty(0);

@@ -6,6 +6,8 @@
 #include "engine/ui/text.h"
 #include "engine/ui/ui_rect.h"
 #include "npc_windows.h"
+#include "ui/hud/health_bar.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 
@@ -56,6 +58,18 @@ protected:
         }
     }
 
+    // What the hero pays with stays readable beside the window.
+    static void ExpectPurseToBeSeen() {
+        const InteractableItemUI& window = *InteractableItemUI::Shown();
+        const bool takesGold = window.currency == InteractableItemUI::Currency::GoldenInk;
+        const Label& purse = takesGold ? *Hud()->goldenInkText : *Hud()->healthBars.at(0)->healthTxt;
+        const Vec2 middle = RectOf(purse).Bounds().Center(), half = purse.TextSize() / 2;
+        for (const char* sheet : {"Paper", "Header"})
+            if (const Ref<SceneObject> found = window.Object().FindChild(sheet))
+                for (const Vec2 corner : {middle - half, middle + half})
+                    EXPECT_FALSE(found->GetComponent<UiRect>()->Bounds().Contains(corner)) << sheet << purse.text;
+    }
+
     // The first choice is the window's own; later ones take the way out where there is one.
     static Ref<Button> NextButton(bool isFirst) {
         const UIButtons& prompts = *UIRoot::Get()->UIButtons();
@@ -98,7 +112,10 @@ protected:
 TEST_P(WindowByHandTest, FitsInGermanAndCanBeFinishedByMouse) {
     Open(1280);
     ASSERT_TRUE(InteractableItemUI::Shown());
-    for (const int width : {1280, 960, 1680}) ExpectTextsToFit(width); // 16:9, 4:3, 21:9
+    for (const int width : {1280, 960, 1680}) { // 16:9, 4:3, 21:9
+        ExpectTextsToFit(width);
+        ExpectPurseToBeSeen();
+    }
     LeaveByPointer(false);
 }
 

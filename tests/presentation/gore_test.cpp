@@ -2,6 +2,7 @@
 #include "core/settings/game_options.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
 #include "fight_test.h"
 #include "pooled.h"
 #include "presentation/gore/add_blood_on_damage.h"
@@ -128,17 +129,20 @@ TEST_F(GoreTest, AStainLiesAlongWhatTheDropHit) {
     floor->layer = Layers::Find("CollisionOneWay");
     floor->SetPosition(middle + Vec2(6, 2));
     floor->AddComponent<BoxCollider>()->size = {4, 1};
+    floor->AddComponent<TerrainRenderer>();
     EXPECT_FALSE(Splash(middle + Vec2(6, 0), {0, 30}));
     EXPECT_TRUE(Splash(middle + Vec2(6, 4), {0, -30}));
 }
 
-TEST_F(GoreTest, NoStainStaysInTheAirWhereAClosedDoorWas) {
+TEST_F(GoreTest, NoStainStaysInTheAirWhereADoorOrAFloorWas) {
     const Vec2 middle = hero->Position() + Vec3(0, 4);
-    const Ref<SceneObject> door = game.Put("DoorBlocker_Down", middle - Vec2(0, 2));
-    door->GetComponentInChildren<Collider>()->SetEnabled(true);
-    EXPECT_FALSE(Splash(middle, {0, -30}));
-    DestroyNow(door);
-    EXPECT_TRUE(Splash(middle, {0, -30}));
+    for (const char* kind : {"DoorBlocker_Down", "JungleBlinker", "JungleLift"}) {
+        const Ref<SceneObject> thing = game.Put(kind, middle - Vec2(0, 2));
+        thing->GetComponentInChildren<Collider>()->SetEnabled(true);
+        EXPECT_FALSE(Splash(middle, {0, -30})) << kind;
+        DestroyNow(thing);
+        EXPECT_TRUE(Splash(middle, {0, -30})) << kind;
+    }
 }
 
 TEST_F(GoreTest, ARoomKeepsItsNewestStainsButNotThoseOfASketch) {

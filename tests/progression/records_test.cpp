@@ -71,6 +71,9 @@ TEST_F(RecordScreensTest, TheStatsLeadBackToWhereTheyWereOpened) {
 TEST_F(RecordScreensTest, TheStatsShowWhatTheHeroCarriesAndStackTheBackpack) {
     game.StartRun();
     for (const char* item : {"Apple", "Ankh", "Apple", "Apple", "Helmet_Knight_02"}) GiveItem(item);
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    hero->playerData.Health = -10; // the last hit took more than he had
+    EXPECT_EQ(GameData::FindInstance()->heroStats.GetActualHealth(hero), 0);
     Tap("Hero Stats");
     for (const char* slot : {"FirstGun", "Melee", "Grenades", "Power"}) EXPECT_TRUE(Widget({slot, "Filled"})) << slot;
     EXPECT_FALSE(Widget({"SecondGun", "Filled"}));
@@ -209,6 +212,32 @@ TEST_F(RecordScreensTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
     ASSERT_TRUE(game.ContinueRun());
     EXPECT_TRUE(Record(Medal::Inker).awarded);
     EXPECT_TRUE(AndroidGameCenter::androidGameCenter->service.IsUnlocked("Inker"));
+}
+
+TEST_F(RecordScreensTest, AnAwardWaitsUntilTheSummaryOfThePageWasRead) {
+    game.StartRun();
+    const Ref<AchievementPopup> popup = UIRoot::Get()->achievementPopup;
+    RunTools::LeavePage(game);
+    Record(Medal::AwesomeCombo).conditionMet = true;
+    game.Seconds(2);
+    EXPECT_FALSE(popup->isVisible);
+    RunTools::PressOnToNextPage(game);
+    EXPECT_TRUE(game.Until([&] { return popup->isVisible; }, 3));
+}
+
+TEST_F(RecordScreensTest, TheNoticeHoldsTheTaskOfEveryAchievement) {
+    game.StartRun();
+    AchievementPopup& popup = *UIRoot::Get()->achievementPopup;
+    popup.Object().SetActive(true);
+    Label& task = *popup.achievementDescription;
+    for (const char* language : {"en", "de"}) {
+        Texts::SetLanguage(language);
+        for (const Ref<AchievementInfo>& record : UIRoot::Get()->AchievementsPanel()->achievements) {
+            task.text = record->GetDescription();
+            EXPECT_LE(task.TextSize().y, RectOf(task).Size().y + 1) << task.text;
+            EXPECT_GE(task.UsedFontSize(), 11) << task.text;
+        }
+    }
 }
 
 TEST_F(RecordScreensTest, EveryAchievementHasItsPictureTextsAndId) {

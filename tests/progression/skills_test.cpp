@@ -94,6 +94,15 @@ TEST_F(SkillTreeTest, ASkillThatAChallengeBringsTellsThatChallengeUntilItIsWon) 
     EXPECT_EQ(tree->card->skillName->text, "Shotgun - 1/1");
 }
 
+TEST_F(SkillTreeTest, ASkillThatBuildsOnAnotherNamesThatOneUntilItIsBought) {
+    Open(30, 5);
+    const Text& cost = *tree->card->costInfoText;
+    Box(Skill::HealthDropChance).Select();
+    EXPECT_EQ(cost.text, "Needs: " + Texts::Get("PlayerParameter.HealthPoints"));
+    Box(Skill::HealthPoints).UpgradeParameterAction();
+    EXPECT_EQ(cost.text, "Cost: 1");
+}
+
 TEST_F(SkillTreeTest, EverySkillThatARuleReadsHasABoxAndItsTexts) {
     Open(40, 0);
     for (GameData::Challenge& challenge : data->challenges)

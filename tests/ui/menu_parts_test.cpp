@@ -153,10 +153,13 @@ TEST_F(MenuPartsTest, SkillPointsAreCountedWhereTheyLast) {
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     Ref<GameData> profile = GameData::FindInstance();
     profile->gameMode = GameData::GameMode::Normal;
-    profile->actualSkillPointCounter() = 7;
-    menu.DisplayScore();
-    EXPECT_TRUE(menu.skillPointsDisplay->IsActive());
-    EXPECT_EQ(menu.skillPoints->text, "7");
+    for (const int points : {7, 2468}) {
+        profile->actualSkillPointCounter() = points;
+        menu.DisplayScore();
+        EXPECT_TRUE(menu.skillPointsDisplay->IsActive());
+        EXPECT_EQ(menu.skillPoints->text, std::to_string(points));
+        EXPECT_LE(menu.skillPoints->TextSize().x, RectOf(*menu.skillPoints).Size().x);
+    }
     profile->gameMode = GameData::GameMode::Hard;
     menu.DisplayScore();
     EXPECT_FALSE(menu.skillPointsDisplay->IsActive());

@@ -90,7 +90,7 @@ int HeroStats::GetHealth() const {
 }
 
 int HeroStats::GetActualHealth(const Ref<PlatformerCharacter2D>& hero) const {
-    return SessionData::FindInstance()->GetActualPlayerHP(hero);
+    return std::max(0, SessionData::FindInstance()->GetActualPlayerHP(hero)); // the last hit may take more than he had
 }
 
 int HeroStats::GetBaseCritical(const Ref<PlatformerCharacter2D>& hero) const {

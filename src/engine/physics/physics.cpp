@@ -12,21 +12,19 @@ public:
         PhysicsWorld& world = *PhysicsWorld::current;
         Vec2 back = -ray_.way.Unit();
         for (Collider* collider : world.longOnes)
-            if (Wants(*collider) && PhysicsWorld::StateOf(*collider).shape.Contains(ray_.from))
+            if (const auto& its = PhysicsWorld::StateOf(*collider);
+                layers_.Has(its.layer) && its.shape.Contains(ray_.from))
                 ray_.part = found(*collider, 0.f, back);
         Vec2 to = ray_.from + ray_.way;
         if (!((to - ray_.from).LengthSquared() > 0)) return; // so short that rounding swallows it: Box2D would give up
-        for (const b2DynamicTree* tree : {&world.edges, &world.colliders, &world.projectiles}) {
+        world.EachTree(layers_, [&](const b2DynamicTree& tree) {
             if (ray_.part <= 0) return;
-            if (tree == &world.projectiles && (layers_ & world.projectileLayers) == LayerMask()) continue;
-            Callback<Found> callback{*this, *tree, found, back};
-            tree->RayCast(&callback, {{ray_.from.x, ray_.from.y}, {to.x, to.y}, ray_.part});
-        }
+            Callback<Found> callback{*this, tree, found, back};
+            tree.RayCast(&callback, {{ray_.from.x, ray_.from.y}, {to.x, to.y}, ray_.part});
+        });
     }
 
 private:
-    bool Wants(const Collider& collider) const { return layers_.Has(collider.Object().layer); }
-
     template <class Found> struct Callback {
         RayWalk& walk;
         const b2DynamicTree& tree;
@@ -35,7 +33,6 @@ private:
 
         float RayCastCallback(const b2RayCastInput&, int id) {
             const Proxy& proxy = *static_cast<const Proxy*>(tree.GetUserData(id));
-            if (!walk.Wants(*proxy.collider)) return walk.ray_.part;
             const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
             Sweep ray = walk.ray_;
             bool hit = false;
@@ -98,13 +95,13 @@ template <class Found> void FindIn(const Shape& area, LayerMask layers, const Fo
     uint32_t look = ++world.look;
     auto consider = [&](Collider& collider, auto overlaps) {
         auto& state = PhysicsWorld::StateOf(collider);
-        if (state.seen == look || !layers.Has(collider.Object().layer) || !overlaps(state.shape)) return;
+        if (state.seen == look || !layers.Has(state.layer) || !overlaps(state.shape)) return;
         state.seen = look;
         found(collider);
     };
     for (Collider* collider : world.longOnes)
         consider(*collider, [&](const Shape& shape) { return shape.Contains(area.AnyPoint()); });
-    world.Near(area.Bounds(), kAllLayers, [&](const Proxy& proxy) {
+    world.Near(area.Bounds(), layers, [&](const Proxy& proxy) {
         consider(*proxy.collider, [&](const Shape& shape) {
             return proxy.edge == Proxy::kWhole
                        ? Overlap(area, shape)

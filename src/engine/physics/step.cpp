@@ -16,13 +16,8 @@ void PhysicsWorld::Step(float seconds) {
     TellContacts();
 
     flying_.clear();
-    projectileLayers = {};
-    for (Body* body : bodies_) {
-        if (!body->isSwept) continue;
-        flying_.emplace_back(*body);
-        for (Collider* collider : StateOf(*body).colliders)
-            projectileLayers = projectileLayers | LayerMask::Of(StateOf(*collider).layer);
-    }
+    for (Body* body : bodies_)
+        if (body->isSwept) flying_.emplace_back(*body);
     for (size_t i = 0; i < flying_.size(); ++i)
         if (Body* body = flying_[i].Get()) Fly(*body, seconds);
 
@@ -40,7 +35,6 @@ void PhysicsWorld::NoticeWrittenFields() {
         Collider::State& state = StateOf(collider);
         if (state.layer != collider.Object().layer) {
             state.layer = collider.Object().layer;
-            for (Proxy& proxy : state.proxies) proxy.layer = state.layer;
             Changed(collider);
             FilterChanged(collider);
         }

@@ -188,18 +188,17 @@ void PhysicsWorld::FindBody(Collider& collider) {
 
 void PhysicsWorld::PlaceInTree(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    bool isLong = state.IsLong();
-    b2DynamicTree* tree = state.body && state.body->isSwept ? &projectiles : isLong ? &edges : &colliders;
-    size_t count = tree == &edges ? state.shape.EdgeCount() : 1;
+    const bool isSwept = state.body && state.body->isSwept, isByEdges = !isSwept && state.IsLong();
+    b2DynamicTree* tree = &trees[size_t(state.layer)];
+    const size_t count = isByEdges ? state.shape.EdgeCount() : 1;
     auto boxOf = [&](size_t edge) -> b2AABB {
         Box box = edge == Proxy::kWhole ? state.shape.Bounds()
                                         : Box::Of(state.shape.EdgeStart(edge), state.shape.EdgeEnd(edge));
         return {{box.min.x, box.min.y}, {box.max.x, box.max.y}};
     };
-    if (tree == &projectiles) projectileLayers = projectileLayers | LayerMask::Of(state.layer);
     if (tree == state.tree && count == state.proxies.size()) {
         // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
-        Vec2 way = tree == &projectiles ? state.body->velocity * 0.02f : Vec2();
+        Vec2 way = isSwept ? state.body->velocity * 0.02f : Vec2();
         for (const Proxy& proxy : state.proxies) {
             b2AABB box = boxOf(proxy.edge);
             if (!tree->GetFatAABB(proxy.id).Contains(box)) tree->MoveProxy(proxy.id, box, {way.x, way.y});
@@ -210,17 +209,17 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     state.tree = tree;
     state.proxies.resize(count);
     for (size_t i = 0; i < count; ++i) {
-        size_t edge = tree == &edges ? i : Proxy::kWhole;
-        state.proxies[i] = {&collider, edge, state.layer, tree->CreateProxy(boxOf(edge), &state.proxies[i])};
+        size_t edge = isByEdges ? i : Proxy::kWhole;
+        state.proxies[i] = {&collider, edge, tree->CreateProxy(boxOf(edge), &state.proxies[i])};
     }
-    if (tree == &edges) longOnes.push_back(&collider);
+    if (isByEdges) longOnes.push_back(&collider);
 }
 
 void PhysicsWorld::TakeFromTree(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.tree) return;
     for (const Proxy& proxy : state.proxies) state.tree->DestroyProxy(proxy.id);
-    if (state.tree == &edges) std::erase(longOnes, &collider);
+    std::erase(longOnes, &collider);
     state.proxies.clear();
     state.tree = nullptr;
 }

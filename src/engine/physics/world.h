@@ -29,7 +29,6 @@ struct Proxy {
     static constexpr size_t kWhole = SIZE_MAX;
     Collider* collider;
     size_t edge;
-    int layer; // as of the last step; cached to skip other layers quickly
     int id;
 };
 
@@ -45,7 +44,7 @@ struct Collider::State {
 
     Shape shape;
     size_t stamp = 0;
-    int layer = 0;
+    int layer = 0; // as of the last step
     b2DynamicTree* tree = nullptr;
     std::vector<Proxy> proxies;
 
@@ -93,28 +92,30 @@ public:
     void Refresh(); // brings everything that moved or changed up to date
     void Step(float seconds);
 
+    // Calls `visit(const b2DynamicTree&)` for the tree of each of these layers. Walls come first: they end most rays.
+    template <class Visit> void EachTree(LayerMask layers, const Visit& visit) const {
+        for (uint32_t left = layers.bits; left != 0; left &= left - 1) visit(trees[size_t(std::countr_zero(left))]);
+    }
+
     // Calls `visit(const Proxy&)` for everything near the box that was on one of these layers.
     template <class Visit> void Near(const Box& box, LayerMask layers, const Visit& visit) const {
         struct Callback {
             const b2DynamicTree& tree;
-            LayerMask layers;
             const Visit& visit;
             bool QueryCallback(int id) {
-                const Proxy& proxy = *static_cast<const Proxy*>(tree.GetUserData(id));
-                if (layers.Has(proxy.layer)) visit(proxy);
+                visit(*static_cast<const Proxy*>(tree.GetUserData(id)));
                 return true;
             }
         };
-        for (const b2DynamicTree* tree : {&edges, &colliders, &projectiles}) {
-            if (tree == &projectiles && (layers & projectileLayers) == LayerMask()) continue;
-            Callback callback{*tree, layers, visit};
-            tree->Query(&callback, {{box.min.x, box.min.y}, {box.max.x, box.max.y}});
-        }
+        EachTree(layers, [&](const b2DynamicTree& tree) {
+            Callback callback{tree, visit};
+            tree.Query(&callback, {{box.min.x, box.min.y}, {box.max.x, box.max.y}});
+        });
     }
 
-    b2DynamicTree edges, colliders, projectiles;
-    std::vector<Collider*> longOnes; // live outlines that are in the tree edge by edge
-    LayerMask projectileLayers;      // the layers of all projectiles, so that most queries can skip their tree
+    // One for each layer: a look for heroes must not walk through hundreds of bullets and shells.
+    std::array<b2DynamicTree, 32> trees;
+    std::vector<Collider*> longOnes; // live outlines that are in their tree edge by edge
     uint32_t look = 0;               // every pass over the trees has its own number
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }

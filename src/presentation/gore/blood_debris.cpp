@@ -11,14 +11,13 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
-#include "hazards/blockade_wall.h"
+#include "engine/render/terrain_renderer.h"
 #include "world/world.h"
 
 namespace {
 constexpr int kStainingBounces = 2;
 constexpr float kStainingSpeed = 5; // units a second, as it comes off again
 constexpr float kStainSize = 1.66666f;
-constexpr int kSpent = 100; // bounces of a drop that stains no more
 
 struct Surface {
     Vec2 normal;
@@ -67,12 +66,13 @@ void BloodDebris::LateUpdate() {
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     const Collision::Contact& contact = collision.contacts[0];
-    // A closed door opens again, and would leave its stains in the air.
-    if (collision.other->GetComponentInParent<BlockadeWall>()) numBounces = kSpent;
     if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
         // The drop has bounced by now, so only the normal still tells that it came from below.
         if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
-        Leave(MakeStain(contact.point, contact.normal));
+        const BloodStain stain = MakeStain(contact.point, contact.normal);
+        // Doors open, lifts move and some floors vanish: their stains would stay behind in the air.
+        if (collision.other->GetComponent<TerrainRenderer>()) Leave(stain);
+        Burst(stain);
     }
     if (numBounces < destroyAfterNumBounces) return;
     SwitchOffOrDestroy(Object(), disableInstead);
@@ -96,6 +96,9 @@ void BloodDebris::Leave(const BloodStain& stain) {
     World& world = *World::FindInstance();
     if (world.currentLevel) world.currentLevel->KeepBloodStain(stain);
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
+}
+
+void BloodDebris::Burst(const BloodStain& stain) {
     if (!particleOnLand) return;
     const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
                                                                              Rotation(-stain.angle), onLandPoolIdx);

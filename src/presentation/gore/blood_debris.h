@@ -35,6 +35,7 @@ public:
 private:
     BloodStain MakeStain(Vec2 point, Vec2 normal) const;
     void Leave(const BloodStain& stain);
+    void Burst(const BloodStain& stain);
 
     Ref<Body> body_;
     Ref<SpriteRenderer> picture_;

@@ -2,6 +2,7 @@
 
 #include "common/colors.h"
 #include "common/common_tools.h"
+#include "common/current.h"
 #include "common/texts.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
@@ -11,6 +12,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -97,6 +99,7 @@ void AchievementPopup::Update() {
     ApplyColors();
     if (isVisible || currTimeVisibile > 0) return;
     if (queue.empty()) return Object().SetActive(false);
+    if (Hud() && Hud()->openNextPageCutscene->IsActive()) return; // it would lie on the summary of the page
     Show(queue.front());
     Log("Removing achievement ", queue.front());
     queue.erase(queue.begin());

@@ -18,6 +18,9 @@ constexpr DamageSource kEnemyGroups[][4] = {
     {DamageSource::W02RocketWallTurret, DamageSource::W02RocketWallTurretLeft, DamageSource::W02RocketWallTurretRight,
      DamageSource::W02RocketWallTurretMoving}};
 
+// Other enemies bring these along, and their kills aren't counted.
+constexpr DamageSource kCompanions[] = {DamageSource::W03SpawnerSmall, DamageSource::W03SmallShieldDrone};
+
 DamageSource HeadOfGroup(DamageSource enemy) {
     for (const auto& group : kEnemyGroups)
         if (std::ranges::count(group, enemy)) return group[0];
@@ -94,6 +97,7 @@ public:
 private:
     bool IsListed(DamageSource source) const {
         if (source == DamageSource::Player || DamageInfo::IsPassiveObject(source)) return false;
+        if (std::ranges::count(kCompanions, source)) return false;
         return HeadOfGroup(source) == source && DamageInfo::IsBossSource(source) == listsBosses;
     }
 

@@ -204,8 +204,20 @@ void SkillboxButton::ShowDesription() {
     const int price = skill.GetCurrentUpgradeCost();
     card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
     card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : kAffordable;
+    if (!IsAvailable() && !IsHard()) ShowWhatIsNeeded();
     if (const auto lock = GetComponentInChildren<ChallengeLockButton>(); lock && !lock->Challenge().isCompleted)
         lock->ChallengeDescription(*card);
+}
+
+// No points buy a skill before the one on which it builds.
+void SkillboxButton::ShowWhatIsNeeded() const {
+    for (const UnlockRequirement& needed : requirements) {
+        if (SkillLevel(needed.requiredParameter) >= needed.requiredValue) continue;
+        const std::string& name = Profile().GetPlayerParameter(needed.requiredParameter).name;
+        card->costInfoText->text =
+            Join(LocalizedText("PlayerParameter.Needs"), ": ", LocalizedText("PlayerParameter." + name));
+        card->costInfoText->color = kTooDear;
+    }
 }
 
 void SkillboxButton::Enabled() {

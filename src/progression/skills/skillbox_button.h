@@ -71,6 +71,7 @@ private:
     bool IsGateOpen() const;
     void Buy();
     void RefreshProgressBar() const;
+    void ShowWhatIsNeeded() const;
 
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown
