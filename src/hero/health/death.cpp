@@ -203,7 +203,7 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
 // The drain stands still while there is nobody to hit: with the combos, and while the hero is out of control.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    if (loss <= 0 || isDead || ComboSystem::AreHeld() || !Hero()->isInControl) return;
+    if (loss <= 0 || isDead || ComboSystem::AreHeld() || !Hero().isInControl) return;
     loseHealthFromModifierTimer += Time::Delta();
     if (loseHealthFromModifierTimer <= kDrainAfter) return;
     loseHealthFromModifierTimer -= kDrainEvery;
