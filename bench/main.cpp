@@ -36,9 +36,10 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"OneFrameInAThousand", 4},        // takes longer, in a whole page with its windows and changes of rooms
     {"LongestFrame", 16},              // of that page
     {"Measure/StartToTitle", 1300},
-    {"Measure/MemoryAtTitle", 180}, // megabytes, with the software renderer
-    {"Measure/MemoryInPlay", 500},
-    {"StoreProfile", 1}, // the rest happens beside the game
+    {"Measure/MemoryInPlay", 500}, // megabytes, with the software renderer
+    {"Title/Wait", 1500},          // by the clock
+    {"Title/Memory", 230},         // megabytes, with the software renderer
+    {"StoreProfile", 1},           // the rest happens beside the game
     {"LoadProfile", 50},
 };
 constexpr double kFailure = 3;

@@ -7,7 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <csignal>
 #include <filesystem>
+#include <fstream>
 
 namespace {
 struct Cost {
@@ -51,11 +54,63 @@ void Measure(benchmark::State& state, const char* counter, double Cost::*cost,
         state.counters[counter] = all.*cost;
     }
 }
+// Without a window this says what the start takes of the processor, but not how long a player waits.
 const std::vector<std::string> kToTitle{"--frames", "60"};
 BENCHMARK_CAPTURE(Measure, StartToTitle, "milliseconds", &Cost::milliseconds, kToTitle)->Iterations(1)->Repetitions(3);
-BENCHMARK_CAPTURE(Measure, MemoryAtTitle, "megabytes", &Cost::megabytes, kToTitle)->Iterations(1)->Repetitions(1);
 BENCHMARK_CAPTURE(Measure, MemoryInPlay, "megabytes", &Cost::megabytes,
                   std::vector<std::string>{"--self-play", "--book", "1", "--frames", "3000"})
     ->Iterations(1)
     ->Repetitions(1);
+
+// A program beside this one. It is told to end when nobody needs it any more.
+class Helper {
+public:
+    explicit Helper(const std::string& command)
+        : output_(popen(("echo $$; exec " + command).c_str(), "r")), id_(std::atoi(ReadLine().c_str())) {}
+    Helper(const Helper&) = delete;
+    ~Helper() {
+        if (id_ > 0) kill(id_, SIGTERM);
+        pclose(output_);
+    }
+    std::string ReadLine() { // empty after its end
+        std::string line;
+        for (int letter; (letter = std::fgetc(output_)) != EOF && letter != '\n';) line += char(letter);
+        return line;
+    }
+    double Megabytes() const {
+        size_t all = 0, inMemory = 0;
+        std::ifstream(Join("/proc/", id_, "/statm")) >> all >> inMemory;
+        return double(inMemory) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+    }
+
+private:
+    FILE* const output_;
+    const pid_t id_;
+};
+
+// What a player waits for: the time by the clock until the whole title is seen in a window, and the memory then.
+void Title(benchmark::State& state, bool isMemory) {
+    const std::filesystem::path here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const std::filesystem::path saves = std::filesystem::temp_directory_path() / Join("torvex-title-", getpid());
+    for (auto _ : state) {
+        Helper screen("Xvfb -displayfd 1 -screen 0 1280x720x24");
+        const std::string display = screen.ReadLine();
+        const auto start = std::chrono::steady_clock::now();
+        Helper game(Join("env DISPLAY=:", display, " stdbuf -oL ", here / "../torvex", " --saves ", saves));
+        std::string line;
+        do line = game.ReadLine();
+        while (!line.empty() && line != "The title stands");
+        const std::chrono::duration<double, std::milli> passed = std::chrono::steady_clock::now() - start;
+        if (line.empty()) return state.SkipWithError("the game ended before its title");
+        state.counters[isMemory ? "megabytes" : "milliseconds"] = isMemory ? game.Megabytes() : passed.count();
+    }
+    std::filesystem::remove_all(saves);
+}
+const bool isTitleWatched = [] {
+    const bool hasScreen = std::system("command -v Xvfb >/dev/null") == 0;
+    if (!hasScreen) std::fputs("Nobody can time the title here: that takes Xvfb (apt-get install xvfb).\n", stderr);
+    for (const auto& [name, isMemory] : {std::pair("Title/Wait", false), std::pair("Title/Memory", true)})
+        if (hasScreen) benchmark::RegisterBenchmark(name, Title, isMemory)->Iterations(1)->Repetitions(3);
+    return hasScreen;
+}();
 }

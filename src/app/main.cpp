@@ -297,7 +297,7 @@ void BeginIn(const std::string& room) {
     Scenes::Load(room);
     // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or the
     // room and the HUD would come in piece by piece.
-    for (const char* shared : {"core/", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
+    for (const char* shared : {"core", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
     Atlases::SetPatient(true);
 }
 

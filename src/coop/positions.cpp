@@ -4,6 +4,7 @@
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/body.h"
@@ -102,7 +103,9 @@ void TorvexMultiplayer::sendPositions() {
     const std::shared_ptr<Level> room = isOnlineMultiplayer ? CurrentRoom() : nullptr;
     if (!room) return;
     const SessionData& session = *SessionData::FindInstance();
-    if (IsHost()) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
+    // On the last page each device turns the ink into levels by itself.
+    if (IsHost() && GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver)
+        ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
     SendHeroes(session);
     if (IsHost()) SendEnemies(*room, FramesLeftOut(*room, updateFrequency));
 }

@@ -49,10 +49,7 @@ void BringHomeInk() {
     if (data.inkGainedWhileCoopClient <= 0) return;
     data.gameMode = Mode::Normal;
     data.ink() = CappedSum(data.ink(), std::exchange(data.inkGainedWhileCoopClient, 0));
-    if (const Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
-        panel->notEnoughInkForLevelUp = false;
-        panel->InstantlyCalculateAllSkillPoints();
-    }
+    data.InstantlyCalculateAllSkillPoints();
     TakeBackOwnMode();
 }
 }

@@ -170,6 +170,7 @@ void GameMaster::LevelStart() {
 
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
+    root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
     for (const Ref<SceneObject>& part : root.Object().Children()) {
         if (part->name == "Npcs")
             for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);

@@ -78,6 +78,10 @@ void PlatformerCharacter2D::CheckRecord(std::string_view playerString) {
     const StoredHero hero(playerString);
 }
 
+int PlatformerCharacter2D::StoredHealth(std::string_view playerString) {
+    return StoredHero(playerString).health.Health;
+}
+
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString);

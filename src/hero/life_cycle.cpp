@@ -159,7 +159,11 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     ResetWeapons();
     if (goesOn) {
         ReadStoredItems();
-        CheckIfIsDead({}); // a stored hero may have had no health left
+        const SessionData& session = *SessionData::FindInstance();
+        // Who had fallen beside a friend, and goes on without him, is brought back as by the next page.
+        if (playerData.Health <= 0 && !session.IsCoOp() && !session.friendsRecord.empty())
+            playerData.Health = std::clamp(StoredHealth(session.friendsRecord), 1, playerData.MaxHealth);
+        CheckIfIsDead({});
     } else {
         isDead = false;
         SetTeleportUsagesCounter();

@@ -238,7 +238,8 @@ bool InteractableItem::CanOpenInteractableItem() {
 
 // Not in the frame in which a window closes either: its key would open the next one.
 bool InteractableItem::MayHeroesOpen() {
-    return Time::Delta() != 0 && Time::Scale() != 0 && !GameOptions::FindInstance()->blockInput;
+    return Time::Delta() != 0 && Time::Scale() != 0 && !GameOptions::FindInstance()->blockInput &&
+           !SessionData::FindInstance()->IsNobodyLeft();
 }
 
 bool InteractableItem::CheckPlayerInput() {

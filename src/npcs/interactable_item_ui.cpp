@@ -270,8 +270,8 @@ void InteractableItemUI::DoAccept(const Item& chosenItem) {
     const Item item = displayedInteractableItem->CreateItem(chosenItem);
     if (!item) return;
     const int price = GetPrice(item);
-    if (price > session.goldenInk && !RepeatsHost()) return DestroyNow(item); // a copy rolls a price of its own
-    session.goldenInk = std::max(0, session.goldenInk - price);
+    if (!session.CanPay(price, RepeatsHost())) return DestroyNow(item); // a copy rolls a price of its own
+    session.Pay(price);
     CountGoldSpent(price);
     displayedInteractableItem->Accept(item);
     ReportSale(price);

@@ -1,7 +1,6 @@
 #include "progression/story_tablet.h"
 
 #include "common/parts/lifetimes.h"
-#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
@@ -10,14 +9,6 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/music_manager.h"
-
-namespace {
-// A client never writes the story into its own profile.
-void NoteStory(GameData::StoryVariant reached) {
-    (TorvexMultiplayer::IsHost() ? GameData::FindInstance()->lastStoryVariantIdx
-                                 : TorvexMultiplayer::Get()->hostStoryVariantIdx) = reached;
-}
-}
 
 void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
     const int count = int(storyFragments.size());
@@ -30,13 +21,11 @@ void StoryTablet::Enabled() {
     constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
     constexpr DamageSource kSenders[] = {DamageSource::W04VampireBoss, DamageSource::W04DemonBoss,
                                          DamageSource::W04VikingBoss};
-    const GameData& profile = *GameData::FindInstance();
+    GameData& profile = *GameData::FindInstance();
     EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : profile.GetCurrentStoryVariantIdx()));
-    if (epilogueLetter && profile.GetCurrentStoryVariantIdx() < epilogueLetterStoryFragment)
-        NoteStory(epilogueLetterStoryFragment);
+    if (epilogueLetter) profile.ReachStory(epilogueLetterStoryFragment);
     const auto isBeaten = [&](DamageSource boss) { return profile.heroStats.winCount.at(Index(boss)) > 0; };
-    if (std::ranges::all_of(kSenders, isBeaten) && profile.GetCurrentStoryVariantIdx() < kAllLetters)
-        NoteStory(kAllLetters);
+    if (std::ranges::all_of(kSenders, isBeaten)) profile.ReachStory(kAllLetters);
 }
 COMPONENT(StoryTablet)
 

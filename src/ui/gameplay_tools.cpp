@@ -103,8 +103,10 @@ Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     const std::shared_ptr<Level> room = CurrentRoom();
     const Ref<SceneObject> overlay = UIRoot::Get()->GUIFade->Object().Parent();
     while (overlay->IsActiveSelf()) co_await NextFrame();
-    if (CurrentRoom() == room)
-        World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(std::move(changeRooms), Color()));
+    const auto changeUnlessOver = [changeRooms = std::move(changeRooms)] {
+        if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
+    };
+    if (CurrentRoom() == room) World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, Color()));
 }
 
 void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {

@@ -89,6 +89,7 @@ void World::Update() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 
     if (waitingForRewardsCollection) WaitForRewards();
+    TurnPageBackIfNobodyLives();
     if (isWaitingForKeyInput) autoSkipCutscene = true;
     if (goingToNextWorld) TurnPageWhenShown();
     WakeCameras();

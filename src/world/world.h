@@ -191,6 +191,7 @@ private:
     void LoadNextRoom();
     void FinishLoading();
     void WaitForRewards();
+    void TurnPageBackIfNobodyLives();
     void TurnPageWhenShown();
     void OpenPageWhenAsked();
 

@@ -215,7 +215,8 @@ void World::WaitForRewards() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
                              IsShown("ChallengeRewardUI");
-    if (isOneOnShow || std::ranges::any_of(SessionData::FindInstance()->activePlayers, HasJustWon)) return;
+    const SessionData& session = *SessionData::FindInstance();
+    if (isOneOnShow || session.IsNobodyLeft() || std::ranges::any_of(session.activePlayers, HasJustWon)) return;
     if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
         if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
         if (IsPageChallenge(next->challenge)) generalChallengeCompletedThisPage = false;
@@ -269,6 +270,17 @@ void World::InitGoToNextWorld() {
     SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0;
 }
 
+// Who was killed in the very moment in which the page took him has lost the run.
+void World::TurnPageBackIfNobodyLives() {
+    const Ref<SceneObject> page = GameMaster::gm->turningPage;
+    if (!page || !page->IsActive() || !TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft())
+        return;
+    page->SetActive(false);
+    GameMaster::gm->turningPage = nullptr;
+    goingToNextWorld = false;
+    GameMaster::gm->UnPause();
+}
+
 void World::TurnPageWhenShown() {
     if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
     GameData& data = *GameData::FindInstance();
@@ -309,8 +321,7 @@ void World::GoToNextWorld() {
     }
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
-    if (worldIndex == kEpilogue && TorvexMultiplayer::IsHost())
-        data.lastStoryVariantIdx = std::max(data.lastStoryVariantIdx, GameData::StoryVariant::EpilogueEntered);
+    if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
 
     DecideOnLessons(data, worldSubIndex);
     if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);

@@ -117,6 +117,7 @@ void RememberSecret(const Level& secret, int worldIndex) {
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     HaltHeroes();
     if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
+    if (TorvexMultiplayer::IsHost() && SessionData::FindInstance()->IsNobodyLeft()) return; // killed on the threshold
     LevelEntrance& entrance = *enteredEntrance;
     Level& room = *currentLevel;
     CountUse(entrance, room);

@@ -6,6 +6,8 @@
 #include "engine/data/files.h"
 #include "engine/data/save_folder.h"
 #include "engine/log.h"
+#include "engine/render/kept_picture.h"
+#include "engine/render/sprite.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "expected_errors.h"
@@ -46,6 +48,26 @@ TEST(BootTest, TheLogoPlaysOutBeforeTheTitle) {
     Scenes::Load("MainMenu");
     EXPECT_FALSE(game.Until([] { return bool(FindObject("LoadingScreen")); }, 0.1f));
     EXPECT_EQ(FindAll<GameMaster>(Inactive::Include).size(), 1u);
+}
+
+TEST(BootTest, PicturesAreReadAsTheirScreensComeUp) {
+    GameBench game;
+    Engine::Start({.contentFolder = folders::Content(),
+                   .saveFolder = folders::Saves(),
+                   .width = 320,
+                   .height = 180,
+                   .window = true,
+                   .seed = 1});
+    game.Start();
+    const auto isTitleSeen = [] { return IsOpen() && !FindObject("LoadingScreen") && Renderer::IsPictureWhole(); };
+    ASSERT_TRUE(game.Until(isTitleSeen, 20));
+    EXPECT_EQ(Atlases::Progress("loadingatlases.title"), 1);
+    EXPECT_EQ(Atlases::Progress("core"), 0);
+    EXPECT_TRUE(game.Until([] { return Atlases::Progress("core.menus") == 1; }, 20));
+    EXPECT_EQ(Atlases::Progress("core/"), 0);
+    EXPECT_EQ(Atlases::Progress("loadingatlases.splash"), 0); // nobody sees it again
+    game.StartRun();
+    EXPECT_EQ(Atlases::Progress("core"), 1);
 }
 
 TEST(BootTest, ARoomStartsAtOnceWithAllThatItNeeds) {

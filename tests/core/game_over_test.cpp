@@ -9,6 +9,8 @@
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/challenge_reward.h"
+#include "progression/gameplay_tools.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
@@ -125,11 +127,39 @@ TEST_F(GameOverTest, AHardRunTakesSkillsAndLeavesTheGuns) {
     for (const Skill skill : {Skill::ComboTime, Skill::UnlockBazooka}) data.GetPlayerParameter(skill).value = 1;
     int& chosen = session->player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).value;
     chosen = 3;
+    data.ink() = 60; // of the run before
     game.StartRun();
     EXPECT_EQ(data.GetPlayerParameter(Skill::ComboTime).value, 0);
+    EXPECT_EQ(std::pair(data.ink(), session->sessionStartInk), std::pair(0, 0));
     EXPECT_EQ(GunInHand(*session->player)->weaponType, WeaponType::Bazooka);
     session->player->ReinitializeAfterGenderChange();
     EXPECT_EQ(chosen, 3);
+}
+
+TEST_F(GameOverTest, WhoFallsInTheLastMomentOpensNoRewardAndTurnsNoPage) {
+    for (const bool isAtExit : {false, true}) {
+        game.StartRun(0, 1);
+        PlatformerCharacter2D& hero = *session->player;
+        GameplayTools::GenerateChallengeReward(session->player, false, 100, {});
+        game.Frames(2);
+        if (isAtExit) RunTools::LeavePage(game);
+        game.Hold("Use2");
+        Kill(hero);
+        EXPECT_TRUE(game.Until(IsPanelOpen, 5)) << isAtExit;
+        EXPECT_FALSE(UIRoot::Get()->challengeRewardUi->Object().IsActive());
+        EXPECT_EQ(RunTools::TheWorld().worldSubIndex, 1);
+        game.Hold("Use2", 0);
+    }
+}
+
+TEST_F(GameOverTest, ARunBeginsAfterOneThatWasLeftWhileItsPageTurned) {
+    game.StartRun(0, 0);
+    RunTools::LeavePage(game);
+    game.Seconds(0.5f);
+    EXPECT_FALSE(RunTools::TheWorld().canStartLoading);
+    GameMaster::gm->ForceQuitToMainMenu();
+    game.Seconds(1);
+    EXPECT_TRUE(RunTools::TheWorld().canStartLoading);
 }
 
 TEST_F(GameOverTest, NothingIsLeftOfRunsThatEnded) {

@@ -45,16 +45,6 @@ TEST_F(SessionTest, ANewRunStartsFreshAndKeepsTheProfile) {
     EXPECT_EQ(session->ItemRarityGenerationChances, (std::vector{1, 1, 1, 1}));
 }
 
-TEST_F(SessionTest, ASafeItemCarriesTheInventoryOver) {
-    for (Modifier modifier : {Modifier::Armor, Modifier::SafeItems, Modifier::SafeInventory}) {
-        hero->inventory->inventoryItems.resize(2);
-        hero->inventory->modifiers[Index(modifier)] = 1;
-        session->newSession();
-        EXPECT_EQ(hero->inventory->inventoryItems.empty(), modifier == Modifier::Armor);
-        hero->inventory->modifiers[Index(modifier)] = 0;
-    }
-}
-
 TEST_F(SessionTest, AStoredRunThatCannotBeReadStartsFresh) {
     ExpectedErrors errors{"The stored run is refused"};
     data->continuingLastGame = true;

@@ -91,18 +91,23 @@ TEST_F(UpgradesTest, CriticalHitsGrowWithSkillsItemsAndNeed) {
 TEST_F(UpgradesTest, InkBuysHeroLevels) {
     struct Case {
         Mode mode;
-        int level, ink, price, gain;
+        int level, ink, price, gain, left;
     };
-    for (const Case& c :
-         {Case{Mode::Easy, 0, 99, 100, 0}, Case{Mode::Easy, 0, 100, 100, 1}, Case{Mode::Easy, 0, 600, 100, 3},
-          Case{Mode::Easy, 7, 900, 300, 3}, Case{Mode::Hard, 1, 200, 300, 1}}) {
+    for (const Case& c : {Case{Mode::Easy, 0, 99, 100, 0, 99}, Case{Mode::Easy, 0, 100, 100, 1, 0},
+                          Case{Mode::Easy, 0, 620, 100, 3, 20}, Case{Mode::Easy, 7, 900, 300, 3, 0},
+                          Case{Mode::Hard, 1, 200, 300, 0, 200}, Case{Mode::Hard, 0, 400, 100, 2, 0},
+                          Case{Mode::Easy, 0, 2'000'000'000, 100, 6'666'667, 200}}) {
         data->gameMode = c.mode;
         data->playerHeroLevel() = c.level;
         data->ink() = c.ink;
         EXPECT_EQ(data->getCurrentLevelUpCost(), c.price);
         EXPECT_EQ(data->CheckLevelUp(), c.ink >= c.price);
-        EXPECT_EQ(data->CalculateLevelsGain(), c.gain);
+        EXPECT_EQ(data->InstantlyCalculateAllSkillPoints(), c.gain);
+        EXPECT_EQ(data->playerHeroLevel(), c.level + c.gain);
+        EXPECT_EQ(data->ink(), c.left);
     }
+    data->heroLevelCostList = {0};
+    EXPECT_EQ(data->InstantlyCalculateAllSkillPoints(), 0);
 }
 
 TEST_F(UpgradesTest, PointsOfARemovedSkillComeBack) {

@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "engine/render/atlas_file.h"
 #include "engine/render/camera.h"
+#include "engine/render/kept_picture.h"
 #include "engine/render/light2d.h"
 #include "engine/render/line_renderer.h"
 #include "engine/render/particle_system.h"
@@ -17,6 +18,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
+#include <random>
 #include <unistd.h>
 
 namespace {
@@ -24,10 +27,18 @@ constexpr int kSize = 64;
 const std::vector<uint8_t> kRed{255, 0, 0, 255}, kGreen{0, 255, 0, 255}, kBlue{0, 0, 255, 255},
     kWhite{255, 255, 255, 255};
 
+size_t BytesRead() { // by the program so far
+    std::string name;
+    size_t count = 0;
+    std::ifstream("/proc/self/io") >> name >> count;
+    return count;
+}
+
 // A green leaf of 8 by 8 pixels, left of a picture of 16 by 16 that turns about its lower left corner.
 std::string WriteAtlas(int width, int height) {
     AtlasFile file{.width = width, .height = height};
     file.pixels.resize(size_t(width * height) * 4);
+    if (width >= 2048) std::ranges::generate(file.pixels, std::minstd_rand()); // it must be large on the disk, too
     for (int y = 8; y < 16; ++y)
         for (int x = 16; x < 24; ++x)
             std::copy(kGreen.begin(), kGreen.end(), file.pixels.begin() + (y * width + x) * 4);
@@ -409,6 +420,18 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     EXPECT_EQ(pixels[1], 255);
     EXPECT_FALSE(Renderer::ScreenSizes().empty());
 
+    struct Painting : Drawable {
+        int count = 0;
+        void Draw(Painter&) override { ++count; }
+    };
+    static const ClassRegistration<Painting> registered("TestPainting");
+    Ref<Painting> painting = SceneObject::Make("Painting")->AddComponent<Painting>();
+    Renderer::KeepPicture(2);
+    for (int drawn : {0, 0, 1}) {
+        Engine::Frame(0.02f);
+        EXPECT_EQ(painting->count, drawn);
+    }
+
     // Large pictures come in the background, over several frames.
     std::string path = WriteAtlas(2048, 1024);
     ASSERT_TRUE(Bundles::Open(path));
@@ -428,6 +451,17 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     EXPECT_FALSE(Atlases::WasAnyMissed());
     EXPECT_GT(progress.size(), 2u);
     EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+
+    // Whoever needs one at once waits for the worker who is reading it.
+    Atlases::Unload("te");
+    Atlases::Load("te");
+    const size_t before = BytesRead();
+    Engine::Frame(0.02f);
+    Atlases::SetPatient(true);
+    EXPECT_TRUE(tip->GetTexture());
+    Atlases::SetPatient(false);
+    Workers::Finish();
+    EXPECT_LT(BytesRead() - before, std::filesystem::file_size(path) * 3 / 2);
     std::filesystem::remove(path);
     Engine::Stop();
 }

@@ -271,6 +271,8 @@ TEST_F(PackageTest, WhoTakesARewardBesideABoxStillStandsThere) {
 
 TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
     const size_t usual = Hero()->inventory->inventoryItems.size();
+    GameplayTools::WriteLastWills();
+    EXPECT_EQ(Profile().lastWills[0], "");
     for (const char* item : {"Apple", "LastWill"}) Give(item);
     for (const size_t left : {1, 0}) {
         GameplayTools::EndRun(GameplayTools::RunEnd::Over);
@@ -278,6 +280,7 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
         game.Frames(3);
         EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + left);
         EXPECT_EQ(Hero()->playerData.Health, 100 + 10 * int(left));
+        GameData::FindInstance()->Store(true, true); // until a room is left, the things are still in the will, too
     }
 }
 

@@ -42,72 +42,59 @@ protected:
     }
 };
 
-TEST_F(RunEndTest, EveryLevelCostsExactlyItsPriceHoweverTheInkIsConverted) {
+TEST_F(RunEndTest, ThePagePoursWhatTheProfileHasTurnedIntoLevelsAtOnce) {
     const struct {
         int atStart, ink, levels, left;
-    } cases[] = {
-        {0, 99, 0, 99},  {0, 100, 1, 0},    {60, 100, 1, 0},   {60, 260, 2, 10},
-        {90, 40, 0, 40}, {140, 160, 1, 60}, {0, 1234, 6, 184}, {2'000'000'000, 2'000'000'000, 10'000'000, 150}};
-    for (const auto& c : cases)
-        for (int watchedFrames : {-1, 20, 400}) { // never opened, cut short, and watched to the end
-            SCOPED_TRACE(testing::Message() << c.atStart << " " << c.ink << " " << watchedFrames);
-            Give(c.atStart, c.ink);
-            if (watchedFrames >= 0) panel->InitializeInkCalculations();
-            for (int i = 0; i < watchedFrames; ++i) panel->UpdateLevelUpProgress(false);
-            panel->notEnoughInkForLevelUp = false; // as restarting and quitting do
-            panel->InstantlyCalculateAllSkillPoints();
-            EXPECT_EQ(data->playerHeroLevel(), c.levels);
-            EXPECT_EQ(data->actualSkillPointCounter(), c.levels);
-            EXPECT_EQ(data->ink(), c.left);
-        }
-    data->heroLevelCostList = {0};
-    Give(0, 50);
-    panel->InitializeInkCalculations();
-    panel->InstantlyCalculateAllSkillPoints();
-    EXPECT_EQ(data->playerHeroLevel(), 0);
+    } cases[] = {{0, 99, 0, 99},  {0, 100, 1, 0},    {60, 100, 1, 0},  {60, 260, 2, 10},
+                 {90, 40, 0, 40}, {140, 160, 1, 60}, {0, 1234, 6, 184}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.atStart << " " << c.ink);
+        Give(c.atStart, c.ink);
+        panel->InitializeInkCalculations();
+        EXPECT_EQ(panel->heroLevelValue->text, "0");
+        EXPECT_EQ(*Hud()->pouringInk, c.ink);
+        EXPECT_EQ(std::tuple(data->playerHeroLevel(), data->actualSkillPointCounter(), data->ink()),
+                  std::tuple(c.levels, c.levels, c.left));
+        for (int i = 0; i < 600; ++i) panel->UpdateLevelUpProgress(false);
+        EXPECT_EQ(panel->heroLevelValue->text + panel->skillPointsValue->text, Join(c.levels, c.levels));
+        EXPECT_EQ(panel->inkValueText->text, Join(c.left, "/", data->getCurrentLevelUpCost()));
+        EXPECT_EQ(*Hud()->pouringInk, c.left);
+        panel->StopPouring();
+    }
 }
 
-// A guest whose host leaves at the end of a run goes on with his own purse.
-TEST_F(RunEndTest, AConversionThatIsCutShortGivesNothingToAnotherPurse) {
-    data->gameMode = GameMode::Hard;
-    Give(0, 500);
-    panel->InitializeInkCalculations();
-    for (int i = 0; i < 40; ++i) panel->UpdateLevelUpProgress(false);
-    data->gameMode = GameMode::Normal;
-    Give(0, 80);
-    panel->notEnoughInkForLevelUp = false;
-    panel->InstantlyCalculateAllSkillPoints();
-    EXPECT_EQ(data->playerHeroLevel(), 0);
-    EXPECT_EQ(data->ink(), 80);
-}
-
-TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInk) {
+TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInkOnEitherPage) {
     const struct {
         GameMode mode;
         int level, ink;
         bool offersUpgrade;
-    } cases[] = {{GameMode::Normal, 0, 320, true}, // it drains while the page is open
-                 {GameMode::Hard, 2, 20, false},
-                 {GameMode::Harder, 1, 0, false}};
-    for (const auto& c : cases) {
-        SCOPED_TRACE(NameOf(c.mode));
-        data->gameMode = c.mode;
-        Give(0, 320);
-        panel->Object().SetActive(true);
-        EXPECT_EQ(data->playerHeroLevel(), c.level);
-        EXPECT_EQ(data->ink(), c.ink);
-        EXPECT_EQ(panel->upgradeButton->Object().IsActive(), c.offersUpgrade);
-        panel->Object().SetActive(false);
-    }
-    for (const bool isRestarted : {false, true}) { // which doesn't open the page
-        data->gameMode = GameMode::Easy;
-        Give(0, 100);
-        data->gameMode = GameMode::TimeShift;
-        panel->notEnoughInkForLevelUp = false;
-        isRestarted ? panel->InstantlyCalculateAllSkillPoints() : panel->Object().SetActive(true);
-        EXPECT_EQ(data->gameMode, GameMode::TimeShift);
-        EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1) << isRestarted;
-    }
+    } cases[] = {{GameMode::Normal, 2, 70, true}, {GameMode::Hard, 2, 20, false}, {GameMode::Harder, 1, 0, false}};
+    for (const auto& c : cases)
+        for (const Ref<GameOverPanel>& page : {panel, UIRoot::Get()->endGameGameoverPanel}) {
+            SCOPED_TRACE(NameOf(c.mode));
+            data->gameMode = c.mode;
+            Give(0, 320);
+            page->Object().SetActive(true);
+            EXPECT_EQ(data->playerHeroLevel(), c.level);
+            EXPECT_EQ(data->ink(), c.ink);
+            if (page == panel) EXPECT_EQ(panel->upgradeButton->Object().IsActive(), c.offersUpgrade);
+            page->Object().SetActive(false);
+        }
+    data->gameMode = GameMode::Easy;
+    Give(0, 100);
+    data->gameMode = GameMode::TimeShift;
+    panel->Object().SetActive(true);
+    EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1);
+}
+
+TEST_F(RunEndTest, WhoClosesTheWindowBeforeThePageComesKeepsRecordsAndInk) {
+    data->gameMode = GameMode::Normal; // easy runs set no records
+    Give(0, 130);
+    data->sessionData->heroStats[StatsNames::EnemiesKilled] = 500;
+    GameMaster::GoToGameOverScreen(data->sessionData->player);
+    data->sessionData->Quitting();
+    EXPECT_EQ(data->heroStats[StatsNames::MaxEnemiesKilled], 500);
+    EXPECT_EQ(std::pair(data->playerHeroLevel(), data->ink()), std::pair(1, 30));
 }
 
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {

@@ -8,6 +8,7 @@
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/run/run_life_cycle.h"
+#include "core/run/stored_run.h"
 #include "devtools/describe_run.h"
 #include "devtools/developer_tools.h"
 #include "devtools/quick_start.h"
@@ -18,6 +19,7 @@
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
+#include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/packages/package.h"
@@ -139,6 +141,7 @@ TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
             ASSERT_FALSE(bot.IsOver()) << bot.Failure();
             game.Frames(1);
         }
+        Collectible::Deliver(); // storing does it, too
         const std::string before = DescribeRun();
         Profile().Store(true, false);
         ASSERT_TRUE(game.ContinueRun());
@@ -260,6 +263,28 @@ TEST_F(StoredRunTest, EveryWayOutOfARoomStoresIt) {
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(SessionData::FindInstance()->goldenInk, 500);
     }
+}
+
+TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackWithAllHeHad) {
+    DeveloperTools::isPlayerImmortal = false;
+    game.StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    SessionData& run = *SessionData::FindInstance();
+    run.players[1]->playerData.Health = 60;
+    run.players[1]->teleportUsagesCounter = 7;
+    run.players[0]->playerData.Health = 0;
+    run.Fall(run.players[0]);
+    Profile().Store(true, true);
+    EXPECT_TRUE(StoredRun::Look().isForTwo);
+
+    ASSERT_TRUE(game.ContinueRun()); // by one: nobody has joined since the start
+    game.Seconds(1);
+    EXPECT_FALSE(TheHero().isDead);
+    EXPECT_EQ(TheHero().playerData.Health, 60);
+    GameMaster::SetCoopActive(true, {}, false);
+    EXPECT_EQ(SessionData::FindInstance()->players[1]->teleportUsagesCounter, 7);
+    GameMaster::SetCoopActive(false, {}, false);
+    EXPECT_FALSE(StoredRun::Look().isForTwo);
 }
 
 TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {

@@ -77,6 +77,8 @@ public:
     std::array<bool, kContextualTutorials> contextualTutorialsStatus{}; // hints already shown
     int introductionItemsQueue = 0, lastSeenTipIndex = 0;
     StoryVariant GetCurrentStoryVariantIdx() const; // an online client gets the host's
+    void
+    ReachStory(StoryVariant step); // never goes back; what lies before it counts as told. A client notes the host's
     int GetCurrentDeathsInEpilogue() const;
     bool CanStartFromComicBook(int index) const; // books count from 0
     bool HasCompletedComicBook(int index) const;
@@ -116,6 +118,9 @@ public:
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();
     static void AfterSaveLoaded();
+
+    // What each hero's last will leaves to his next run. It stays here until that run is stored.
+    std::array<std::string, 2> lastWills;
 
     // A suspended run: seven texts, kept here and in the save file.
     bool continuingLastGame = false;

@@ -272,6 +272,7 @@ private:
             items.resize(size_t(count));
             for (size_t i = 0; i < items.size(); ++i) Key("PickedUpItemIndex" + std::to_string(i), items[i], "");
         }
+        for (size_t i = 0; i < data_.lastWills.size(); ++i) Key(Join("LastWill", i + 1), data_.lastWills[i], "");
         std::string seen = Joined(data_.everSeenItems);
         Key("EverSeenItems", seen, "");
         std::istringstream names(isLoading_ ? seen : "");

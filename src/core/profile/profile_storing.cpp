@@ -35,7 +35,11 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     if (storeWithCurrentRunData) Collectible::Deliver();
     // A client holds the host's next page ready.
     const bool keepsTexts = CommonElementsLoader::isMainMenu || TorvexMultiplayer::HasJoined() || HasHostFallen();
-    if (storeWithCurrentRunData) keepsTexts ? StoreSaveAndQuitJsons(file) : StoreSaveAndQuit(file, false);
+    if (storeWithCurrentRunData && keepsTexts) StoreSaveAndQuitJsons(file);
+    if (storeWithCurrentRunData && !keepsTexts) {
+        StoreSaveAndQuit(file, false);
+        lastWills = {}; // the stored run has them now
+    }
     StoreProfile(std::move(file), onLoadLevelSave);
 }
 

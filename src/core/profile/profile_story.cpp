@@ -24,6 +24,13 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
+void GameData::ReachStory(StoryVariant step) {
+    StoryVariant& story =
+        TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    story = std::max(story, step);
+    InitalizeStoryFragments();
+}
+
 int GameData::GetCurrentDeathsInEpilogue() const {
     if (TorvexMultiplayer::IsHost()) return heroStats[StatsNames::DeathsInEpilogue];
     return TorvexMultiplayer::Get()->hostDeathsInEpilogue;

@@ -35,11 +35,6 @@ constexpr GivenLevels kGivenLevels[] = {
     {Mode::RhythmBased, Type::HealthDropChance, 5}, {Mode::RhythmBased, Type::Teleport, 2},
     {Mode::RhythmBased, Type::ComboShield, 2},      {Mode::RhythmBased, Type::ComboShieldTime, 2},
 };
-
-// Levels beyond the list keep the last price.
-int PriceOfLevel(const std::vector<int>& prices, int level) {
-    return prices.at(std::min(size_t(std::max(0, level)), prices.size() - 1));
-}
 }
 
 ProfileSkills::ProfileSkills() {
@@ -83,17 +78,26 @@ void ProfileSkills::CheckInitializeHeroLevel() {
         playerHeroLevel() += parameter.GetSkillPointsUsedToUpgradeValue();
 }
 
-int ProfileSkills::getCurrentLevelUpCost() const {
-    const int level = playerHeroLevel();
-    return PriceOfLevel(heroLevelCostList, gameMode == GameMode::Hard ? CappedSum(level, level) : level);
+// Levels beyond the list keep the last price.
+int ProfileSkills::PriceOfHeroLevel(int after) const {
+    const int place = std::max(0, gameMode == GameMode::Hard ? CappedSum(after, after) : after);
+    return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
 }
 
-int ProfileSkills::CalculateLevelsGain() const {
-    int levels = 0, price = 0;
-    for (int left = ink(); left >= (price = PriceOfLevel(heroLevelCostList, CappedSum(playerHeroLevel(), levels)));
-         left -= price)
-        ++levels;
-    return levels;
+int ProfileSkills::InstantlyCalculateAllSkillPoints() {
+    // The modes of a single comic have no hero level: their ink buys levels of the easy mode.
+    const size_t slot = IsSingleComicMode(GameMode(ModeSlot())) ? Index(GameMode::Easy) : ModeSlot();
+    int &left = *inkByMode[slot], &level = *playerHeroLevelByMode[slot], &points = *actualSkillPointCounterByMode[slot];
+    const int before = level;
+    for (int price = PriceOfHeroLevel(level); price > 0 && left >= price; price = PriceOfHeroLevel(level)) {
+        const bool isLastPrice = level >= ssize(heroLevelCostList);
+        const int levels = isLastPrice ? left / price : 1;
+        left -= levels * price;
+        level = CappedSum(level, levels);
+        points = CappedSum(points, levels);
+        HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, levels * price);
+    }
+    return level - before;
 }
 
 int ProfileSkills::PlayerParameter::GetUpgradeCost(int fromLevel) const {

@@ -70,9 +70,12 @@ struct ProfileSkills {
     ParameterList& playerParametersByMode(GameMode mode);
     ParameterList& playerParameters() { return playerParametersByMode(GameMode(ModeSlot())); }
     PlayerParameter& GetPlayerParameter(PlayerParameterType type) { return playerParameters().at(Index(type)); }
-    int getCurrentLevelUpCost() const;
+    int PriceOfHeroLevel(int after) const; // the ink that leads from that level to the next
+    int getCurrentLevelUpCost() const { return PriceOfHeroLevel(playerHeroLevel()); }
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
-    int CalculateLevelsGain() const; // how many levels the current ink can buy
+    // Turns the ink into as many hero levels as it pays for, each with its skill point, and returns how many. The rest
+    // stays. Whoever ends a run calls it; a page that shows ink pouring only plays what has happened here.
+    int InstantlyCalculateAllSkillPoints();
 
     void CheckInitializeHeroLevel(); // repairs it after a load
 

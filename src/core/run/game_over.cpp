@@ -4,6 +4,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/time_manager.h"
@@ -96,6 +97,7 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
     gm->StartRoutine(gm->ShowGameOverScreen());
     GameData::CleanJsons();
+    GameplayTools::WriteLastWills();
     GameData::FindInstance()->Store(false, false);
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);

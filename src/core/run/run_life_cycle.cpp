@@ -21,6 +21,7 @@
 #include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/target_enemies.h"
+#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
@@ -31,7 +32,6 @@
 #include "progression/tutorial.h"
 #include "progression/tutorial_ui.h"
 #include "ui/hud/in_game_ui.h"
-#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -51,7 +51,7 @@ using Hero = Ref<PlatformerCharacter2D>;
 
 // Takes away what a hero has learnt, for the modes that start every run from nothing.
 void LoseSkills(GameData& data) {
-    data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = 0;
+    data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = data.sessionData->sessionStartInk = 0;
     using Skill = GameData::PlayerParameterType;
     GameData::ParameterList& skills = data.playerParameters();
     for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
@@ -75,13 +75,11 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
     hero.RestoreGrenades();
 }
 
-// What kept a hero's items from the last run does so once.
-void UseUpLastWill(PlatformerCharacter2D& hero) {
-    for (const Modifier safety : {Modifier::SafeItems, Modifier::SafeInventory})
-        for (const Ref<SceneObject>& item : hero.inventory->GetItemsByProperty(safety)) {
-            hero.inventory->Remove(item);
-            hero.playerData.Health = hero.playerData.MaxHealth; // the other items may give more of it
-        }
+void ReadLastWill(PlatformerCharacter2D& hero) {
+    const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
+    if (items.empty() || !TorvexMultiplayer::IsHost()) return;
+    Inventory::GetInventoryValuesFromJsonString(items, hero);
+    hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
 }
 
 void CleanHero(PlatformerCharacter2D& hero) {
@@ -94,6 +92,7 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
     hero.ResetPlayer(false);
+    if (hero.comboSystem->comboChallengeActive) hero.comboSystem->ComboChallengeFailed(); // gives the former one back
     hero.comboSystem->ResetCombo();
     hero.SetPosition(kWaitsAt);
     hero.inventory->RecalculateModifiers();
@@ -149,7 +148,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
-            UseUpLastWill(*hero);
+            ReadLastWill(*hero);
             if (keepsItems) GiveSavedItems(*hero);
         }
     world.CheckIsSketchbook();
@@ -179,7 +178,11 @@ void GameplayTools::CleanGame() {
     data.GetSessionStats();
     GameMaster::gm->EndPauses();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
-    if (Ref<World> world = World::FindInstance()) world->Clean();
+    if (Ref<World> world = World::FindInstance()) {
+        world->Clean();
+        world->canStartLoading = true; // a page that was being turned held it back
+    }
+    if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
     SessionData& session = *SessionData::FindInstance();
     session.newSession();
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
@@ -224,6 +227,19 @@ void RecordCompletion(GameData& data) {
 }
 }
 
+void GameplayTools::WriteLastWills() {
+    if (!TorvexMultiplayer::IsHost()) return;
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        const Inventory& inventory = *hero->inventory;
+        InteractableItem::Items wills = inventory.GetItemsByProperty(Modifier::SafeItems), kept;
+        std::ranges::copy(inventory.GetItemsByProperty(Modifier::SafeInventory), std::back_inserter(wills));
+        if (wills.empty()) continue;
+        for (const Ref<InventoryItem>& item : inventory.inventoryItems) // all but the will itself, which serves once
+            if (item && !std::ranges::count(wills, Ref<SceneObject>(item->Object()))) kept.push_back(item->Object());
+        GameData::FindInstance()->lastWills.at(size_t(hero->playerIndex)) = InteractableItem::ActualItemsToJson(kept);
+    }
+}
+
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
     RecordCompletion(*GameData::FindInstance());
@@ -256,13 +272,10 @@ constexpr Ending EndingOf(GameplayTools::RunEnd how) {
 void GameplayTools::EndRun(RunEnd how) {
     const Ending ending = EndingOf(how);
     Collectible::Deliver();
+    if (how != RunEnd::SavedForLater) WriteLastWills();
     CompleteGameIfWon();
     GameData& data = *GameData::FindInstance();
-    if (ending.buysLevels) {
-        GameOverPanel& conversion = *UIRoot::Get()->GameOverPanel();
-        if (how == RunEnd::Restarted) conversion.notEnoughInkForLevelUp = false; // that page has not been opened
-        conversion.InstantlyCalculateAllSkillPoints();
-    }
+    if (ending.buysLevels) data.InstantlyCalculateAllSkillPoints();
     if (ending.countsInEpilogue) CheckEpilogueDeaths();
     if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);

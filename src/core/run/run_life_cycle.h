@@ -10,6 +10,7 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
 enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
+void WriteLastWills(); // keeps for the next run what heroes wear beside a last will
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page
 int FindBookToBegin();    // when the player plays again

@@ -22,18 +22,17 @@
 #include "progression/challenge_reward.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/looks/customize_hero_ui.h"
-#include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
-// Does now what screens would do when they are left: turns ink into levels, dresses the hero.
-void FinishScreens(const UIRoot& screens) {
+// Does now what screens would do when they are shown or left: turns ink into levels, notes records, dresses the hero.
+void FinishScreens() {
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
-    if (Ref<GameOverPanel> panel = screens.GetComponentInChildren<GameOverPanel>(true);
-        panel && !GameData::canContinueLastGame) {
-        panel->notEnoughInkForLevelUp = false;
-        panel->InstantlyCalculateAllSkillPoints();
+    GameData& data = *GameData::FindInstance();
+    if (!GameData::canContinueLastGame) {
+        data.InstantlyCalculateAllSkillPoints();
+        data.GetSessionStats();
     }
     if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
@@ -90,9 +89,7 @@ void SessionData::newSession() {
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
-    const Inventory& items = *hero.inventory;
-    const bool areSafe = items[Modifier::SafeItems] > 0 || items[Modifier::SafeInventory] > 0;
-    if (!areSafe || IsContinuing()) hero.inventory->Clear(false); // a stored run has its own
+    hero.inventory->Clear(false);
     for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>()) challenge->Remove();
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
         Destroy(reward->Object());
@@ -181,7 +178,7 @@ void SessionData::Quitting() {
         Collectible::Deliver();
         GameplayTools::CompleteGameIfWon();
     });
-    if (Ref<UIRoot> ui = UIRoot::Get()) Guard(this, "the end of the screens", [&] { FinishScreens(*ui); });
+    if (UIRoot::Get()) Guard(this, "the end of the screens", [] { FinishScreens(); });
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {

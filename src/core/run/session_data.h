@@ -83,6 +83,9 @@ public:
     void Destroyed() override;
 
     void newSession();
+    // Every price in gold is paid here. A guest's count may lag behind, so it can always repeat what its host paid.
+    bool CanPay(int price, bool repeatsHost = false) const { return repeatsHost || price <= goldenInk; }
+    void Pay(int price) { goldenInk = std::max(0, goldenInk - price); }
     bool IsCoOp() const { return activePlayers.size() > 1; }
     bool isLocalCoOp() const;
     bool IsRemotePlayerConnected() const;

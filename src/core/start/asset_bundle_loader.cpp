@@ -77,7 +77,9 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     }
     bool useLowQuality = Renderer::Height() <= kLowScreen;
     Update();
-    for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality)) bundle.Load();
+    for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality))
+        Bundles::Open(Folder() + bundle.name);
+    Atlases::Load("loadingatlases.splash"); // the letters before it are read at once, as they are drawn
     playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
     atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
     sceneBundles = GenerateBundleInfos(BundleType::Scenes, useLowQuality);
@@ -93,7 +95,7 @@ Routine AssetBundleLoader::LoadInitialAssets(bool async) {
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
         initialLoadingProgress = ++done / steps;
     }
-    Atlases::Load("core/"); // the menus' own, while the player looks at the title
+    Atlases::Load("loadingatlases"); // the title's own, while its objects are made
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
     Bundles::Open(Folder() + atlasBundles.at(0).name);
     initialLoadingProgress = 1;
@@ -129,13 +131,14 @@ void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     const auto worlds = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
     std::copy(worlds.begin() + 1, worlds.end(), atlasBundles.begin() + 1);
     if (!atlasBundles.at(0).isLoaded) atlasBundles.at(0).Load();
+    Atlases::Load("core");
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
     sceneBundles.at(size_t(2 * worldIndex)).Load();
     sceneBundles.at(size_t(2 * worldIndex + 1)).Load();
 }
 
 bool AssetBundleLoader::CanDrawWorld() const {
-    return currentlyLoadedWorld == -1 || (atlasBundles.at(0).Progress() == 1 &&
+    return currentlyLoadedWorld == -1 || (Atlases::Progress("core") == 1 && atlasBundles.at(0).Progress() == 1 &&
                                           atlasBundles.at(2 * size_t(currentlyLoadedWorld) + 1).Progress() == 1);
 }
 

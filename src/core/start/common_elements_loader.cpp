@@ -19,6 +19,7 @@
 #include "engine/log.h"
 #include "engine/memory.h"
 #include "engine/render/camera.h"
+#include "engine/render/kept_picture.h"
 #include "engine/render/sprite.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -85,6 +86,17 @@ void AddScene(std::string_view name) {
 
 void HideScreenOf(const Ref<Image>& bar) {
     if (bar) bar->Object().Root()->SetActive(false);
+}
+
+// What the title leads to is read while the player looks at it. Everything else waits for the first page.
+Routine LoadMenus() {
+    do {
+        co_await EndOfFrame();
+    } while (!Renderer::IsPictureWhole());
+    Log("The title stands");
+    Atlases::Unload("loadingatlases.splash");
+    Memory::ReturnUnused();
+    Atlases::Load("core.menus");
 }
 
 // Returns the next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
@@ -202,8 +214,8 @@ bool CommonElementsLoader::IsLogoDone() const {
 void CommonElementsLoader::ActivateWhenReady() {
     if (disableLoadingCanvas > 0) {
         if (--disableLoadingCanvas > 0) return;
-        if (isMainMenu) Memory::ReturnUnused();
         HideScreenOf(loadingProgressImage);
+        if (isMainMenu) AssetBundleLoader::instance->StartRoutine(LoadMenus());
         SetEnabled(false);
         return;
     }
@@ -221,7 +233,8 @@ void CommonElementsLoader::ActivateWhenReady() {
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
     wasPersistentElementsLoadingFinished = true;
-    disableLoadingCanvas = 7; // until the title has taken over
+    disableLoadingCanvas = 7; // until the title has taken over; nobody sees it before
+    Renderer::KeepPicture(disableLoadingCanvas);
     Init();
 }
 

@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
+#include "engine/render/kept_picture.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/work_time.h"
 
@@ -27,6 +28,7 @@ bool isVsync = false;
 int frameLimit = 0; // a second; 0: none
 float workTime = 0;
 bool isHeldBack = false; // the last frame wasn't shown
+int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
 std::chrono::steady_clock::time_point lastFrame;
 
@@ -185,7 +187,8 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     screenWidth = newWidth;
     screenHeight = newHeight;
     hasWindow = withWindow;
-    isUnable = isVsync = false;
+    isUnable = isVsync = isHeldBack = false;
+    framesToSkip = 0;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
     if (!hasWindow) return;
@@ -209,9 +212,10 @@ void Renderer::Draw() {
     if (hasWindow && context) {
         ReadSize();
         Atlases::Upload(isHeldBack);
-        DrawAll(nullptr);
+        const bool isSkipped = framesToSkip > 0 && framesToSkip-- > 0;
+        if (!isSkipped) DrawAll(nullptr);
         workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
-        ShowWhenWhole();
+        if (!isSkipped) ShowWhenWhole();
         WaitForFrameLimit();
         frameBegan = std::chrono::steady_clock::now();
     }
@@ -221,6 +225,14 @@ void Renderer::Draw() {
 void Renderer::Prepare() {
     SortDrawables();
     for (Camera* camera : Camera::Live()) Collect(camera->GetView(), false, camera->cullingMask);
+}
+
+void Renderer::KeepPicture(int frames) {
+    framesToSkip = frames;
+}
+
+bool Renderer::IsPictureWhole() {
+    return !isHeldBack;
 }
 
 std::vector<uint8_t> Renderer::TakePicture() {

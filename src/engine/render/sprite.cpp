@@ -7,20 +7,33 @@
 #include "engine/time.h"
 #include "engine/workers.h"
 
+#include <mutex>
 #include <unordered_map>
 
 struct Atlas {
+    // Its pixels on their way from the disk. Whoever needs them first reads them, here or on a worker's thread; whoever
+    // comes meanwhile waits for him.
+    struct PixelsToRead {
+        const std::string name;
+        const int width, height, quarters;
+        std::optional<AtlasFile::Pixels> pixels; // none when they are damaged
+        std::once_flag isDone;
+
+        void Do() {
+            std::call_once(isDone, [this] { pixels = AtlasFile::ReadPixels(name, width, height, quarters); });
+        }
+    };
+
     std::string name;
     int width = 0, height = 0;    // of the full size
     bool isForScreen = false;     // most of its drawings are for menus and windows
     Ref<Texture> texture, former; // the former one is drawn while another size is read
     enum State { Out, Waiting, Reading, Uploading, Ready, Damaged } state = Out;
-    AtlasFile::Pixels pixels; // until they are on the graphics card
+    std::shared_ptr<PixelsToRead> reading; // none when it was called off: its pixels must not come back late
+    AtlasFile::Pixels pixels;              // until they are on the graphics card
     int level = 0, row = 0;
     size_t sent = 0;
-    // Place among all atlases that were asked for; below zero, and so first, once something on it should be seen. 0
-    // when it was called off: its pixels must not come back late.
-    int order = 0;
+    int order = 0; // among all that were asked for; below zero, and so first, once something on it should be seen
 };
 
 namespace {
@@ -94,7 +107,10 @@ void ReadNewAtlases() {
     }
 }
 
-void Arrive(Atlas& atlas, std::optional<AtlasFile::Pixels>& pixels) {
+void Arrive(Atlas& atlas) {
+    const std::shared_ptr<Atlas::PixelsToRead> reading = std::exchange(atlas.reading, nullptr);
+    reading->Do();
+    std::optional<AtlasFile::Pixels>& pixels = reading->pixels;
     if (!pixels) {
         atlas.state = Atlas::Damaged;
         for (auto& [name, sprite] : sprites)
@@ -114,13 +130,16 @@ void Begin(Atlas& atlas) {
     atlas.order = ++asked;
 }
 
-void StartReading(Atlas& atlas) {
+void PrepareReading(Atlas& atlas) {
     atlas.state = Atlas::Reading;
-    auto pixels = std::make_shared<std::optional<AtlasFile::Pixels>>();
-    Workers::Run([pixels, size = quarters, name = atlas.name, width = atlas.width,
-                  height = atlas.height] { *pixels = AtlasFile::ReadPixels(name, width, height, size); },
-                 [pixels, order = atlas.order, &atlas] {
-                     if (atlas.order == order) Arrive(atlas, *pixels);
+    atlas.reading.reset(new Atlas::PixelsToRead{atlas.name, atlas.width, atlas.height, quarters});
+}
+
+void ReadInBackground(Atlas& atlas) {
+    PrepareReading(atlas);
+    Workers::Run([reading = atlas.reading] { reading->Do(); },
+                 [reading = atlas.reading, &atlas] {
+                     if (atlas.reading == reading) Arrive(atlas);
                  });
 }
 
@@ -130,8 +149,8 @@ void FreePixels(Atlas& atlas) {
 }
 
 void Drop(Atlas& atlas) {
-    atlas.order = 0;
     atlas.state = Atlas::Out;
+    atlas.reading = nullptr;
     FreePixels(atlas);
     if (atlas.texture) atlas.texture->Release();
     if (atlas.former) atlas.former->Release();
@@ -175,13 +194,8 @@ Atlas* NextIn(Atlas::State state) {
 
 // Sends all that is left of an atlas whose picture is wanted at once.
 void Finish(Atlas& atlas) {
-    if (atlas.state <= Atlas::Reading) {
-        atlas.order = 0;
-        atlas.state = Atlas::Reading;
-        std::optional<AtlasFile::Pixels> pixels =
-            AtlasFile::ReadPixels(atlas.name, atlas.width, atlas.height, quarters);
-        Arrive(atlas, pixels);
-    }
+    if (atlas.state < Atlas::Reading) PrepareReading(atlas);
+    if (atlas.state == Atlas::Reading) Arrive(atlas);
     if (atlas.state == Atlas::Uploading) Send(atlas, SIZE_MAX);
 }
 
@@ -284,7 +298,7 @@ void Atlases::Upload(bool isWaitedFor) {
         return entry.second->state == Atlas::Reading || entry.second->state == Atlas::Uploading;
     });
     for (; inMemory < kReadTogether; ++inMemory)
-        if (Atlas* next = NextIn(Atlas::Waiting)) StartReading(*next);
+        if (Atlas* next = NextIn(Atlas::Waiting)) ReadInBackground(*next);
 }
 
 bool Atlases::WasAnyMissed() {

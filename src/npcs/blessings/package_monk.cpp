@@ -149,13 +149,13 @@ private:
     void Donate(int size, std::optional<std::string_view> peersDraw) {
         SessionData& session = *SessionData::FindInstance();
         const int price = npcActionHorizontalButtons.at(size_t(size))->GetPrice();
-        if (HasDonated() || IsClosing() || (price > session.goldenInk && !RepeatsHost())) return;
+        if (HasDonated() || IsClosing() || !session.CanPay(price, RepeatsHost())) return;
         packageMonk->GetChosenBlessing(size, peersDraw);
         TellPeer(kDonateAction, Join(size, '|', packageMonk->GetBlessingContentJson()));
         packageMonk->Accept(packageMonk->chosenProperty);
         ShowResult(true);
         ChangePackageContent();
-        session.goldenInk = std::max(0, session.goldenInk - price);
+        session.Pay(price);
         session.heroStats[StatsNames::InkUsedForBlessings] += price;
         GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] += price;
         GameplayTools::HighlightFirstButton(Object());

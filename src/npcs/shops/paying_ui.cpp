@@ -20,9 +20,9 @@ int PayingUI::GetPlayerCurrencyStatus() const {
 }
 
 bool PayingUI::CanPay(int price) const {
-    if (RepeatsHost()) return true;
-    if (currency != Currency::GoldenInk) return price < GetPlayerCurrencyStatus();
-    return hasFreeItem || price <= GetPlayerCurrencyStatus();
+    if (currency == Currency::GoldenInk)
+        return hasFreeItem || SessionData::FindInstance()->CanPay(price, RepeatsHost());
+    return RepeatsHost() || price < DisplayedHero()->playerData.Health;
 }
 
 bool PayingUI::CheckItemGoldCoin() {
@@ -52,11 +52,7 @@ void PayingUI::OfferGoldCoins(bool areOffered) {
 void PayingUI::Pay(int price) {
     if (price == 0) return;
     if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
-    if (currency == Currency::GoldenInk) {
-        int& gold = SessionData::FindInstance()->goldenInk;
-        gold = std::max(0, gold - price);
-        return;
-    }
+    if (currency == Currency::GoldenInk) return SessionData::FindInstance()->Pay(price);
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);

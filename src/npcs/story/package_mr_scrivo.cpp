@@ -69,8 +69,10 @@ public:
         InteractableItemUI::Enabled();
         ShowConfirmPrompt(*this, "Continue", [this] { ContinueToStoryLvl(); });
         GameplayTools::InGameUI(false);
-        const size_t page = AdvanceStory();
-        for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(i == page);
+        const size_t step = StepOfRoom();
+        if (step < GameData::FindInstance()->storyFragmentsList.size())
+            GameData::FindInstance()->ReachStory(GameData::StoryVariant(step));
+        for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(i == step);
     }
 
     void Update() override {
@@ -103,15 +105,16 @@ public:
     void DoDefaultTestAction() override { ContinueToStoryLvl(); }
 
 private:
-    static size_t AdvanceStory() {
-        GameData& profile = *GameData::FindInstance();
-        const bool isHost = TorvexMultiplayer::IsHost();
-        GameData::StoryVariant& variant =
-            isHost ? profile.lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
-        variant = std::min(GameData::StoryVariant(int(variant) + 1), GameData::StoryVariant::EpilogueMainBoss);
-        if (isHost && Index(variant) < profile.storyFragmentsList.size())
-            profile.storyFragmentsList[Index(variant)].visited = true;
-        return Index(variant);
+    // Returns the step that this room tells. A page may have two such rooms: one where it begins, one at its end.
+    static size_t StepOfRoom() {
+        const World& page = *World::FindInstance();
+        const bool isAtEnd = page.currentLevel->gridPosition.x > 1;
+        const auto& steps = GameData::FindInstance()->storyFragmentsList;
+        const auto own = std::ranges::find_if(steps, [&](const GameData::StoryFragmentPlacement& step) {
+            return step.worldIndex == page.worldIndex + 1 && step.worldSubIndex == page.worldSubIndex + 1 &&
+                   (step.placeOnPage == GameData::PlaceOnPage::End) == isAtEnd;
+        });
+        return size_t(own - steps.begin());
     }
 };
 COMPONENT(MrScrivoUI)

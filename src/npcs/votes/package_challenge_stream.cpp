@@ -34,7 +34,7 @@ public:
     void Accept(int index) {
         const BlessingProperty& voted = chosenPropertiesList.at(size_t(index));
         Bless(voted);
-        SessionData::FindInstance()->goldenInk -= voted.customPrice;
+        SessionData::FindInstance()->Pay(voted.customPrice);
     }
 
     void ConsumePackage() override {

@@ -22,7 +22,7 @@ void NpcActionHorizontalButton::Enabled() {
 
 void NpcActionHorizontalButton::Update() {
     if (currency == InteractableItemUI::Currency::GoldenInk)
-        ShowAffordable(SessionData::FindInstance()->goldenInk >= GetPrice());
+        ShowAffordable(SessionData::FindInstance()->CanPay(GetPrice()));
 }
 
 void NpcActionHorizontalButton::ShowAffordable(bool isAffordable) {
@@ -49,7 +49,7 @@ void NpcActionHorizontalButton::AcceptItem() {
     if (OfferListener* seller = As<OfferListener>(&window); seller && !connectedItem && seller->TakeOffer(buttonIndex))
         return;
     if (currency != InteractableItemUI::Currency::GoldenInk || !connectedItem) return;
-    if (SessionData::FindInstance()->goldenInk < window.GetPrice(connectedItem) && !window.RepeatsHost()) return;
+    if (!SessionData::FindInstance()->CanPay(window.GetPrice(connectedItem), window.RepeatsHost())) return;
     window.TellPeer(kFirstButtonAction + buttonIndex);
     window.DoAccept(connectedItem);
 }

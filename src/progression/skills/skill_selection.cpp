@@ -19,13 +19,14 @@
 namespace {
 constexpr float kFadeSpeed = 3; // a second
 
-int SkillPointsLeft() {
-    return GameData::FindInstance()->actualSkillPointCounter();
-}
-
-// The game-over page turns ink into hero levels. That also works while it is closed.
+// The game-over page shows ink becoming hero levels. That also works while it is closed.
 GameOverPanel& Conversion() {
     return *UIRoot::Get()->GameOverPanel();
+}
+
+// A point counts once its level has been shown.
+int SkillPointsLeft() {
+    return GameData::FindInstance()->actualSkillPointCounter() - Conversion().levelsToShow;
 }
 }
 
@@ -43,11 +44,11 @@ void SkillSelection::Enabled() {
 }
 
 void SkillSelection::Update() {
-    ConvertInk();
+    ShowInk();
     if (SkillPointsLeft() > 0 && createdSkillButtons.empty()) GenerateSkillButtons();
     Object().FindChild("SkillGroup")->SetActive(!createdSkillButtons.empty());
     if (!createdSkillButtons.empty()) return OfferToBuy();
-    if (!Conversion().notEnoughInkForLevelUp) return;
+    if (Conversion().levelsToShow > 0) return;
 
     // Fades away when the points are spent, or no skill is left to buy.
     float& opacity = GetComponent<CanvasGroup>()->alpha;
@@ -55,7 +56,7 @@ void SkillSelection::Update() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-void SkillSelection::ConvertInk() const {
+void SkillSelection::ShowInk() const {
     GameOverPanel& conversion = Conversion();
     conversion.UpdateLevelUpProgress(true);
     levelBar->fillAmount = conversion.heroLevelProgressBar->fillAmount;
@@ -122,7 +123,6 @@ void SkillSelection::UpdateChosenSkills() const {
 void SkillSelection::Disabled() {
     DestroySkillButtons();
     Cutscene::HidePrompts();
-    // The bar may still have been filling.
-    if (UIRoot::Get() && UIRoot::Get()->GameOverPanel()) Conversion().PlayLevelUpSound(0);
+    if (UIRoot::Get() && UIRoot::Get()->GameOverPanel()) Conversion().StopPouring(); // the bar may still be filling
 }
 COMPONENT(SkillSelection)

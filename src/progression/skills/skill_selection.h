@@ -23,7 +23,7 @@ public:
     void Disabled() override;
 
 private:
-    void ConvertInk() const;
+    void ShowInk() const;
     void GenerateSkillButtons();
     void DestroySkillButtons();
     void UpdateChosenSkills() const;

@@ -138,7 +138,7 @@ void InGameUI::Update() {
 }
 
 void InGameUI::CountInk() {
-    Follow(setInkAmount, GameData::FindInstance()->ink(), kInkSpeed);
+    Follow(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
     Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
     Write(scoreText, setInkAmount, setInkAmountIntValue);
     Write(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
@@ -244,8 +244,9 @@ Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(true);
     const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
     GameplayTools::PayBossVictory(boss, flawless, challenged);
+    const std::weak_ptr<Level> room = CurrentRoom();
     co_await Seconds(delay);
-    GameplayTools::DisplayBossVictoryUI(flawless, challenged);
+    if (!room.expired()) GameplayTools::DisplayBossVictoryUI(flawless, challenged); // else his page is over
 }
 
 void InGameUI::ShowCenter(bool visible) const {

@@ -48,6 +48,7 @@ public:
     Ref<Text> scoreText; // the ink; the panel around it is its parent, and stands in a group of its own
     float setInkAmount = 0;
     int setInkAmountIntValue = -1;
+    std::optional<int> pouringInk; // shown in place of the profile's ink, while a page shows how that becomes levels
     Ref<Text> goldenInkText;
     float setGoldenInkAmount = 0;
     int setGoldenInkAmountIntValue = -1;

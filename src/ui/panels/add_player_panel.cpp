@@ -12,8 +12,13 @@
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 COMPONENT(AddPlayerPanel)
+
+namespace {
+constexpr Prompt kPlayAlone = Prompt::ResetDefaults.Saying("PlayAlone");
+}
 
 void AddPlayerPanel::Opened() {
     controllerUsedText->SetActive(false);
@@ -21,6 +26,10 @@ void AddPlayerPanel::Opened() {
     titleText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change" : "AddPlayerPanel.Title");
     taskText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change.Text" : "AddPlayerPanel.Text");
     UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
+    if (isGoingToContinue) {
+        UIButtons& prompts = *UIRoot::Get()->UIButtons();
+        prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
+    }
     const Ref<Controller> last = Input::LastActive();
     // The second player may also take up his own pad again.
     const bool isFirstPlayersPad = last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
@@ -37,6 +46,7 @@ void AddPlayerPanel::Update() {
     const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
     if ((isPad || (isKey && previouslyActivePad)) && !(pad == previouslyActivePad)) return Join(pad);
     if (isCancel) return Back();
+    if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (isPad || isKey) controllerUsedText->SetActive(true);
 }
 
@@ -52,6 +62,16 @@ void AddPlayerPanel::Join(const Ref<Controller>& pad) {
         SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
         return UIRoot::Get()->PauseMenuPanel()->Continue();
     }
+    Close();
+}
+
+// The friend who shared the stored run isn't here. He gets his hero back when he joins.
+void AddPlayerPanel::GoOnAlone() {
+    UIRoot::Get()->MainPanel()->DisableCoop();
+    Close();
+}
+
+void AddPlayerPanel::Close() {
     const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame;
     Object().SetActive(false);
     MainPanel& title = *UIRoot::Get()->MainPanel();

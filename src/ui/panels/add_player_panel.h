@@ -20,4 +20,6 @@ public:
 
 private:
     void Join(const Ref<Controller>& pad);
+    void GoOnAlone();
+    void Close();
 };

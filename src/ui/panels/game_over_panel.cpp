@@ -53,9 +53,12 @@ void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
+    if (data.gameMode == RunMode::Harder) {
+        data.ink() = 0;
+        data.playerHeroLevel() = 1;
+    }
     InitializeInkCalculations();
-    ShowLevels();
-    ShowBar(data.ink(), data.getCurrentLevelUpCost());
+    if (!data.IsPersistentUpgradesMode()) SkipPouring();
     DisplaySessionStats();
     GameMaster::gm->Pause(Object());
     GameplayTools::InGameUI(false, false, true);
@@ -67,11 +70,6 @@ void GameOverPanel::Enabled() {
         SetUpButtons();
     }
     LayOutForMode();
-    if (data.gameMode == RunMode::Harder) {
-        data.ink() = 0;
-        data.playerHeroLevel() = 1;
-    }
-    if (!data.IsPersistentUpgradesMode()) ConvertAtOnce();
     if (isEndGamePanel) Celebrate();
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
@@ -79,6 +77,7 @@ void GameOverPanel::Enabled() {
 }
 
 void GameOverPanel::Disabled() {
+    StopPouring();
     PuppetView::DestroyAll(puppets);
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
@@ -174,8 +173,7 @@ void GameOverPanel::SetUpButtons() {
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
     if (!isHost) return; // he may still press jump, and must not leave by that
-    const bool canSpendPoints =
-        data.IsPersistentUpgradesMode() && (data.actualSkillPointCounter() > 0 || willGetSkillPoint());
+    const bool canSpendPoints = data.IsPersistentUpgradesMode() && data.actualSkillPointCounter() > 0;
     StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
 }
 

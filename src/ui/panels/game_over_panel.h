@@ -11,8 +11,8 @@ class LocalizedTextLabel;
 class PlatformerCharacter2D;
 class Text;
 
-// The last page of a run, after the heroes' death or after the final fight. It shows the run's statistics, turns ink
-// into hero levels (ink_conversion.cpp), and leads to the skills, to a new run or to the title.
+// The last page of a run, after the heroes' death or after the final fight. It shows the run's statistics and
+// how ink became hero levels (ink_pouring.cpp), and leads to the skills, to a new run or to the title.
 class GameOverPanel : public Component, public ActionableUI {
 public:
     enum Action { kUpgradeHero, kPlayAgain, kQuitToMenu }; // as sent to the other device
@@ -49,14 +49,14 @@ public:
     std::vector<Ref<SceneObject>> puppets;
     bool movedPuppet = false;
 
-    // Ink becoming levels.
+    // Ink becoming levels, as it is shown: the profile has them already.
     Ref<Text> heroLevelText, skillPointsText, heroLevelValue, skillPointsValue, inkValueText;
     Ref<Image> heroLevelProgressBar;
-    float inkPerFrame = 0;
-    double actualInkValue = 0;           // the profile's ink with its fraction, while it drains
-    int inkProgressIndicator = 0;        // the ink on the bar
-    int initialInk = 0;                  // what the bar showed at first and has not been charged yet
-    bool notEnoughInkForLevelUp = false; // the remaining ink buys no further level
+    double actualInkValue = 0;       // the ink that hasn't left for the bar yet
+    double inkProgressIndicator = 0; // the ink on the bar
+    int initialInk = 0;              // what the bar showed at first and has not been charged yet
+    int levelsToShow = 0;            // levels that the bar has yet to reach
+    bool willGetSkillPoint = false;  // the ink of this run buys a level
 
     FIELDS(statRows, titleText, titleTextShadow, page, summary, heroLevel, skillPoints, hiddenInSingleComic,
            upgradeButton, playButton, quitButton, playButtonText, quitButtonText, deathComment, playerDeathComment,
@@ -79,13 +79,11 @@ public:
     void QuitToMenuAction();
     void RemoteActionTaken(int actionIndex) override;
 
-    void InitializeInkCalculations();
-    void UpdateLevelUpProgress(bool playSounds); // one frame of the conversion
-    // Finishes the conversion. Clear `notEnoughInkForLevelUp` first to convert anew; the panel need not be open.
-    void InstantlyCalculateAllSkillPoints();
-    void PlayLevelUpSound(int inkChange); // ink is heard until a call with 0
-    static bool willGetSkillPoint();
-    static bool canPlayAgain(); // false sends a new player to the skills first
+    // These also work while the page is closed, for another that shows ink in the same way.
+    void InitializeInkCalculations();            // has the profile buy the levels, and begins to show it
+    void UpdateLevelUpProgress(bool playSounds); // one frame of it
+    void StopPouring();
+    bool canPlayAgain() const; // false sends a new player to the skills first
 
     void Enabled() override;
     void Update() override;
@@ -103,13 +101,12 @@ private:
     void FillCompletionTexts();
     void SetUpButtons();
     void LayOutForMode();
-    void ConvertAtOnce();
     void Celebrate();
-    void FillBar(int cost, bool playSounds);
-    void DrainInk(int cost, bool playSounds);
-    void GainLevels(int levels, int cost, bool playSounds);
-    void ShowLevels();
-    void ShowBar(int ink, int cost);
-
-    std::shared_ptr<int> purse_; // the ink that is being converted; a guest has another one than at home
+    void SkipPouring();
+    void DrainInk(int price);
+    void FillBar();
+    void ShowLevelUp(int price, bool playSounds);
+    int PriceOfShownLevel() const;
+    void ShowInk();
+    void PlayLevelUpSound(bool isPouring);
 };

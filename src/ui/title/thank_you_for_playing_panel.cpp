@@ -8,7 +8,6 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "engine/web_page.h"
-#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -45,8 +44,6 @@ void ThankYouForPlayingPanel::Enabled() {
                                                  : Join("ThankYouForPlayingPanel.ThanksMsgMode", completedMode));
     twitterButton->SetActive(!twitterAddress.empty());
     facebookButton->SetActive(!facebookAddress.empty());
-    screens.GameOverPanel()->notEnoughInkForLevelUp = false;
-    screens.GameOverPanel()->InstantlyCalculateAllSkillPoints();
 
     UIButtons& prompts = *screens.UIButtons();
     prompts.DeactivateAllButtons();

@@ -48,7 +48,7 @@ void SpareHeroes() {
 }
 
 void RecordStory(GameData::StoryVariant story) {
-    if (BossStateMachine::Decides()) GameData::FindInstance()->lastStoryVariantIdx = story;
+    if (BossStateMachine::Decides()) GameData::FindInstance()->ReachStory(story);
 }
 }
 
