@@ -119,8 +119,8 @@ void TorvexMultiplayer::LeaveSession() {
 
 void TorvexMultiplayer::ClearSessionState() {
     for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
-                       &clientIsAwaitingToBeAddedToSession,
-                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
+                       &clientIsAwaitingToBeAddedToSession, &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData,
+                       &isAwaitingForClientLoading})
         *flag = false;
     remotePlayerGameState = GameMaster::GameState::Unknown;
 }

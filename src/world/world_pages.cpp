@@ -272,13 +272,13 @@ void World::InitGoToNextWorld() {
 
 // Who was killed in the very moment in which the page took him has lost the run.
 void World::TurnPageBackIfNobodyLives() {
-    const Ref<SceneObject> page = GameMaster::gm->turningPage;
-    if (!page || !page->IsActive() || !TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft())
-        return;
-    page->SetActive(false);
-    GameMaster::gm->turningPage = nullptr;
-    goingToNextWorld = false;
-    GameMaster::gm->UnPause();
+    if (!TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
+    for (const Ref<SceneObject>& page : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
+        if (!GameMaster::gm->IsPausedBy(*page)) continue;
+        page->SetActive(false); // and the game goes on
+        goingToNextWorld = false;
+    }
 }
 
 void World::TurnPageWhenShown() {

@@ -59,8 +59,8 @@ TEST_F(GameMasterTest, PauseAndUnPauseAreAPair) {
 
 TEST_F(GameMasterTest, PlayGoesOnWhenNobodyIsLeftWhoHoldsIt) {
     const Ref<SceneObject> map = SceneObject::Make("Map"), menu = SceneObject::Make("Menu");
-    const std::function<void()> endings[] = {
-        [&] { master->UnPause(menu); }, [&] { menu->SetActive(false); }, [&] { DestroyNow(menu); }};
+    const std::function<void()> endings[] = {[&] { master->UnPause(menu); }, [&] { menu->SetActive(false); },
+                                             [&] { DestroyNow(menu); }};
     for (const auto& end : endings) {
         menu->SetActive(true);
         master->Pause(map);

@@ -49,7 +49,7 @@ Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
     if (!Object().IsActive()) co_return;
     Object().SetActive(false);
-    GameMaster::gm->Pause(displayedInteractableItem->Object()); // until its own window has opened
+    GameMaster::gm->Pause(displayedInteractableItem->Object());                // until its own window has opened
     if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // for both devices
 }
 COMPONENT(EpilogueFirstNPCAppearance)

@@ -180,6 +180,8 @@ void WorldMap::HideMap() {
     const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
     if (!isLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
     inGameMap->SetActive(false);
+    GameMaster::gm->UnPause(
+        inGameMap); // at once: a journey stops the heroes, and the pause's end gives their speed back
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
