@@ -285,6 +285,11 @@ TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackW
     EXPECT_EQ(SessionData::FindInstance()->players[1]->teleportUsagesCounter, 7);
     GameMaster::SetCoopActive(false, {}, false);
     EXPECT_FALSE(StoredRun::Look().isForTwo);
+
+    GameMaster::SetCoopActive(true, {}, false);
+    Profile().Store(true, false);
+    GameplayTools::QuitGameAndGotoMenu(false, false);
+    EXPECT_TRUE(StoredRun::Look().isForTwo) << "both go on with it tomorrow";
 }
 
 TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {

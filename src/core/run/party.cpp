@@ -8,7 +8,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "core/start/common_elements_loader.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
@@ -144,12 +143,13 @@ void SessionData::Join() {
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
-    if (const Ref<World> world = World::FindInstance(); world && world->worldMap) world->worldMap->LetGo(hero);
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->LetGo(hero);
     EndChallenges(*hero);
     hero->comboSystem->ResetCombo();
     friendsRecord = hero->ToJson();
     hasPageTurnedSinceFriendLeft = false;
-    if (!CommonElementsLoader::isMainMenu) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
+    if (world && world->HasGrid()) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession); // not from the title
     partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either
     parts_[1] = Part::Away;
     if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);

@@ -12,7 +12,6 @@
 #include "core/settings/game_options.h"
 #include "core/start/asset_bundle_loader.h"
 #include "core/time_manager.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
@@ -21,7 +20,6 @@
 #include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/target_enemies.h"
-#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
 #include "presentation/camera/gui_camera.h"
@@ -73,13 +71,6 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
     if (std::exchange(hero.saveInventoryOnly, false)) return;
     hero.RestoreSavedWeapon();
     hero.RestoreGrenades();
-}
-
-void ReadLastWill(PlatformerCharacter2D& hero) {
-    const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
-    if (items.empty() || !TorvexMultiplayer::IsHost()) return;
-    Inventory::GetInventoryValuesFromJsonString(items, hero);
-    hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
 }
 
 void CleanHero(PlatformerCharacter2D& hero) {
@@ -148,7 +139,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
-            ReadLastWill(*hero);
+            GameplayTools::ReadLastWill(*hero);
             if (keepsItems) GiveSavedItems(*hero);
         }
     world.CheckIsSketchbook();
@@ -195,62 +186,6 @@ void GameplayTools::CleanGame() {
         if (Name(i) != Name::BackFromDead && Name(i) != Name::GameCompletedOneCombo)
             data.achievements[i].canReceive = true;
     }
-}
-
-namespace {
-constexpr int kAllBooksCompleted = 0b111;
-
-void RecordCompletion(GameData& data) {
-    using Name = GameData::AchievementName;
-    const auto meetIf = [&](Name name, bool isMet) { data.achievements[Index(name)].conditionMet |= isMet; };
-    const Mode mode = data.gameMode;
-    auto& books = data.singleComicModesCompletionStatuses;
-    if (mode <= Mode::Harder) {
-        GameMaster::ReportSession("GameCompleted");
-        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
-        if (data.highestDifficultyCompleted < int(mode)) {
-            TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
-            data.highestDifficultyCompleted = int(mode);
-        }
-        meetIf(Name::GameCompleted, true);
-        meetIf(Name::GameCompletedNormal, mode >= Mode::Normal);
-        meetIf(Name::GameCompletedHard, mode >= Mode::Hard);
-        meetIf(Name::GameCompletedHarder, mode == Mode::Harder);
-        meetIf(Name::GameCompletedOneCombo,
-               mode >= Mode::Normal && data.achievements[Index(Name::GameCompletedOneCombo)].canReceive);
-    } else {
-        books[Index(mode)] |= 1 << World::FindInstance()->worldIndex;
-    }
-    meetIf(Name::GameCompletedAllModes, data.highestDifficultyCompleted > int(Mode::Hard) &&
-                                            books[Index(Mode::TimeShift)] == kAllBooksCompleted &&
-                                            books[Index(Mode::RhythmBased)] == kAllBooksCompleted);
-}
-}
-
-void GameplayTools::WriteLastWills() {
-    if (!TorvexMultiplayer::IsHost()) return;
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
-        const Inventory& inventory = *hero->inventory;
-        InteractableItem::Items wills = inventory.GetItemsByProperty(Modifier::SafeItems), kept;
-        std::ranges::copy(inventory.GetItemsByProperty(Modifier::SafeInventory), std::back_inserter(wills));
-        if (wills.empty()) continue;
-        for (const Ref<InventoryItem>& item : inventory.inventoryItems) // all but the will itself, which serves once
-            if (item && !std::ranges::count(wills, Ref<SceneObject>(item->Object()))) kept.push_back(item->Object());
-        GameData::FindInstance()->lastWills.at(size_t(hero->playerIndex)) = InteractableItem::ActualItemsToJson(kept);
-    }
-}
-
-void GameplayTools::CompleteGame() {
-    SessionData::FindInstance()->isCompleted = true;
-    RecordCompletion(*GameData::FindInstance());
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
-}
-
-void GameplayTools::CompleteGameIfWon() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsWon() || session.isCompleted) return;
-    CompleteGame();
-    GameData::FindInstance()->UpdateAchievements(); // before the run is cleared away
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #pragma once
 
+class PlatformerCharacter2D;
+
 // How a run begins, begins anew and ends for everybody concerned.
 namespace GameplayTools {
 // Starts a run in a comic book. `cleanSession` keeps nothing of the previous run.
@@ -10,7 +12,9 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
 enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
-void WriteLastWills(); // keeps for the next run what heroes wear beside a last will
+// What a last will keeps: written when a run is over, read when the next begins.
+void WriteLastWills();
+void ReadLastWill(PlatformerCharacter2D& hero);
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page
 int FindBookToBegin();    // when the player plays again

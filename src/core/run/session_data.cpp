@@ -128,14 +128,6 @@ bool SessionData::isLocalCoOp() const {
     return IsCoOp() && !IsPlayedOnline();
 }
 
-bool SessionData::IsWon() const {
-    if (isLastBossBeaten || !GameData::FindInstance()->IsSingleComicMode()) return isLastBossBeaten;
-    const int book = World::FindInstance()->worldIndex + 1;
-    return std::ranges::any_of(std::array{1, 2, 3}, [&](int boss) {
-        return heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book, boss))) > 0;
-    });
-}
-
 bool SessionData::IsRemotePlayerConnected() const {
     return std::ranges::any_of(players, [](const auto& hero) { return hero->IsConnected() && !hero->isLocalPlayer; });
 }
