@@ -111,7 +111,6 @@ void SessionData::Join() {
     else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
         GameplayTools::ReadLastWill(*hero);
     if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
-    hero->comboSystem->isPaused = partner->comboSystem->isPaused;
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();

@@ -166,7 +166,6 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();
-    GameMaster::gm->Pause();
     world.autoSkipCutscene = true;
     page->GetComponentInChildren<Animator>(true)->CrossFade("NextPage_NextPage_Idle", 0);
     world.needToLoadLevels = true;
@@ -176,6 +175,7 @@ void GameplayTools::CleanGame() {
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     data.GetSessionStats();
+    GameMaster::gm->EndPauses();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
     master.timeManager->SetBossKillTime(1, 0);
     master.ClearVibrations();
@@ -262,7 +262,6 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     if (Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
-    GameMaster::gm->UnPause();
     if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
     if (shouldSave) GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");

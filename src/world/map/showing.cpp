@@ -167,7 +167,7 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     animator.SetBool("Hide", false);
     canvas->SetEnabled(true);
     GameplayTools::InGameUI(false);
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(inGameMap);
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
     RefreshFastTravel(actualPlayerControllingMap);
 }
@@ -179,11 +179,10 @@ void WorldMap::HideMap() {
     animator.SetBool("Hide", true);
     const World& page = *World::FindInstance();
     const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
-    if (!isLoading) { // else the end of the loading does both
-        GameplayTools::InGameUI(true);
-        GameMaster::gm->UnPause();
-    }
+    if (!isLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
     inGameMap->SetActive(false);
+    GameMaster::gm->UnPause(
+        inGameMap); // at once: a journey stops the heroes, and the pause's end gives their speed back
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
