@@ -151,7 +151,6 @@ public:
 
 private:
     void StoreProfile(StorageData file, bool keepsChallenges);
-    static bool HasHostFallen();
     void CheckInitializeGameCompleted();
     void InitalizeStoryFragments();
     void ResetProgress();

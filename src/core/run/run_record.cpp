@@ -227,11 +227,7 @@ bool GameData::CanSaveAndQuit() {
         (room.isSketchTrapLevel && world.isSketchbook) || std::ranges::count(kUnstorableNpcs, room.hasNPC))
         return false;
     if (world.isTutorial || !TorvexMultiplayer::IsHost() || FindInstance()->BuildVersion()->isExpoBuild) return false;
-    return !HasHostFallen();
-}
-
-bool GameData::HasHostFallen() {
-    return IsPlayedOnline() && SessionData::FindInstance()->player->isDead;
+    return !IsPlayedOnline() || !SessionData::FindInstance()->player->isDead;
 }
 
 std::string GameData::ToJson(GameData& gameData) {

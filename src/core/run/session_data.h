@@ -16,7 +16,7 @@ struct RunValues {
     bool hasStartedOneCombo = false;
     bool wasDevilInWorld = false, wasMonkPaidLastTime = false; // who is met next depends on it
     bool hasPageTurnedSinceFriendLeft = false;                 // who left dead lives again with the next page
-    int comicToBegin = -1; // the next book, from the end of a main boss's page to its own beginning; else -1
+    int comicToBegin = -1;                                     // the book that the heroes are on their way to; else -1
     bool isLastBossBeaten = false, isCompleted = false;
     FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
            hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft, comicToBegin,
