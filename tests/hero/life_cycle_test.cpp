@@ -99,9 +99,9 @@ TEST_F(HeroLifeTest, WhoIsPutSomewhereInAPauseStandsThere) {
         hero->SetPosition(place + Vec3(0, 4));
         game.Frames(1);
         begin();
-        GameMaster::gm->Pause();
+        GameMaster::gm->Pause(hero->Object());
         PlaceHero(*hero, place);
-        GameMaster::gm->UnPause();
+        GameMaster::gm->UnPause(hero->Object());
         EXPECT_LT(Rise(0.5f), 0.1f) << name;
         EXPECT_NEAR(hero->Position().x, place.x, 0.05f) << name;
         EXPECT_FALSE(hero->isDashing || hero->isStomping) << name;

@@ -18,6 +18,8 @@
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "ui/hud/in_game_ui.h"
+#include "ui/hud/main_boss_ui.h"
 #include "ui/ui_root.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -168,9 +170,10 @@ Step Travel(Moment& moment) {
 
 // A page that turns, a film, a boss's card or a window: each waits for a step of its own.
 bool IsScreenShown() {
-    const Ref<SceneObject> page = GameMaster::gm->turningPage;
-    return !CommonElementsLoader::isMainMenu && CurrentRoom() && Time::Scale() == 0 && !IsPauseMenuOpen() &&
-           ((page && page->IsActive()) || InteractableItemUI::Shown());
+    if (CommonElementsLoader::isMainMenu || !CurrentRoom() || Time::Scale() != 0 || IsPauseMenuOpen()) return false;
+    const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
+    return InteractableItemUI::Shown() || bossPage->IsActive() || Hud()->openNextPageCutscene->IsActive() ||
+           Hud()->endWorldCutscene->IsActive();
 }
 
 // The game goes to the title out of any frame of such a screen, as it does on a friend's device when the host leaves.
