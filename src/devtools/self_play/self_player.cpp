@@ -158,7 +158,7 @@ void SelfPlayer::FollowRun() {
     if (page_ && (CommonElementsLoader::isMainMenu ||
                   (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
         EndPage("done");
-    if (bot_.interruptionsLeft > 0) {
+    if (bot_.interruptionsLeft > 0 || (bot_.options.interruptions > 0 && hasDied_)) {
         pagesDone_.clear(); // whatever is broken off begins anew, and the page that is counted comes after it
         hasDied_ = hasDied_ && !bot_.hero;
     }
