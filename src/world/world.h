@@ -76,7 +76,7 @@ public:
     Ref<Scene> recentlyLoadedScene; // that room's scene, until it is put to sleep
 
     // The end of a page.
-    bool waitingForRewardsCollection = false, generalChallengeCompletedThisPage = false;
+    bool waitingForRewardsCollection = false;
     bool goingToNextWorld = false;                               // the page is being turned
     bool isWaitingForKeyInput = false, autoSkipCutscene = false; // the new page is shown, and opens by itself
 

@@ -142,7 +142,6 @@ TEST_F(WorldTest, RewardsAreOpenedBeforeThePageTurns) {
     GameplayTools::GenerateChallengeReward(TheHero(), false, 300, nullptr);
     LeavePage(game);
     EXPECT_EQ(TheWorld().worldSubIndex, 0);
-    TheWorld().generalChallengeCompletedThisPage = true; // without a reward of its own, it must not hold the page
     game.Seconds(0.5f);
     game.Tap("Submit"); // a late jump
     game.Seconds(0.5f);
