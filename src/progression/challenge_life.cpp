@@ -126,7 +126,7 @@ void ChallengeLife::Count(StatsNames stat, int value, bool isRecord, const Ref<H
         if (record.relatedStat != stat || !record.CanBeCompleted() || !OwnerOf(record)) continue;
         const int before = CountOf(record), count = isRecord ? std::max(before, value) : CappedSum(before, value);
         SetCount(record, count);
-        ChallengeCountMessage::Send(record, count);
+        PlayerStatsMessage::Send(record, count);
         if (count >= record.requiredValue) Win(record, hero);
     }
 }
@@ -158,7 +158,7 @@ void HeroStatsChallengeMessage::Process() {
     for (const Running& running : TakenBy(*hero, record)) isHost ? running->ChallengeFailed() : ApplyLoss(*running);
 }
 
-void ChallengeCountMessage::Process() {
+void PlayerStatsMessage::Process() {
     SetCount(Profile().challenges.at(size_t(challengeIdx)), count);
 }
 

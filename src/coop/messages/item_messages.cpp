@@ -23,7 +23,7 @@
 #include "ui/popups/ui_event.h"
 #include "ui/ui_root.h"
 
-MESSAGE(ChallengeCountMessage, 25, ActsOn::Client)
+MESSAGE(PlayerStatsMessage, 25, ActsOn::Client)
 MESSAGE(InteractableItemUsedMessage, 46)
 MESSAGE(InteractableItemContentsMessage, 47)
 MESSAGE(UIControlPassedOnMessage, 48)
@@ -217,7 +217,7 @@ void PageStatsBoxMessage::Process() {
     box->bestCombo->SetActive(bestCombo);
 }
 
-void ChallengeCountMessage::Send(const GameData::Challenge& challenge, int reached) {
+void PlayerStatsMessage::Send(const GameData::Challenge& challenge, int reached) {
     SendValues(GameplayTools::GetChallengeType(&challenge), reached);
 }
 

@@ -79,7 +79,7 @@ struct PageStatsBoxMessage : Message<PageStatsBoxMessage> {
     void Process() override;
 };
 
-struct ChallengeCountMessage : Message<ChallengeCountMessage> { // how far the run's heroes are with a challenge
+struct PlayerStatsMessage : Message<PlayerStatsMessage> { // how far the run's heroes are with a challenge
     int challengeIdx = 0, count = 0;
     FIELDS(challengeIdx, count)
     static void Send(const GameData::Challenge& challenge, int reached);
