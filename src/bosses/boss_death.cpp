@@ -169,7 +169,7 @@ void BossStateMachine::ReleasePackage() {
         package->flawlessVictory = flawlessVictory;
         ActivateSoon(package->Object());
     }
-    for (const Hero& hero : LivingHeroes()) hero->comboSystem->isPaused = true;
+    ComboSystem::Hold(ComboHold::Boss);
 }
 
 // A portal to the boss's letter takes the place of the box, and opens the room as the box would.

@@ -111,6 +111,7 @@ void ComboSystem::Update() {
     multiKillTimeLeft = std::max(0.f, multiKillTimeLeft - Time::Delta());
     if (multiKillTimeLeft == 0) isMultiKillCombo = false;
 
+    isPaused = AreHeld();
     if (!isPaused) {
         if (changeLevelTimer > 0)
             changeLevelTimer -= Time::Delta();
@@ -249,7 +250,7 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
     SessionData& session = *SessionData::FindInstance();
     HeroStats& run = session.heroStats;
     if (comboChallengeActive) {
-        isPaused = false;
+        Release(ComboHold::Challenge);
         HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
         if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
     } else {
@@ -302,11 +303,6 @@ void ComboSystem::RefreshCombos() {
     }
 }
 
-void ComboSystem::PauseCombos(bool pause) {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        hero->comboSystem->isPaused = pause;
-}
-
 void ComboSystem::RefreshShieldIcons(int playerIndex) {
     if (const Ref<InGameUI> hud = Hud())
         hud->ShowComboShields(playerIndex,
@@ -315,7 +311,7 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 void ComboSystem::ComboChallengeStart(int requiredValue) {
     beforeChallengeCombo = std::exchange(actualCombo, 0);
-    isPaused = true; // until the first kill
+    Hold(ComboHold::Challenge);
     requiredComboValue = requiredValue;
     RefreshCombos();
     comboChallengeActive = true;
@@ -343,7 +339,6 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     comboChallengeActive = tempComboSystem.comboChallengeActive;
     extendedTime = tempComboSystem.extendedTime;
     isExtendedComboTime = tempComboSystem.isExtendedComboTime;
-    isPaused = tempComboSystem.isPaused;
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
     isPotionComboTime = false; // the next frame counts the potions that still work

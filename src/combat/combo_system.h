@@ -4,6 +4,17 @@
 
 class PlatformerCharacter2D;
 
+// Why the combos of all heroes are held, and until when.
+enum class ComboHold {
+    PageTurn,    // from the exit until the next page is there
+    FirstRoom,   // of a page, until it is left
+    OutsideRoom, // secret and narrators' rooms lie outside the page
+    Boss,        // from his death until his reward is taken
+    Trap,        // from its end until its blueprint is chosen
+    Challenge,   // the General's: a race until its end, a fight until the first kill
+    Person       // the author, until he has been heard
+};
+
 // Counts one hero's kills in quick succession. Any hit on an enemy refills the timers of all heroes; the combo breaks
 // when its time is up or its hero is hurt. A growing combo earns shields, grenades, health and more ink.
 class ComboSystem : public Component {
@@ -23,7 +34,7 @@ public:
     bool comboDisabled = false; // callers check this before they report a kill
     bool isPotionComboTime = false;
     int potionExtendedTime = 0;
-    bool isPaused = false;
+    bool isPaused = false; // AreHeld, as of this frame; nobody else writes it
     bool comboChallengeActive = false;
     int beforeChallengeCombo = 0, requiredComboValue = 0;
     FIELDS(baseComboTime, comboTime, actualCombo, actualTime, player, enemyDeathCounter, changeLevelTimerStart,
@@ -46,7 +57,12 @@ public:
 
     // These act on the combos of all heroes.
     static void RefreshCombos(); // refills the timers
-    static void PauseCombos(bool pause);
+    // No combo runs out while anybody holds them. Each reason is released by whoever has held for it, and at the latest
+    // when the heroes leave the room.
+    static void Hold(ComboHold reason) { held |= 1u << int(reason); }
+    static void Release(ComboHold reason) { held &= ~(1u << int(reason)); }
+    static void ReleaseAll() { held = 0; }
+    static bool AreHeld() { return held != 0; }
     static void RefreshShieldIcons(int playerIndex);
 
     // A combo challenge counts from 0 and restores the former combo when it ends.
@@ -76,6 +92,7 @@ private:
     void EndChallenge(int combo);
     void TellPeer() const;
 
+    static inline unsigned held = 0; // a bit for each ComboHold
     float multiKillTimeLeft = 0;
     float comboMessageRefreshTimer = 0; // real time
 };

@@ -119,8 +119,8 @@ void TorvexMultiplayer::LeaveSession() {
 
 void TorvexMultiplayer::ClearSessionState() {
     for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
-                       &isAwaitingForClientInitialLoading, &clientIsAwaitingToBeAddedToSession,
-                       &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData, &isAwaitingForClientLoading})
+                       &clientIsAwaitingToBeAddedToSession, &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData,
+                       &isAwaitingForClientLoading})
         *flag = false;
     remotePlayerGameState = GameMaster::GameState::Unknown;
 }
@@ -171,9 +171,10 @@ void TorvexMultiplayer::HandleRestartRequest() {
 
 void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    GameMaster::gm->Pause(); // until the new page is uncovered
     hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
     hub.hasNextWorldData = false;
     GameMaster::gm->DeactivateUI();
-    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
+    notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    GameMaster::gm->Pause(notice.Object()); // until the new page is there
 }

@@ -112,7 +112,6 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
 
 void TorvexMultiplayer::SendClientWorldData() {
     const bool hasJustJoined = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
-    isAwaitingForClientInitialLoading = !IsPageScreenShown();                     // the wait itself holds the game
     if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
         RequestGameStateMessage::instance().HandleGameStateRequest();
     else if (hasJustJoined) // the host may have dressed while the client waited
@@ -121,7 +120,7 @@ void TorvexMultiplayer::SendClientWorldData() {
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld;
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
 
     EasyModeSettingsMessage::Send();
     WorldStateMessage::Send();
@@ -133,9 +132,7 @@ void TorvexMultiplayer::SendClientWorldData() {
 
 // The client has loaded the run, or is lost.
 void TorvexMultiplayer::EndWaitForClient() {
-    if (!std::exchange(isAwaitingForClientLoading, false)) return;
-    HideWait();
-    if (std::exchange(isAwaitingForClientInitialLoading, false)) GameMaster::gm->UnPause();
+    if (std::exchange(isAwaitingForClientLoading, false)) HideWait();
 }
 
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {

@@ -61,9 +61,9 @@ void DisableAfterAnimation::GoOnWhenAsked() {
         animator.SetTrigger("Ready_02");
         MoveDrawings(true);
         Cutscene::HidePrompts();
-    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt && GameMaster::gm->turningPage) {
-        GameMaster::gm->turningPage = nullptr;
-        GameMaster::gm->UnPause();
+    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt &&
+               GameMaster::gm->IsPausedBy(Object())) {
+        GameMaster::gm->UnPause(Object());
         ContinueDiveInRoom();
     } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= 1) {
         GameplayTools::InGameUI(true);

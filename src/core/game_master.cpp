@@ -101,6 +101,7 @@ void GameMaster::Update() {
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();
+    if (!pausedBy.empty()) GoOnUnlessHeld();
 }
 
 void GameMaster::Destroyed() {
@@ -119,7 +120,8 @@ void GameMaster::SetGameState(GameState targetGameState) {
     if (IsPlayedOnline()) GameStateMessage::Send();
 }
 
-void GameMaster::Pause(const Ref<SceneObject>&) {
+void GameMaster::Pause(const Ref<SceneObject>& holder) {
+    if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
     const bool wasPaused = Time::Scale() == 0; // one window may open the next
     tempTimeScale = Time::Scale();
@@ -133,11 +135,21 @@ void GameMaster::Pause(const Ref<SceneObject>&) {
     if (inputEventSystem) inputEventSystem->SetActive(true);
 }
 
-void GameMaster::UnPause() {
-    if ((turningPage && turningPage->IsActive()) || InteractableItemUI::Shown()) return;
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (hub && hub->isAwaitingForClientInitialLoading)
-        return; // a window closes while a friend still loads the run, who ends this pause
+void GameMaster::UnPause(const Ref<SceneObject>& holder) {
+    if (std::erase(pausedBy, holder) > 0) GoOnUnlessHeld();
+}
+
+bool GameMaster::IsPausedBy(const SceneObject& holder) const {
+    return std::ranges::count(pausedBy, &holder, [](const auto& each) { return each.Get(); }) > 0;
+}
+
+void GameMaster::EndPauses() {
+    if (!std::exchange(pausedBy, {}).empty()) GoOnUnlessHeld();
+}
+
+void GameMaster::GoOnUnlessHeld() {
+    std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
+    if (!pausedBy.empty()) return;
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
@@ -147,9 +159,7 @@ void GameMaster::UnPause() {
     Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
     EventSystem::LetBothSteer();
     timeManager->SetEnabled(true);
-    // Whoever sets the game going again takes the peer's notice away, which nobody else would do any more.
-    if (Ref<GameOptions> options = GameOptions::FindInstance(); options && std::exchange(options->isRemotePause, false))
-        if (const auto notice = UIRoot::Get()->onlineSessionStatusUi) notice->Object().SetActive(false);
+    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
     GamePauseMessage::Send(false);
 }
 
@@ -177,7 +187,6 @@ void GameMaster::ForceQuitToMainMenu() {
     const bool wasGuest = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
-    Pause(screens.Object());
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);

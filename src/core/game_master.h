@@ -86,12 +86,13 @@ public:
     GameState GetGameState() const { return gameState; }
     bool isGamePlay() const; // neither in the menu nor paused
 
-    // Pause does not nest: a second Pause overwrites the saved time scale, and UnPause then returns to full speed.
-    void Pause(const Ref<SceneObject>& object = {});
-    void UnPause();
-    // While this screen shows, or a window of a box or a person, the game stays paused, whatever else is closed. The
-    // screen is let go to be played.
-    Ref<SceneObject> turningPage;
+    // The game stands still while anybody holds it. The holder is what the player sees, such as a window: once it is
+    // hidden or gone it holds nothing. A second Pause overwrites the saved time scale, and play then goes on at full
+    // speed.
+    void Pause(const Ref<SceneObject>& holder);
+    void UnPause(const Ref<SceneObject>& holder); // ends this holder's pause and nobody else's
+    bool IsPausedBy(const SceneObject& holder) const;
+    void EndPauses(); // with the run
 
     void LevelStart();
     void DeactivateUI();
@@ -159,4 +160,7 @@ public:
 private:
     void initializePlatformModules();
     void RefreshKnownJoysticks();
+    void GoOnUnlessHeld();
+
+    std::vector<Ref<SceneObject>> pausedBy;
 };

@@ -4,7 +4,6 @@
 
 void DeveloperPanel::ClosePanel() {
     Object().SetActive(false);
-    GameMaster::gm->UnPause();
 }
 
 void DeveloperPanel::SwitchTo(Component& other) {

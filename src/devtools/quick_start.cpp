@@ -31,13 +31,12 @@ void PutMenuAway() {
 Routine PlayWhenLoaded() {
     const Ref<World> world = World::FindInstance();
     world->canStartLoading = true;
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(world->Object());
     co_await Until([world] { return world->isDoneLoading || !world->HasGrid(); });
     if (!world->HasGrid()) co_return; // there was no page, and the menu is on its way
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) hero->placePlayer = false;
-    if (UIRoot::Get()->GetComponentInChildren<BossUI>()) co_return; // it lets the game go on
-    GameplayTools::InGameUI(true);
-    GameMaster::gm->UnPause();
+    if (!UIRoot::Get()->GetComponentInChildren<BossUI>()) GameplayTools::InGameUI(true);
+    GameMaster::gm->UnPause(world->Object());
 }
 
 std::string RoomOf(DamageSource boss) {

@@ -136,7 +136,7 @@ void SketchLevelTrap::ShowReward() const {
         animator->SetTrigger("Show");
     }
     Effects::Show(PrefabReference::GetInstance()->sketchPackageShowParticles, challengePackage->Position());
-    ComboSystem::PauseCombos(true);
+    ComboSystem::Hold(ComboHold::Trap);
 }
 COMPONENT(SketchLevelTrap)
 

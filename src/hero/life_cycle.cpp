@@ -166,7 +166,6 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
         CheckIfIsDead({});
     } else {
         isDead = false;
-        if (comboSystem) comboSystem->isPaused = false;
         SetTeleportUsagesCounter();
     }
     if (fxPlayerDead) fxPlayerDead->Stop();

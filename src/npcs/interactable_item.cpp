@@ -263,10 +263,11 @@ void InteractableItem::PassTo(const Hero& hero) {
 void InteractableItem::OpenPackage() {
     const bool isOwn = packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
     (isOwn ? packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen)->Play(Object());
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    GameMaster::gm->Pause(Object());
     AssignUIControl(player); // before the window, which hands control back when it has nothing to show
     ChooseUI();
     OpenUi();
+    GameMaster::gm->UnPause(Object()); // a window that has opened holds the game itself
     if (!TorvexMultiplayer::IsHost()) return;
     // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
     TorvexMultiplayer::Get()->JoinMessages();
@@ -289,8 +290,7 @@ void InteractableItem::UseWindow(std::string_view className) {
 }
 
 void InteractableItem::OpenUi() {
-    if (!ui) return GameMaster::gm->UnPause(); // nothing else would end the pause
-    if (ui->Object().IsActiveSelf()) return;
+    if (!ui || ui->Object().IsActiveSelf()) return;
     ui->Object().SetActive(true);
     PlayWindowSound();
 }
@@ -320,7 +320,6 @@ void InteractableItem::Vanish(bool isShop) {
 Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool isShop) {
     if (canvasPopUp) Destroy(std::exchange(canvasPopUp, nullptr));
     isGoingToBeDestroyed = true;
-    player->comboSystem->isPaused = false;
     showGUI = false;
     LetHeroesGo();
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;

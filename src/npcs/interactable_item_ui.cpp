@@ -78,6 +78,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
+    GameMaster::gm->Pause(Object());
     GetComponent<ReadingTime>()->SetEnabled(OpensUnasked());
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
@@ -239,7 +240,6 @@ Routine InteractableItemUI::ExitUIAction() {
 
 void InteractableItemUI::Leave() {
     Object().SetActive(false);
-    if (UnpausesOnExit()) GameMaster::gm->UnPause();
     ReturnToPlay();
 }
 
@@ -329,7 +329,6 @@ void InteractableItemUI::EndWorldCutScene(const Package& package) {
     if (!package.lastPackageOnWorld) return;
     World::FindInstance()->EndComic();
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
     const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
     if (unlocked) unlocked->killedBoss = package.firstKilledBoss ? EndWorldPanel::bossNumber : -1;
     if (!unlocked || !package.firstKilledBoss) return Hud()->endWorldCutscene->SetActive(true);
@@ -342,6 +341,7 @@ void InteractableItemUI::GoBackToEpilogue() {
     displayedInteractableItem->RestoreUIControl();
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeOutAndInvokeMethod([] { GameplayTools::RestartGameCutScene(kEpilogue, false); }, Color()));
+    GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object()); // until the page turns
 }
 
 int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {

@@ -78,8 +78,7 @@ public:
 
 protected:
     static bool IsFriendOnline();
-    static void ReturnToPlay(); // HUD, combos and clips as after every window; the pause is not its business
-    virtual bool UnpausesOnExit() const { return true; }
+    static void ReturnToPlay();                    // HUD, combos and clips as after every window
     virtual bool HidesHud() const { return true; } // all of it but health, gold and ink
     virtual bool OpensUnasked() const;             // then it has to be read before it listens
     static void CountGoldSpent(int price);         // in the statistics of the run and of the profile

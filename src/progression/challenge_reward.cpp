@@ -152,6 +152,7 @@ void ChallengeReward::DropInk() {
 Routine ChallengeReward::PackageReward() {
     const Ref<Package> box =
         GameplayTools::CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
+    GameMaster::gm->Pause(box->Object()); // until it has opened
     while (UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
     Hud()->ForceHideChallangeCompleteGui();

@@ -79,12 +79,9 @@ public:
     void Update() override;
 
 private:
-    bool UnpausesOnExit() const override { return !leadsToPackage_; }
     void ShowAmounts() const;
     void ShowOrigin() const;
     void RefreshButtons() const;
     bool Take(int action); // false when the reward does not offer that, or not any more
     void Choose(ChallengeReward::SecretRewardToDropType type, int action);
-
-    bool leadsToPackage_ = false;
 };

@@ -25,8 +25,6 @@ void ChallengeRewardUI::Created() {
 
 void ChallengeRewardUI::Enabled() {
     InteractableItemUI::Enabled();
-    GameMaster::gm->Pause(Object());
-    leadsToPackage_ = false;
     reward = challengeReward->ink ? Reward::Ink : Reward::Mixed;
     if (reward == Reward::Mixed) {
         challengeReward->goldReward = kRewardGold[RollRewardSize()];
@@ -88,7 +86,6 @@ void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int
 
 void ChallengeRewardUI::PackageReward() {
     if (!Take(kPackageAction)) return;
-    leadsToPackage_ = true;
     challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 

@@ -118,7 +118,7 @@ void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::C
 void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
     startingPackage.GetComponent<Collider>()->SetEnabled(true);
     SetShown(startingPackage.onLevelTipTextObject, false);
-    ComboSystem::PauseCombos(false);
+    ComboSystem::Release(ComboHold::Challenge);
     startingPackage.OpenRoom();
     SessionData::FindInstance()->BringBackWhoIsSetAside();
 }

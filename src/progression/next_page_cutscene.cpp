@@ -28,7 +28,6 @@ void NextPageCutscene::SetMapRenderTexture() {
 }
 
 void NextPageCutscene::Enabled() {
-    GameMaster::gm->turningPage = Object();
     World& world = *World::FindInstance();
     pageStatsBox->Object().SetActive(!world.isTutorial && !skipPrevPage);
     map01->Object().SetActive(!skipPrevPage);

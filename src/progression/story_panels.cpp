@@ -92,7 +92,6 @@ public:
         Object().SetActive(false);
         Cutscene::HidePrompts();
         GameMaster::SetCursorVisible(false, false);
-        GameMaster::gm->UnPause();
         SessionData::CutsceneTakeoverControl(true);
     }
 

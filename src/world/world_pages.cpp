@@ -126,7 +126,6 @@ void Refresh(const Hero& hero) {
     const Inventory& items = *hero->inventory;
     hero->SetTeleportUsagesCounter();
     ComboSystem::RefreshCombos();
-    hero->comboSystem->isPaused = true; // until the first room is left
     const bool isLucky = items[Modifier::RestackGranade] > float(Random(0, 100));
     const Ref<Granades> grenades = hero->GetComponent<Granades>();
     if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0))
@@ -182,6 +181,7 @@ void World::NextComic() {
 }
 
 void World::LeavePage(const LevelEntrance& exit) {
+    ComboSystem::Hold(ComboHold::PageTurn);
     LeaveRoom();
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
@@ -272,13 +272,13 @@ void World::InitGoToNextWorld() {
 
 // Who was killed in the very moment in which the page took him has lost the run.
 void World::TurnPageBackIfNobodyLives() {
-    const Ref<SceneObject> page = GameMaster::gm->turningPage;
-    if (!page || !page->IsActive() || !TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft())
-        return;
-    page->SetActive(false);
-    GameMaster::gm->turningPage = nullptr;
-    goingToNextWorld = false;
-    GameMaster::gm->UnPause();
+    if (!TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
+    for (const Ref<SceneObject>& page : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
+        if (!GameMaster::gm->IsPausedBy(*page)) continue;
+        page->SetActive(false); // and the game goes on
+        goingToNextWorld = false;
+    }
 }
 
 void World::TurnPageWhenShown() {
@@ -377,6 +377,8 @@ void World::OnGoToNextWorld() {
         DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
     }
 
+    ComboSystem::ReleaseAll(); // the former page's reasons are gone with it
+    ComboSystem::Hold(ComboHold::FirstRoom);
     for (const Hero& hero : session.activePlayers) Refresh(hero);
     CountCarriedPotions(session);
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);

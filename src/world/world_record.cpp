@@ -335,7 +335,6 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
 }
 
 void World::OnLoadChangeScene() {
-    GameMaster::gm->Pause();
     if (!HasGrid()) return;
     const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
     if (!stored) { // it could not be loaded, and the stored places are those of another room

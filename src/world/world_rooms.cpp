@@ -172,8 +172,7 @@ void World::LeaveRoom() {
 void World::LoadLevel(Room nextLevel) {
     GameMaster& master = *GameMaster::gm;
     HaltHeroes();
-    // A page's first room holds the combos. The stored run goes on in there, so it was written before this.
-    if (currentLevel == initialLvl && !IsContinuing()) ComboSystem::PauseCombos(false);
+    if (nextLevel != currentLevel) ComboSystem::ReleaseAll(); // a continued run may go on in the page's first room
     currentLevel->CreateJson(); // notes its enemies for the stored run while they are still awake
     currentLevel->StoreSceneState();
     currentLevel->bossRecentlyKilled = false;
@@ -271,7 +270,7 @@ void World::ToggleSecretLevel() {
         };
         GoTo(secretLevel, visit, [&] { PlacePlayerAtSpawnPoint(); });
     }
-    ComboSystem::PauseCombos(currentLevel == secretLevel);
+    if (currentLevel == secretLevel) ComboSystem::Hold(ComboHold::OutsideRoom);
     ComboSystem::RefreshCombos();
     CheckIsSketchbook();
 }
@@ -297,7 +296,7 @@ void World::ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects
         playerPositionBeforeStory = OrFirstHero({})->Position();
         GoTo(room, {}, [&] { PlacePlayerAtSpawnPoint(); });
     }
-    ComboSystem::PauseCombos(!isInside);
+    if (!isInside) ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
 void World::ToggleBenchmarkLevel(int index) {

@@ -171,7 +171,7 @@ TEST_F(LastBossTest, NothingLiesOverHisTabletWhileItIsRead) {
     ASSERT_EQ(boss->StateName(), "StateTablet");
     EXPECT_EQ(areBalloonAndHudSeen(), std::pair(false, false));
     for (const bool isPaused : {false, true, false}) { // a menu that was opened in the same frame
-        isPaused ? GameMaster::gm->Pause() : GameMaster::gm->UnPause();
+        isPaused ? GameMaster::gm->Pause(GameMaster::gm->Object()) : GameMaster::gm->UnPause(GameMaster::gm->Object());
         fight->game.Frames(2);
         EXPECT_EQ(GameOptions::FindInstance()->blockInput, !isPaused);
     }

@@ -86,8 +86,8 @@ TEST_F(ComboTest, TheTimeRunsSlowerOrStands) {
         float lost; // in one second
     } const cases[] = {
         {"a new room", [&] { combo->ExtendedTimer(); }, 0},
-        {"a pause", [] { ComboSystem::PauseCombos(true); }, 0},
-        {"its end", [] { ComboSystem::PauseCombos(false); }, 1},
+        {"a pause", [] { ComboSystem::Hold(ComboHold::Trap); }, 0},
+        {"its end", [] { ComboSystem::Release(ComboHold::Trap); }, 1},
         {"the lock, with an enemy left", [&] { Item(Modifier::ComboLock) = 1; }, 1},
         {"with none", [&] { enemy->isDead = true; }, 0.5f},
         {"in the tutorial too", [] { World::FindInstance()->isTutorial = true; }, 0.15f},
@@ -192,7 +192,7 @@ TEST_F(ComboTest, WhatAFallenHerosFireKillsStartsNoComboAndDoesntHealHim) {
 
 TEST_F(ComboTest, AMultiKillWidensTheWindowForFiveSecondsFromTheLastOne) {
     Kill();
-    combo->isPaused = true;
+    ComboSystem::Hold(ComboHold::Trap);
     combo->MultikillExtendedComboTime(0.4f);
     game.Seconds(3);
     combo->MultikillExtendedComboTime(0.6f);
@@ -216,7 +216,7 @@ TEST_F(ComboFightTest, ARocketIntoACrowdIsAMultiKillAndItsInkBuysTime) {
     EXPECT_EQ(combo.actualCombo, 3);
     EXPECT_TRUE(GameMaster::gm->inGameUi->multiKillUiActive);
 
-    combo.isPaused = true;
+    ComboSystem::Hold(ComboHold::Trap);
     combo.actualTime = 1;
     const int ink = GameData::FindInstance()->ink();
     hero->SetPosition(hero->Position() + Vec3(8.5f, 0));

@@ -67,7 +67,7 @@ struct JoinTest : testing::Test {
     void AskToJoinBetweenPages() {
         const Ref<SceneObject> page = Hud()->openNextPageCutscene;
         page->SetActive(true);
-        GameMaster::gm->Pause();
+        GameMaster::gm->Pause(page);
         GameMaster::gm->gameState = GameMaster::GameState::AwaitingForContinue;
         AskToJoin();
         EXPECT_TRUE(Hub().isAwaitingForClientLoading);
@@ -111,7 +111,7 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
 
 TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
     AskToJoin();
-    GameMaster::gm->UnPause();
+    GameMaster::gm->EndPauses();
     GameMaster::gm->KillPlayer(hero);
     HostFrames(300);
     EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->Object().IsActive());
@@ -126,7 +126,7 @@ TEST_F(JoinTest, AHostWhoHasFallenGoesOnFromWhereHeLived) {
     AskToJoin();
     data.Store(true, true);
     const std::string living = data.jsonSavedPlayer1;
-    GameMaster::gm->UnPause();
+    GameMaster::gm->EndPauses();
     hero->playerData.Health = 0;
     GameMaster::gm->KillPlayer(hero);
     data.Store(true, true); // his friend goes to the next room
@@ -309,7 +309,6 @@ TEST_F(JoinTest, WhoIsLostWhileHeLoadsTheRunHoldsNobodyUp) {
 
 TEST_F(JoinTest, AHostWhoTurnsThePageAheadOfAFriendWaitsUntilHeHasLoadedIt) {
     AskToJoinBetweenPages();
-    GameMaster::gm->UnPause();
     HostFrames(3);
     for (const auto state : {GameMaster::GameState::DeskPanel, GameMaster::GameState::LoadingWorld}) {
         FriendSays(state);
@@ -329,7 +328,7 @@ TEST_F(JoinTest, AHostReadsTheIntroductionOnWhenHisFriendHasLoadedTheRun) {
 }
 
 TEST_F(JoinTest, WhoGivesUpWaitingHoldsNobodyUp) {
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     AskToJoin();
     EXPECT_TRUE(Hub().clientNeedsInitialWorldData);
     LoseClient();

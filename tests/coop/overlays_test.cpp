@@ -90,7 +90,10 @@ TEST_F(OnlineScreensTest, AFriendsPauseLastsAsLongAsHisMenuIsOpen) {
         game.Seconds(0.5f);
         EXPECT_TRUE(isWaiting());
         devices->host.hub->isOtherPlayerPaused = false;
-        if (isEndedByMore) GameMaster::gm->UnPause();
+        if (isEndedByMore) {
+            GameMaster::gm->Pause(GameMaster::gm->Object());
+            GameMaster::gm->UnPause(GameMaster::gm->Object());
+        }
         game.Frames(2);
         EXPECT_FALSE(Wait().Object().IsActive());
         EXPECT_NE(Time::Scale(), 0);
@@ -168,7 +171,7 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         game.Press("Cancel");
         game.Frames(2);
         ASSERT_TRUE(Screens().PauseMenuPanel()->Object().IsActive());
-        Screens().PauseMenuPanel()->Continue(true);
+        Screens().PauseMenuPanel()->Continue();
         game.Frames(2);
     }
 }

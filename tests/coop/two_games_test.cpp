@@ -449,7 +449,8 @@ TEST_F(TwoGamesTest, AFriendKnowsThatTheHostFellWhileHeJoined) {
     Host();
     Tell("join");
     Until([] { return Hub().isAwaitingForClientLoading; });
-    GameMaster::gm->UnPause(); // as by a window that closes
+    GameMaster::gm->Pause(GameMaster::gm->Object());
+    GameMaster::gm->UnPause(GameMaster::gm->Object()); // as by a window that closes
     EXPECT_EQ(Time::Scale(), 0);
     Die();
     PressOn();

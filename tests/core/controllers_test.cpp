@@ -102,7 +102,7 @@ TEST_F(ControllersTest, EachDeviceSteersOneHeroHoweverTheyAreSwapped) {
         game.Read();
         push(taken, Key::X, "X", true);
         push(taken, Key::X, "X", false);
-        if (menu.GetActualPanel() != MainMenu::Panel::None) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        if (menu.GetActualPanel() != MainMenu::Panel::None) UIRoot::Get()->PauseMenuPanel()->Continue();
         game.Frames(2);
     }
     EXPECT_TRUE(session->IsCoOp());

@@ -42,19 +42,36 @@ TEST_F(GameMasterTest, PauseAndUnPauseAreAPair) {
     master->timeManager->SetDamageTime(0.5f, 10);
     game.Seconds(0.3f);
     float scale = Time::Scale();
-    master->Pause();
+    master->Pause(master->Object());
     EXPECT_FALSE(hero->isInControl);
     game.Seconds(1);
     EXPECT_EQ(Time::Delta(), 0);
-    master->UnPause();
+    master->UnPause(master->Object());
     EXPECT_TRUE(hero->isInControl);
     EXPECT_EQ(hero->thisRigidbody->velocity, Vec2(3, 1));
     EXPECT_EQ(Time::Scale(), scale);
 
-    master->Pause();
-    master->Pause(); // remembers a game that stands still
-    master->UnPause();
+    master->Pause(master->Object());
+    master->Pause(master->Object()); // remembers a game that stands still
+    master->UnPause(master->Object());
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(GameMasterTest, PlayGoesOnWhenNobodyIsLeftWhoHoldsIt) {
+    const Ref<SceneObject> map = SceneObject::Make("Map"), menu = SceneObject::Make("Menu");
+    const std::function<void()> endings[] = {[&] { master->UnPause(menu); }, [&] { menu->SetActive(false); },
+                                             [&] { DestroyNow(menu); }};
+    for (const auto& end : endings) {
+        menu->SetActive(true);
+        master->Pause(map);
+        master->Pause(menu);
+        master->UnPause(map);
+        game.Frames(2);
+        EXPECT_EQ(Time::Scale(), 0);
+        end();
+        game.Frames(2);
+        EXPECT_EQ(Time::Scale(), 1);
+    }
 }
 
 TEST_F(GameMasterTest, AFriendHearsOnceOfEachNewState) {

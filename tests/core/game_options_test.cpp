@@ -68,7 +68,7 @@ TEST_F(OptionsTest, ThePauseMenuOpensDuringPlayOnly) {
 }
 
 TEST_F(OptionsTest, APausedGameIsNotPausedAgainExceptForTheFriend) {
-    master->Pause();
+    master->Pause(master->Object());
     Engine::Frame(0.02f);
     EXPECT_FALSE(options->canOpenPauseMenu());
     options->isRemotePause = true;

@@ -105,11 +105,11 @@ TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherLeaves) {
 TEST_F(PartyTest, TheRunEndsWhenTheOnlyOneAliveLeaves) {
     Kill(*first);
     EXPECT_FALSE(IsOver());
-    GameMaster::gm->Pause(); // as in the pause menu
+    GameMaster::gm->Pause(GameMaster::gm->Object()); // as in the pause menu
     UIRoot::Get()->MainMenu()->Object().SetActive(true);
     GameMaster::SetCoopActive(false, {}, false);
     UIRoot::Get()->MainMenu()->Object().SetActive(false);
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(GameMaster::gm->Object());
     EXPECT_TRUE(game.Until(IsOver, 5));
 }
 

@@ -239,6 +239,22 @@ TEST_F(DamageTest, AnItemMayBringTheHeroBack) {
     EXPECT_TRUE(hero->isInControl);
 }
 
+TEST_F(DamageTest, WhoLosesHealthWithoutHittingKeepsItWhileThereIsNobodyToHit) {
+    Item(Modifier::ReduceHpWhenIdle) = 2;
+    const auto lost = [&] {
+        ComboSystem::RefreshCombos();
+        hero->playerData.Health = 100;
+        game.Seconds(6.5f);
+        return 100 - hero->playerData.Health;
+    };
+    EXPECT_EQ(lost(), 4);
+    ComboSystem::Hold(ComboHold::Boss);
+    EXPECT_EQ(lost(), 0);
+    ComboSystem::Release(ComboHold::Boss);
+    SessionData::CutsceneTakeoverControl(false);
+    EXPECT_EQ(lost(), 0);
+}
+
 // Two hits of one blow count: the second must not take back what the first one's end had offered.
 TEST_F(DamageTest, NobodyIsHitWhileDeathWaitsForAnAnswer) {
     const Ref<DeathUI> offer = game.The<DeathUI>();

@@ -174,9 +174,9 @@ TEST_F(LooksTest, MenusSeeFinerPicturesUntilTheGameGoesOn) {
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm");
     game.Frames(2);
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm@close");
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     game.Frames(2);
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(GameMaster::gm->Object());
     game.Frames(2);
     EXPECT_EQ(Picture(*hero, "arm"), "hero/looks/robot/arm");
     EXPECT_EQ(Picture(*hero, "shin"), "hero/looks/robot/shin");

@@ -1,3 +1,4 @@
+#include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
@@ -77,6 +78,36 @@ TEST_F(PackageTest, TakingGivesTheOfferAndTheBoxGoes) {
     game.Seconds(1);
     EXPECT_FALSE(box);
     EXPECT_TRUE(offer && Hero()->isInControl);
+}
+
+TEST_F(PackageTest, WhoIsAnsweredLetsOnlyHisOwnCombosRunOn) {
+    const auto makeGolden = [](InteractableItem& box) { box.isGolden = true; };
+    const auto makeGoldenReward = [](InteractableItem& box) {
+        box.isGolden = true;
+        MakeNinjasReward(box);
+    };
+    const struct {
+        const char* what;
+        NpcWindow owner;
+        ComboHold hold;
+        bool isHeldAfter;
+    } cases[] = {
+        {"a person in the page's first room", {"", "NinjaOfPage"}, ComboHold::FirstRoom, true},
+        {"a reward beside the boss's box", {"", "Package", makeGoldenReward}, ComboHold::Boss, true},
+        {"the boss's box", {"", "Package", makeGolden}, ComboHold::Boss, false},
+    };
+    for (const auto& c : cases) {
+        ComboSystem::ReleaseAll();
+        ComboSystem::Hold(c.hold);
+        PutBesideHero(game, c.owner);
+        ASSERT_TRUE(PressUse(game)) << c.what;
+        for (int presses = 0; presses < 5 && InteractableItemUI::Shown(); ++presses) {
+            game.Press("Submit");
+            game.Seconds(0.7f);
+        }
+        EXPECT_FALSE(InteractableItemUI::Shown()) << c.what;
+        EXPECT_EQ(ComboSystem::AreHeld(), c.isHeldAfter) << c.what;
+    }
 }
 
 TEST_F(PackageTest, AbsorbingPaysTheInkOfTheOffer) {

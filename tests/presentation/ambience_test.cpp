@@ -32,10 +32,10 @@ TEST(AmbienceTest, ASawIsQuietInAPause) {
     game.Start("W01_PracticeRoom_Saws");
     game.Frames(5);
     const SoundInstance& run = *FindObject("Blade")->GetComponent<SoundEventEmitter>()->EventInstance();
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     game.Frames(2);
     EXPECT_TRUE(run.paused);
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(GameMaster::gm->Object());
     game.Frames(2);
     EXPECT_FALSE(run.paused);
 }

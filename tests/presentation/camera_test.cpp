@@ -110,7 +110,7 @@ TEST_F(CameraTest, TheStrongerShakeWinsAndAPauseHoldsItStill) {
     game.Frames(1);
     EXPECT_NE(camera->Position(), rest);
     EXPECT_EQ(camera->Position().z, rest.z);
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     game.Frames(2);
     const Vec3 paused = camera->Position();
     game.Seconds(0.4f);
@@ -138,9 +138,9 @@ TEST_F(CameraTest, TheHudIsBackInItsPlaceAfterAShakeThatAPauseCutShort) {
     GameMaster::gm->inGameUi->GuiShake(8);
     game.Frames(2);
     EXPECT_NE(hud.LocalPosition(), place);
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     game.Seconds(0.4f);
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(GameMaster::gm->Object());
     game.Frames(2);
     EXPECT_EQ(hud.LocalPosition(), place);
 }

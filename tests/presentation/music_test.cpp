@@ -25,7 +25,7 @@ protected:
         for (int frame = 0; frame < Round(seconds / GameBench::kFrame); ++frame) {
             ComboSystem& combos = *SessionData::FindInstance()->player->comboSystem;
             combos.actualCombo = combo;
-            combos.isPaused = true;
+            ComboSystem::Hold(ComboHold::Trap);
             game.Frames(1);
         }
     }

@@ -59,9 +59,9 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
 TEST_F(PageTurnTest, ItEndsWhateverIsClosedAboveItMeanwhile) {
     const auto interrupt = [&](float moment) {
         game.Seconds(moment);
-        GameMaster::gm->Pause();
+        GameMaster::gm->Pause(GameMaster::gm->Object());
         game.Frames(2);
-        GameMaster::gm->UnPause();
+        GameMaster::gm->UnPause(GameMaster::gm->Object());
         EXPECT_EQ(Time::Scale(), 0) << "nobody sees what hits the heroes";
         RunTools::PressOnToNextPage(game);
     };

@@ -114,9 +114,9 @@ TEST_F(TouchControlsTest, TheFirstThumbRunsAtOnceAndOnAfterAPause) {
     game.Frames(2);
     EXPECT_EQ(hero->movementInput, 1);
     Put(Right, Control("Jump")->Position());
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(GameMaster::gm->Object());
     game.Frames(3);
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(GameMaster::gm->Object());
     game.Seconds(0.1f);
     EXPECT_EQ(hero->movementInput, 1);
     EXPECT_TRUE(hero->isOnGround); // a button wants a press of its own

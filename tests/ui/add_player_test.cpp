@@ -38,7 +38,7 @@ TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
         const SessionData& session = *SessionData::FindInstance();
         set(c.opener, false, true);
         set(c.opener, false, false);
-        GameMaster::gm->Pause();
+        GameMaster::gm->Pause(GameMaster::gm->Object());
         MainMenu& menu = *UIRoot::Get()->MainMenu();
         menu.Object().SetActive(true);
         menu.GoToPanel(MainMenu::Panel::Pause);

@@ -148,7 +148,7 @@ protected:
     }
 
     void WalkGameOver() {
-        UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        UIRoot::Get()->PauseMenuPanel()->Continue();
         GameMaster::gm->KillPlayer(SessionData::FindInstance()->player);
         const SceneObject& gameOver = UIRoot::Get()->GameOverPanel()->Object();
         ASSERT_TRUE(game.Until([&] { return gameOver.IsActive(); }, 15));

@@ -205,5 +205,4 @@ void CheatItemsUsedMessage::Process() {
         throw GameError("no such item");
     }
     box.Accept(box.instantiated);
-    GameMaster::gm->UnPause();
 }

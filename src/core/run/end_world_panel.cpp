@@ -53,7 +53,6 @@ void EndWorldPanel::ShowThankYouForPLaying() {
 }
 
 void EndWorldPanel::Enabled() {
-    GameMaster::gm->turningPage = Object();
     GameMaster::gm->Pause(Object());
     SetShown(Hud()->bossVictoryGui, false);
     SetShown(Hud()->challengeCompleteGui, false);
@@ -131,8 +130,7 @@ void EndWorldPanel::LoadNextComic() {
     const World& world = *World::FindInstance();
     if (animator->IsIn("End") || animator->IsIn("Hidden")) {
         if (animator->StateTime() <= kNextBookPlaysAt) return;
-        GameMaster::gm->turningPage = nullptr;
-        if (Time::Delta() == 0) GameMaster::gm->UnPause();
+        GameMaster::gm->UnPause(Object());
         activePage = Page::Closing;
         return;
     }

@@ -128,7 +128,6 @@ void SessionData::Join() {
     hero->ResetPlayer(false);
     if (!friendsRecord.empty()) TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
     if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
-    hero->comboSystem->isPaused = partner->comboSystem->isPaused;
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();

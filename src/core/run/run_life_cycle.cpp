@@ -159,7 +159,6 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();
-    GameMaster::gm->Pause();
     world.autoSkipCutscene = true;
     page->GetComponentInChildren<Animator>(true)->CrossFade("NextPage_NextPage_Idle", 0);
     world.needToLoadLevels = true;
@@ -168,6 +167,7 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
 void GameplayTools::CleanGame() {
     GameData& data = *GameData::FindInstance();
     data.GetSessionStats();
+    GameMaster::gm->EndPauses();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
     if (Ref<World> world = World::FindInstance()) {
         world->Clean();
@@ -241,7 +241,6 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     if (Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
-    GameMaster::gm->UnPause();
     if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
     if (shouldSave) GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");

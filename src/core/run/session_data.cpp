@@ -1,5 +1,6 @@
 #include "core/run/session_data.h"
 
+#include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "coop/messages/hero_messages.h"
@@ -59,6 +60,7 @@ void SessionData::Destroyed() {
 
 void SessionData::newSession() {
     static_cast<RunValues&>(*this) = {};
+    ComboSystem::ReleaseAll();
     heroStats.Initialize();
     ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
     ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;

@@ -87,7 +87,8 @@ void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAw
     isRemotePause = isRemotePause_;
     isLoadingPause = isLoadingPause_;
     isAwaitingForContinuePause = isAwaitingForContinuePause_;
-    GameMaster::gm->Pause();
+    const bool waits = isRemotePause || isLoadingPause || isAwaitingForContinuePause;
+    GameMaster::gm->Pause(waits ? screens->onlineSessionStatusUi->Object() : screens->MainMenu()->Object());
 
     if (isRemotePause) return ShowWait("OnlineSessionStatus.OtherPlayerPaused");
     if (isLoadingPause) return ShowWait("OnlineSessionStatus.ClientIsLoading");
@@ -132,7 +133,6 @@ void GameOptions::EndPausesOfPeer() {
     auto endWhen = [&](bool& pause, bool isOver) {
         if (!pause || (isOnline && !isOver)) return;
         pause = false;
-        GameMaster::gm->UnPause();
         ShowWait(nullptr);
     };
     GameState peer = hub ? hub->remotePlayerGameState : GameState::Unknown;

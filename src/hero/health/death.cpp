@@ -1,4 +1,5 @@
 // What happens when a hero has no health left: something saves it, or it dies.
+#include "combat/combo_system.h"
 #include "combat/damage/traits.h"
 #include "common/current.h"
 #include "common/odds.h"
@@ -199,9 +200,10 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
         world.ToggleSecretLevel();
 }
 
+// The drain stands still while there is nobody to hit: with the combos, and while the hero is out of control.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    if (loss <= 0 || isDead) return;
+    if (loss <= 0 || isDead || ComboSystem::AreHeld() || !Hero().isInControl) return;
     loseHealthFromModifierTimer += Time::Delta();
     if (loseHealthFromModifierTimer <= kDrainAfter) return;
     loseHealthFromModifierTimer -= kDrainEvery;

@@ -78,7 +78,7 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked));
     OpenRoom();
     RestoreUIControl();
-    ComboSystem::PauseCombos(false);
+    ComboSystem::Release(ComboHold::Trap);
 }
 
 std::string PackageBlueprintUnlock::GetBlueprintContentJson() const {

@@ -11,7 +11,6 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "npcs/item_info.h"
-#include "npcs/release_heroes.h"
 #include "presentation/sound/sound_trigger.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -55,7 +54,6 @@ public:
         if (isGoingToBeDestroyed) return;
         OpenRoom();
         Vanish(false);
-        ReleaseHeroes();
     }
 };
 COMPONENT(SketchBlueprint)

@@ -59,7 +59,7 @@ void PackageGeneral::StartChallengePrepareRoom() {
 void PackageGeneral::StartChallengeObject() {
     firstChallengeObject->SetActive(true);
     if (const Ref<SpeedChallengeMarker> marker = firstChallengeObject->GetComponent<SpeedChallengeMarker>()) {
-        ComboSystem::PauseCombos(true);
+        ComboSystem::Hold(ComboHold::Challenge);
         marker->startingPackage = *this;
         marker->challengeProgresUi = inGameProgresUi;
         marker->challenge = chosenChallengeType;

@@ -10,7 +10,6 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
-#include "npcs/release_heroes.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
@@ -54,7 +53,6 @@ std::string PackageLoadoutWeapon::ToJson() {
 
 void PackageLoadoutWeapon::ConsumePackage() {
     Vanish(false);
-    ReleaseHeroes();
 }
 COMPONENT(PackageLoadoutWeapon)
 

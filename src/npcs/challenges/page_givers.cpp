@@ -7,7 +7,6 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
-#include "npcs/release_heroes.h"
 #include "progression/challenge_component.h"
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
@@ -93,7 +92,6 @@ public:
     void ConsumePackage() override {
         OpenRoom();
         Vanish(false);
-        ReleaseHeroes();
     }
 
 private:

@@ -21,7 +21,6 @@ void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
 void DeathWindow::Enabled() {
     InteractableItemUI::Enabled();
     GameplayTools::InGameUI(false, true, true);
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
     InteractableItem::AssignUIControl(DisplayedHero());
 }
 

@@ -15,7 +15,6 @@ constexpr float kIntroductionGone = 0.8f; // of the closing animation
 void EpilogueFirstNPCAppearance::Introduce(const Ref<InteractableItem>& person) {
     SetDisplayedPackage(person, person->player->playerIndex);
     Object().SetActive(true);
-    GameMaster::gm->Pause();
 }
 
 void EpilogueFirstNPCAppearance::Enabled() {
@@ -50,6 +49,7 @@ Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
     if (!Object().IsActive()) co_return;
     Object().SetActive(false);
+    GameMaster::gm->Pause(displayedInteractableItem->Object());                // until its own window has opened
     if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // for both devices
 }
 COMPONENT(EpilogueFirstNPCAppearance)

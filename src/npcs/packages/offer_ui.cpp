@@ -64,7 +64,6 @@ void OfferUI::doAccept() {
     if (package->isGoingToBeDestroyed) return; // a click and a key came in one frame
     TellPeer(kAcceptAction, TakeArgument());
     Object().SetActive(false);
-    GameMaster::gm->UnPause();
     package->Accept(Offer());
     GoOn();
 }

@@ -19,7 +19,6 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/packages/golden_package_ui.h"
-#include "npcs/release_heroes.h"
 #include "presentation/devices/peripheral_animations_handler.h"
 #include "progression/challenge_reward.h"
 #include "world/world.h"
@@ -47,10 +46,7 @@ void Package::Start() {
     if (isGolden) isSkullTrap = isMonsterTrap = false;
     isBasic = !isGolden && !challengeRewardPackage;
     SetProperGraphics();
-    if (autoAccept && ChooseItem()) {
-        Accept(instantiated);
-        GameMaster::gm->UnPause();
-    }
+    if (autoAccept && ChooseItem()) Accept(instantiated);
 }
 
 void Package::SetProperGraphics() {
@@ -213,7 +209,6 @@ void Package::ChooseInk() {
 }
 
 void Package::ChooseInk(int overridePackageValue) {
-    GameMaster::gm->UnPause();
     AbsorbDropInk(overridePackageValue, instantiated ? instantiated->name : "");
     if (instantiated) DestroyNow(instantiated);
     ConsumePackage();
@@ -222,13 +217,15 @@ void Package::ChooseInk(int overridePackageValue) {
 
 void Package::ConsumePackage() {
     SessionData& session = *SessionData::FindInstance();
-    if (std::exchange(challengeRewardPackage, false))
+    const bool wasCarried = std::exchange(challengeRewardPackage, false);
+    if (wasCarried)
         std::erase_if(session.activeChallengeRewards,
                       [this](const auto& outcome) { return outcome.challengeReward == this; });
     if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
     Vanish(false);
-    if (isGolden) OpenRoom();
-    ReleaseHeroes();
+    if (!isGolden || wasCarried) return;
+    OpenRoom();
+    ComboSystem::Release(ComboHold::Boss);
 }
 
 int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {

@@ -4,7 +4,6 @@
 #include "engine/random.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/release_heroes.h"
 #include "npcs/shops/chest_ui.h"
 #include "npcs/windows/mystery_chests_ui_root.h"
 #include "ui/ui_root.h"
@@ -61,7 +60,6 @@ void PackageChest::ChooseInk() {
 
 void PackageChest::ConsumePackage() {
     if (!isGoingToBeDestroyed) Vanish(false);
-    ReleaseHeroes();
 }
 COMPONENT(PackageChest)
 

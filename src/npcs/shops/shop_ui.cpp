@@ -192,7 +192,6 @@ void ShopUI::ExitShop() {
     if (!Object().IsActive()) return;
     TellPeer(kLeaveShopAction);
     Object().SetActive(false);
-    GameMaster::gm->UnPause();
     if (ExplainsGold()) TutorialUI::SetFollowed(TutorialUI::Hint::Shop);
     package->RestoreUIControl();
     ReturnToPlay();

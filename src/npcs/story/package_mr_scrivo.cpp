@@ -35,7 +35,7 @@ public:
 
     void Update() override {
         InteractableItem::Update();
-        if (!isGoingToBeDestroyed) ComboSystem::PauseCombos(true);
+        ComboSystem::Hold(ComboHold::Person); // until the heroes are in the story room
     }
 
     void ChooseUI() override { UseWindow("MrScrivoUI"); }

@@ -57,7 +57,6 @@ void UIPlayerChanged::Update() {
 
 void UIPlayerChanged::QuitToMenuAction() {
     GameMaster::gm->DeactivateUI();
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
     GameplayTools::QuitGameAndGotoMenu(false, true);
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);

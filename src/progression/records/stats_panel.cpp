@@ -94,7 +94,7 @@ public:
         UpdateSwapButton();
         if (session.IsCoOp() && GameMaster::GetButtonDown("MenuAdditionalAction2")) SwapPlayer();
         if (MainMenu::WasCancelPressed()) return OnClickBackButton();
-        if (GameMaster::GetButtonDown("Hero Stats")) return BackToGame();
+        if (GameMaster::GetButtonDown("Hero Stats")) return Menu().Close();
         if (DeveloperTools::disableUI)
             for (const Slot& slot : Slots()) DeactivateItemUI(*slot.view);
         GamepadArrows();
@@ -123,14 +123,9 @@ private:
     }
 
     void OnClickBackButton() {
-        if (Menu().formerPanel == MainMenu::Panel::None) return BackToGame();
+        if (Menu().formerPanel == MainMenu::Panel::None) return Menu().Close();
         Menu().buttons->DeactivateAllButtons();
         Menu().Back(Object());
-    }
-
-    void BackToGame() {
-        GameMaster::gm->UnPause();
-        Menu().Close();
     }
 
     void GamepadArrows() const {

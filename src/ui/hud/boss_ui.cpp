@@ -63,7 +63,7 @@ void BossUI::HoldGame() {
     GameplayTools::InGameUI(false);
     GetComponent<Animator>()->SetTrigger("Show");
     for (const Ref<Text>& title : windowTitle) title->text = LocalizedText("BossFight.Title");
-    if (Time::Scale() != 0) GameMaster::gm->Pause(Object());
+    GameMaster::gm->Pause(Object());
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
         hero->userControl->uiBlockJump = true;
 }
@@ -86,7 +86,6 @@ void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int
     bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
     canChallengeBoss =
         BuildVersion::runsInEditor && GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
-    wasPaused = false;
     cameraDistance = distance;
 }
 
@@ -102,17 +101,11 @@ void BossUI::ShowComment(std::string_view name) const {
     comicCommentText->Object().Parent()->SetActive(!comicCommentText->text.empty());
 }
 
-// The boss's room may have set the game going again as it began.
-void BossUI::PauseOnce() {
-    if (!std::exchange(wasPaused, true)) GameMaster::gm->Pause(Object());
-}
-
 bool BossUI::IsTaunting() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
 void BossUI::Update() {
-    PauseOnce();
     if (std::exchange(queuedReturnToGame, false))
         ReturnToGame();
     else if (IsTaunting())
@@ -140,9 +133,6 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 }
 
 void BossUI::ReturnToGame() {
-    if (GameMaster::gm->turningPage == &Object())
-        GameMaster::gm->turningPage = nullptr; // not a page that has begun to turn
-    GameMaster::gm->UnPause();
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
     if (cameraDistance > 0) GameMaster::mainCamera->SetCameraDistance(float(std::exchange(cameraDistance, 0)), 0, 1);

@@ -41,13 +41,12 @@ public:
 
 protected:
     void HoldGame();
-    void PauseOnce();
     void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
     void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
     void ShowComment(std::string_view name) const;
     bool IsTaunting() const; // the harder fight is chosen in this frame
 
 private:
-    bool wasPaused = false, canChallengeBoss = false;
+    bool canChallengeBoss = false;
     int cameraDistance = 0; // 0 until a boss has named one
 };

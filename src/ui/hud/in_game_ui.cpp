@@ -262,7 +262,7 @@ void InGameUI::ShowCenter(bool visible) const {
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause) {
     if (!picture) return;
     picture->SetActive(true);
-    if (pause) GameMaster::gm->Pause();
+    if (pause) GameMaster::gm->Pause(picture);
     GameplayTools::InGameUI(false);
 }
 

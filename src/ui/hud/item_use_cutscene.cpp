@@ -8,7 +8,6 @@ public:
 
     void Close() {
         Object().SetActive(false);
-        GameMaster::gm->UnPause();
         GameplayTools::InGameUI(true);
     }
 };

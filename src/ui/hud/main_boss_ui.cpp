@@ -21,7 +21,6 @@ constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before
 }
 
 void MainBossUI::Enabled() {
-    GameMaster::gm->turningPage = Object();
     HoldGame();
     puppets = Cutscene::ShowHeroes(Object(), 0.8f);
     ShowStory();
@@ -49,7 +48,6 @@ void MainBossUI::ShowStory() const {
 }
 
 void MainBossUI::Update() {
-    PauseOnce();
     Cutscene::SetApart(puppets);
     const Animator& anim = *GetComponent<Animator>();
     if (isGoingToNextWorld && anim.IsIn("Idle_00")) {

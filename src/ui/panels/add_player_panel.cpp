@@ -60,7 +60,7 @@ void AddPlayerPanel::Join(const Ref<Controller>& pad) {
     if (!CommonElementsLoader::isMainMenu) { // right into the game
         Object().SetActive(false);
         SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
-        return UIRoot::Get()->PauseMenuPanel()->Continue(true);
+        return UIRoot::Get()->PauseMenuPanel()->Continue();
     }
     Close();
 }

@@ -263,7 +263,6 @@ bool GameOverPanel::IsHintUnread() const {
 
 void GameOverPanel::EndRun() {
     GameplayTools::InGameUI(false);
-    GameMaster::gm->UnPause();
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
 }
 

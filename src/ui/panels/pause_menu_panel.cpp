@@ -73,27 +73,26 @@ void PauseMenuPanel::HighlightFirstButton() {
 void PauseMenuPanel::Update() {
     UIRoot& root = *UIRoot::Get();
     if (DevicePopup::IsMenuCovered()) return;
-    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue(true);
+    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue();
     buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
     // The press that closes this menu is no jump.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->blockUseInput = hero->blockJumpInput = true;
 }
 
-void PauseMenuPanel::Continue(bool unPause) {
-    if (unPause) GameMaster::gm->UnPause();
+void PauseMenuPanel::Continue() {
     Menu().Close();
 }
 
 void PauseMenuPanel::GiveWay() {
-    if (Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue(true);
+    if (Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue();
 }
 
 void PauseMenuPanel::PlayAloneButton() {
     const auto sendAway = [this] {
         GameMaster::SetCoopActive(false, {}, false);
         UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
-        Continue(true);
+        Continue();
     };
     UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), sendAway, "MainMenu.PlayAlone.Text");
 }
@@ -113,7 +112,7 @@ void PauseMenuPanel::ResetAction() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
     GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     root.ConfirmPanel()->Object().SetActive(false);
-    Continue(false); // the page turn ends the pause
+    Continue();
 }
 
 void PauseMenuPanel::QuitButton() {

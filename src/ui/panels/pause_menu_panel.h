@@ -24,7 +24,7 @@ public:
            communityAddress)
     NEEDS("logoAnimator parameters: t_show")
 
-    void Continue(bool unPause);
+    void Continue();
     static void GiveWay(); // a window opens that doesn't wait until this player is back
     void StatsButton() { LeaveTo(MainMenu::Panel::Stats); }
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }

@@ -130,7 +130,6 @@ void PlayGamePanel::StartLoading() {
 void PlayGamePanel::InitStartGame() {
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps))
         Tutorial::SkipTutorial(true);
-    Time::SetScale(0);
     GameplayTools::RestartGame(comicNumber, true);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
@@ -138,7 +137,7 @@ void PlayGamePanel::InitStartGame() {
     Menu().SetCurrentPanel(MainMenu::Panel::None);
     Menu().DeactivateBackground(); // the title's picture has a main camera of its own
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(Object());
 }
 
 // A friend who is still loading is waited for here, or the room would begin behind the notice.
@@ -168,7 +167,7 @@ void PlayGamePanel::FinishStartGame() {
             sprites->ReplaceSprites(false, false);
         hero->placePlayer = false;
     }
-    GameMaster::gm->UnPause();
+    GameMaster::gm->UnPause(Object());
     if (WorldGenerator::initialLevel != WorldGenerator::kTutorialStart) return;
     UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
     goingToMrScrivo = true;
@@ -181,8 +180,7 @@ void PlayGamePanel::EnterComic() {
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
     if (World::FindInstance()->goingToNextWorld) return; // a friend was quick to the exit
-    GameplayTools::InGameUI(!goingToMrScrivo);
-    if (!std::exchange(goingToMrScrivo, false)) Time::SetScale(1);
+    GameplayTools::InGameUI(!std::exchange(goingToMrScrivo, false));
 }
 
 void PlayGamePanel::UpdateLoadingBar() {

@@ -67,10 +67,7 @@ void Popup::Cancel() {
 }
 
 void Popup::close() {
-    if (std::exchange(isPaused_, false)) {
-        GameMaster::gm->UnPause();
-        TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
-    }
+    if (std::exchange(isPaused_, false)) TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
     Object().SetActive(false);
 }
 

@@ -18,7 +18,7 @@ COMPONENT(UIEvent)
 
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
-    GameMaster::gm->Pause(UIRoot::Get()->Object());
+    GameMaster::gm->Pause(Object());
     const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
@@ -36,7 +36,6 @@ void UIEvent::Update() {
 void UIEvent::OnClickSubmit() {
     if (std::exchange(submitted, true)) return;
     GameplayTools::InGameUI(true);
-    GameMaster::gm->UnPause();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->blockJumpInput = true; // the press that goes on is no jump
     Object().SetActive(false);

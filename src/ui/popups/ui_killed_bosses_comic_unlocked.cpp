@@ -33,6 +33,7 @@ void UIKilledBossesComicUnlocked::Enabled() {
     if (IsAboveDesk()) {
         Menu().ShowHowToGoBack(*this, [this] { OnSubmit(); });
     } else {
+        GameMaster::gm->Pause(Object());
         GameplayTools::InGameUI(false);
         Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
     }
@@ -78,7 +79,6 @@ void UIKilledBossesComicUnlocked::OnSubmit() {
     } else {
         Cutscene::HidePrompts();
         Hud()->endWorldCutscene->SetActive(true);
-        GameMaster::gm->Pause(UIRoot::Get()->Object());
     }
     Object().SetActive(false);
 }

@@ -44,7 +44,6 @@ void ThankYouForPlayingPanel::Enabled() {
                                                  : Join("ThankYouForPlayingPanel.ThanksMsgMode", completedMode));
     twitterButton->SetActive(!twitterAddress.empty());
     facebookButton->SetActive(!facebookAddress.empty());
-    GameMaster::gm->UnPause();
 
     UIButtons& prompts = *screens.UIButtons();
     prompts.DeactivateAllButtons();

@@ -166,7 +166,7 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     animator.SetBool("Hide", false);
     canvas->SetEnabled(true);
     GameplayTools::InGameUI(false);
-    GameMaster::gm->Pause();
+    GameMaster::gm->Pause(inGameMap);
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
     RefreshFastTravel(actualPlayerControllingMap);
 }
@@ -178,11 +178,9 @@ void WorldMap::HideMap() {
     animator.SetBool("Hide", true);
     const World& page = *World::FindInstance();
     const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
-    if (!isLoading) { // else the end of the loading does both
-        GameplayTools::InGameUI(true);
-        GameMaster::gm->UnPause();
-    }
+    if (!isLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
     inGameMap->SetActive(false);
+    GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }

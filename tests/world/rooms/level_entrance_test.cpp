@@ -73,9 +73,9 @@ TEST_F(EntranceTest, AFriendWhoJoinsWhileTheHeroComesUpThroughTheFloorComesUpToo
         FindWay(Direction::Up)->EnterEntrance();
         const World::Room here = world->currentLevel;
         game.Frames(3);
-        if (isPaused) GameMaster::gm->Pause();
+        if (isPaused) GameMaster::gm->Pause(GameMaster::gm->Object());
         GameMaster::SetCoopActive(true, nullptr, false);
-        if (isPaused) GameMaster::gm->UnPause();
+        if (isPaused) GameMaster::gm->UnPause(GameMaster::gm->Object());
         game.Seconds(2);
         EXPECT_EQ(world->currentLevel, here);
         EXPECT_NEAR(SessionData::FindInstance()->players[1]->Position().y, hero->Position().y, 0.1f);

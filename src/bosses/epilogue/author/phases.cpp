@@ -64,7 +64,7 @@ void Author::StateActive1::OnEnter(State* previousState) {
     machine.ShowBar(true);
     if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
     machine.storyDamageActive = true;
-    ComboSystem::PauseCombos(false);
+    ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
 void Author::StateActive1::Update() {

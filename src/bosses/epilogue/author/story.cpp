@@ -42,8 +42,9 @@ void HoldHeroes(bool areHeld) {
 
 void SpareHeroes() {
     BossStateMachine::DestroyBossAmmo();
+    ComboSystem::Hold(ComboHold::Boss);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        hero->isInvulnerable = hero->comboSystem->isPaused = true;
+        hero->isInvulnerable = true;
 }
 
 void RecordStory(GameData::StoryVariant story) {
