@@ -67,7 +67,7 @@ public:
     // Host state: how far the client has joined. Nothing is sent while the client needs the initial data.
     bool clientIsAwaitingToBeAddedToSession = false, clientNeedsInitialWorldData = false,
          clientNeedsNextPageWorldData = false, isAwaitingForClientLoading = false,
-         isAwaitingForClientInitialLoading = false, needToShowClientJoinedNotification = false;
+         needToShowClientJoinedNotification = false;
     std::map<std::string, float> hpWhenLeft; // by the player's name
 
     std::map<int, double> pingMessages, pings; // send time by ping id; round trip by member

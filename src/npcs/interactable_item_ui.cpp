@@ -341,7 +341,7 @@ void InteractableItemUI::GoBackToEpilogue() {
     displayedInteractableItem->RestoreUIControl();
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeOutAndInvokeMethod([] { GameplayTools::RestartGameCutScene(kEpilogue, false); }, Color()));
-    GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object());
+    GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object()); // until the page turns
 }
 
 int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {

@@ -117,7 +117,7 @@ private:
         displayedInteractableItem->RestoreUIControl();
         World::FindInstance()->StartRoutine(
             GameplayTools::FadeOutAndInvokeMethod([comic = comicNumber] { GoToWorld(comic); }, Color()));
-        GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object());
+        GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object()); // until the page turns
     }
 
     // The use is counted in the new run, which therefore has no portal.

@@ -181,8 +181,7 @@ void WorldMap::HideMap() {
     const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
     if (!isLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
     inGameMap->SetActive(false);
-    GameMaster::gm->UnPause(
-        inGameMap); // at once: a journey stops the heroes, and the pause's end gives their speed back
+    GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
