@@ -24,6 +24,7 @@ public:
     bool Hurts(int column, float y) const;
     // The heights at which the hero stands with its middle over ground, and not on an edge with its toes.
     std::vector<float> Footholds(int column) const;
+    bool IsRock(int column, float y) const;   // right of the column's middle, whether or not a hero fits there
     bool IsInSight(Vec2 from, Vec2 to) const; // no rock lies between the two points
 
 private:
@@ -35,7 +36,6 @@ private:
 
     void AddRock(const std::vector<Vec2>& outline, bool isAround);
     void FindGaps(int column);
-    bool IsRock(int column, float y) const;
 
     float left_ = 0;
     std::vector<Column> columns_;

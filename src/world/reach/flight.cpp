@@ -10,6 +10,7 @@ constexpr float kSlidesUp = 0.4f;     // units from one column to the next: less
 constexpr float kClimbsUp = 3.4f;     // units from the feet to the top of a wall
 constexpr float kClimbsFrom = 5;      // units a second upward
 constexpr float kOverTop = 0.3f;      // units that a climb goes higher than the wall
+constexpr float kTopAhead = 2.75f;    // units from the middle: no help up a wall whose top ends before that
 constexpr float kThroughFloor = 0.1f; // units below the floor at which a drop begins
 constexpr float kPullWidth = 3;       // units to each side of an opening in the ceiling
 constexpr float kSetDownBelow = 11;   // units a second: who comes up through a floor slower than this is set down on it
@@ -62,6 +63,7 @@ void Flight::MoveSideways(float by) {
 
     const Clearance::Span* top = clearance_.GapAt(column + side, feet.y + (isHelped_ ? kHelpedClimb : kClimbsUp));
     if (!top || top->low > gap_->high) return;
+    if (!clearance_.IsRock(clearance_.ColumnAt(feet.x + float(side) * kTopAhead), top->low - kSlidesUp)) return;
     const bool getsOverAlone = top->low < feet.y + Rise(rising) && !(isHelped_ && isReleased_);
     if (getsOverAlone) return;
     rising = std::sqrt(2 * kGravity * (top->low + kOverTop - feet.y));

@@ -143,6 +143,33 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             #######     ########
             ####################)",
          "the pit > S"},
+        // The hero is helped up a wall of five rows, if its top is two columns wide.
+        {R"(
+            ###############
+            #             #
+            #             #
+            #             #
+            #             #
+            #   ##        #
+            #   ##        #
+            #   ##   S    #
+            #   ###########
+            #   ###########
+            ###############)",
+         ""},
+        {R"(
+            ###############
+            #             #
+            #             #
+            #             #
+            #             #
+            #   #         #
+            #   #         #
+            #   #    S    #
+            #   ###########
+            #   ###########
+            ###############)",
+         "the pit > S"},
     };
     for (const auto& [drawing, stranding] : cases) EXPECT_EQ(StrandingIn(drawing), stranding) << drawing;
 }
