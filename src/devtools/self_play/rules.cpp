@@ -56,31 +56,6 @@ bool IsSomebodyToBeat() {
         return !enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source);
     });
 }
-
-// Returns all the ink that the modes without a purse of their own have ever had and not lost. The General may take back
-// what has come during his challenge.
-int WorthOfProfile() {
-    const GameData& profile = *GameData::FindInstance();
-    const size_t slot = Index(GameData::GameMode::Easy);
-    const std::vector<int>& prices = profile.heroLevelCostList;
-    int worth =
-        *profile.inkByMode[slot] - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge];
-    for (int level = 0; level < *profile.playerHeroLevelByMode[slot]; ++level)
-        worth += prices[std::min(size_t(level), prices.size() - 1)];
-    return worth;
-}
-
-// Describes what must be the same after continuing. The room isn't: it is stored as the heroes leave the one before.
-std::string DescribeStoredRun() {
-    const GameData& profile = *GameData::FindInstance();
-    return Join(World::FindInstance()->GetCurrentSessionProgress(), " ink ", profile.ink(), " level ",
-                profile.playerHeroLevel(), " story ", int(profile.GetCurrentStoryVariantIdx()), '\n', DescribeTeam());
-}
-
-// The note of the stored run outlives the program.
-std::string NotePath() {
-    return folders::Saves() + "/stored_run.txt";
-}
 }
 
 const Rules::Rule Rules::kRules[] = {
@@ -92,20 +67,17 @@ const Rules::Rule Rules::kRules[] = {
     {"boxes and persons can be used", &Rules::ThingsCanBeUsed},
     {"combos run out", &Rules::CombosRunOut},
     {"health, gold and ink are within their limits", &Rules::NumbersAreWithinLimits},
-    {"ink falls only for levels", &Rules::InkFallsOnlyForLevels},
-    {"a run goes on as it was stored", &Rules::RunGoesOnAsStored},
 };
 
 std::string Rules::Check(const Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance()) return {};
-    FollowStoredRun(bot);
     NoteWhatBothSee();
     const double now = SecondsOf(bot);
     heldAt_.resize(std::size(kRules), now);
     for (size_t i = 0; i < heldAt_.size(); ++i) {
         if ((this->*kRules[i].holds)(bot)) heldAt_[i] = now;
         if (now - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
-            return Join("this doesn't hold: ", kRules[i].name, change_);
+            return Join("this doesn't hold: ", kRules[i].name);
     }
     wasAtTitle_ = CommonElementsLoader::isMainMenu || (wasAtTitle_ && !bot.hero);
     return {};
@@ -174,31 +146,6 @@ bool Rules::NumbersAreWithinLimits(const Bot&) {
            std::ranges::all_of(GameData::FindInstance()->inkByMode, [](const auto& ink) { return *ink >= 0; });
 }
 
-// A stored run brings its ink back, and Death takes some from whoever has lost his bargain.
-bool Rules::InkFallsOnlyForLevels(const Bot& bot) {
-    const int worth = WorthOfProfile();
-    const bool isBargain = std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Hero& hero) {
-        return hero->killer.source == DamageSource::Death;
-    });
-    const bool isContinued = wasAtTitle_ && bot.hero;
-    worth_ = isBargain || isContinued ? worth : std::max(worth_, worth);
-    return worth >= worth_;
-}
-
-void Rules::FollowStoredRun(const Bot& bot) {
-    const GameData& profile = *GameData::FindInstance();
-    const bool isAtTitle = CommonElementsLoader::isMainMenu;
-    if (wasAtTitle_ && bot.hero && TorvexMultiplayer::IsHost() && World::FindInstance()->worldLoadedFromSave) {
-        const std::string now = DescribeStoredRun(), then = ReadFile(NotePath()).value_or("");
-        // Online the friend comes at his own time.
-        const bool isSame = bot.options.isOnline ? then.starts_with(now.substr(0, now.find("\nhero 2"))) : then == now;
-        if (!isSame) change_ = Join("\nstored: ", then, "\ncontinued: ", now);
-    }
-    if (!isAtTitle && CurrentRoom() && !profile.jsonSavedSession.empty() && storedText_ != profile.jsonSavedSession)
-        WriteFile(NotePath(), DescribeStoredRun());
-    storedText_ = profile.jsonSavedSession;
-}
-
 // Logs what this device shows, for .ci/interrupted: what a client has seen for long, its host must have seen, too.
 void Rules::NoteWhatBothSee() {
     constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
@@ -220,8 +167,4 @@ void Rules::NoteWhatBothSee() {
     if (seen_.empty() || isNoted_ || Time::Now() < seenSince_ + longEnough) return;
     isNoted_ = true;
     Log("Both see ", seen);
-}
-
-bool Rules::RunGoesOnAsStored(const Bot&) {
-    return change_.empty();
 }

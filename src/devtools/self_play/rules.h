@@ -23,21 +23,15 @@ private:
     bool ThingsCanBeUsed(const Bot& bot);
     bool CombosRunOut(const Bot& bot);
     bool NumbersAreWithinLimits(const Bot& bot);
-    bool InkFallsOnlyForLevels(const Bot& bot);
-    bool RunGoesOnAsStored(const Bot& bot);
 
-    void FollowStoredRun(const Bot& bot);
     void NoteWhatBothSee();
 
     std::vector<double> heldAt_; // for each rule, in seconds
     size_t screen_ = 0;          // tells one from the next
     std::vector<std::pair<int, float>> combos_;
     std::array<int, 2> mostHealth_{};
-    int worth_ = 0; // the most ink that there has been, with what the levels have cost
     bool wasAtTitle_ = true;
-    std::string storedText_; // the run's record
-    std::string change_;     // between storing and continuing
-    std::string seen_;       // online
+    std::string seen_; // online
     double seenSince_ = 0;
     bool isNoted_ = false;
 };

@@ -121,7 +121,8 @@ void SelfPlayer::Play() {
     }
     if (bot_.IsFriendPlaying()) bot_.NoteProgress(); // his device notices when he is stuck
     const bool hasRules = bot_.options.interruptions > 0 || bot_.options.isHasty;
-    const std::string wrong = hasRules ? rules_.Check(bot_) : "";
+    std::string wrong = hasRules ? ledger_.Check(bot_) : "";
+    if (hasRules && wrong.empty()) wrong = rules_.Check(bot_);
     FollowRun();
     if (!wrong.empty()) Fail(wrong);
     if (!isOver_) RunErrands();

@@ -2,6 +2,7 @@
 #include "devtools/self_play/errand.h"
 #include "devtools/self_play/frame_times.h"
 #include "devtools/self_play/friend_watch.h"
+#include "devtools/self_play/ledger.h"
 #include "devtools/self_play/room_notes.h"
 #include "devtools/self_play/rules.h"
 
@@ -55,6 +56,7 @@ private:
     std::weak_ptr<Level> room_;
     RoomNotes notes_;
     Rules rules_;
+    Ledger ledger_;
     bool isClient_ = false; // of another player's game
     int health_ = 0;
     bool hasDied_ = false;

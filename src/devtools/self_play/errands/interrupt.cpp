@@ -177,7 +177,7 @@ struct Interruption {
     const char* name;
     Step (*play)(Moment&);
     const char* key = "";
-    enum { OnlyOnOneDevice = 1, NeverLast = 2 };
+    enum { OnlyOnOneDevice = 1, NeverLast = 2, NeedsNoHero = 4 };
     int traits = 0;
 };
 constexpr Interruption kInterruptions[] = {
@@ -186,7 +186,7 @@ constexpr Interruption kInterruptions[] = {
     {"the hero's stats open and close", OpenAndClose, "Hero Stats"},
     {"a window closes at once", CloseWindow},
     {"a friend joins or leaves", ChangePlayers, "", Interruption::OnlyOnOneDevice},
-    {"a pad is pulled out", PullOutPad},
+    {"a pad is pulled out", PullOutPad, "", Interruption::NeedsNoHero},
     {"a hero is slain", Slay, "", Interruption::NeverLast},
     {"a hero bleeds to death", Bleed, "", Interruption::NeverLast},
     {"the heroes turn back", TurnBack},
@@ -194,15 +194,22 @@ constexpr Interruption kInterruptions[] = {
     {"restart", ChooseInPauseMenu, "Restart"},
     {"save and quit", ChooseInPauseMenu, "SaveAndQuit"},
     {"quit", ChooseInPauseMenu, "Quit"},
-    {"the window is closed", CloseProgram, "", Interruption::NeverLast},
-    {"the program is killed", KillProgram, "", Interruption::NeverLast},
+    {"the window is closed", CloseProgram, "", Interruption::NeverLast | Interruption::NeedsNoHero},
+    {"the program is killed", KillProgram, "", Interruption::NeverLast | Interruption::NeedsNoHero},
 };
 
-// Breaks the run off at moments that the seed chooses, and proves after each that the pause menu still opens. The
+// A page between two rooms or after a fight, which waits for a press as long as the player likes.
+bool IsPageWaiting(const Bot& bot) {
+    return !bot.hero && !CommonElementsLoader::isMainMenu && !IsPauseMenuOpen() && EventSystem::Current() &&
+           !InteractableItemUI::Shown() && (bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Use2"));
+}
+
+// Breaks the run off at moments that the seed chooses, and proves after each that the pause menu still opens. Half of
+// them come soon after something was won, or on a page that waits for a press: that is where most can be lost. The
 // last one never ends the program, so whoever starts it again knows by their number when the run is over. Nor does it
 // kill, as online the death may come after that proof.
 class Interrupt : public Errand {
-    static constexpr float kRarest = 40, kLongest = 30, kGivesUp = 40; // seconds
+    static constexpr float kRarest = 40, kSoon = 2, kLongest = 30, kGivesUp = 40; // seconds
 
     bool Play(Bot& bot) override {
         if (bot.interruptionsLeft == 0 || !World::FindInstance()) return false;
@@ -210,17 +217,26 @@ class Interrupt : public Errand {
         if (isProving_) return Prove(bot);
         if (!hasPlayed_ && !bot.hero) return false;
         if (!std::exchange(hasPlayed_, true)) ChooseTime();
+        if ((awaited_ == Moments::Win && bot.wonAt > chosenAt_) || (awaited_ == Moments::Page && IsPageWaiting(bot))) {
+            awaited_ = Moments::Any;
+            next_ = Time::Now() + Random(0.f, kSoon);
+        }
         if (Time::Now() > next_) Begin(bot);
         return false;
     }
 
     // Short waits are more frequent, for most things go wrong soon after each other.
-    void ChooseTime() { next_ = Time::Now() + Random(0.f, 1.f) * Random(0.f, kRarest); }
+    void ChooseTime() {
+        chosenAt_ = Time::Now();
+        awaited_ = Random(0, 2) ? Moments::Any : Random(0, 2) ? Moments::Win : Moments::Page;
+        next_ = chosenAt_ + (awaited_ == Moments::Any ? Random(0.f, 1.f) * Random(0.f, kRarest) : kRarest);
+    }
 
     void Begin(Bot& bot) {
         const auto suits = [&](const Interruption& one) {
             return !((one.traits & Interruption::OnlyOnOneDevice) && bot.options.isOnline) &&
-                   !((one.traits & Interruption::NeverLast) && bot.interruptionsLeft == 1);
+                   !((one.traits & Interruption::NeverLast) && bot.interruptionsLeft == 1) &&
+                   ((one.traits & Interruption::NeedsNoHero) || !IsPageWaiting(bot));
         };
         do chosen_ = &kInterruptions[Random(0, int(std::size(kInterruptions)))];
         while (!suits(*chosen_));
@@ -261,7 +277,8 @@ class Interrupt : public Errand {
     const Interruption* chosen_ = nullptr;
     std::optional<Moment> moment_;
     bool hasPlayed_ = false, isProving_ = false, hasProven_ = false;
-    double next_ = 0;
+    enum class Moments { Any, Win, Page } awaited_ = Moments::Any;
+    double chosenAt_ = 0, next_ = 0;
 };
 ERRAND(Interrupt, Urgency::Interruption)
 }

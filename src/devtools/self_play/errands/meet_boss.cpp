@@ -4,12 +4,10 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
-#include "engine/scenes/scene.h"
+#include "devtools/self_play/shortcuts.h"
 #include "npcs/interactable_item.h"
 #include "world/generator/boss_lists.h"
-#include "world/level_entrance.h"
 #include "world/world.h"
-#include "world/world_map.h"
 
 namespace {
 // Takes two players to the boss that was asked for. They begin a book as usual, turn over to the page that has him, and
@@ -40,12 +38,11 @@ class MeetBoss : public Errand {
         }
         for (const World::Room& room : world.RoomsOfGrid())
             if (room->chosenBoss == boss) bossRoom_ = room;
-        const World::Room goal =
-            bossRoom_.expired() ? world.levelsGrid.At(world.worldWidth - 1, 0) : bossRoom_.lock(); // by the exit
+        const World::Room goal = bossRoom_.expired() ? Shortcuts::ExitRoom() : bossRoom_.lock();
         if (world.currentLevel != goal)
-            TravelTo(goal);
+            Shortcuts::TravelTo(goal);
         else if (bossRoom_.expired())
-            LeavePage(*goal);
+            Shortcuts::LeavePage();
         hasMet_ = world.currentLevel == bossRoom_.lock();
         return true;
     }
@@ -63,22 +60,6 @@ class MeetBoss : public Errand {
         world.cheatedChosenBoss = isMini ? DamageSource::NotSet : boss;
         run.generatedBosses = MiniBossesOfBook(world.worldIndex); // what a run has had doesn't come again
         std::erase(run.generatedBosses, boss);
-    }
-
-    static void TravelTo(const World::Room& goal) {
-        const Level& room = *goal;
-        for (size_t i = 0; i < room.areEntrancesDisabled.size(); ++i)
-            if (!room.areEntrancesDisabled[i])
-                return WorldMap::TravelTo(room.position + room.description.entrancesPositions[i], goal);
-    }
-
-    static void LeavePage(const Level& room) {
-        for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-            const int index = room.EntranceAt(entrance->Position());
-            if (index >= 0 &&
-                !World::FindInstance()->GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)))
-                return entrance->EnterEntrance();
-        }
     }
 
     bool isPrepared_ = false, hasMet_ = false;

@@ -1,0 +1,353 @@
+#include "devtools/self_play/ledger.h"
+
+#include "bosses/epilogue/author/mr_scrivo.h"
+#include "common/current.h"
+#include "common/texts.h"
+#include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
+#include "core/run/session_data.h"
+#include "core/start/common_elements_loader.h"
+#include "devtools/describe_run.h"
+#include "devtools/self_play/errand.h"
+#include "engine/data/files.h"
+#include "engine/log.h"
+#include "engine/scenes/scene.h"
+#include "engine/time.h"
+#include "engine/ui/event_system.h"
+#include "hazards/collectible.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
+#include "npcs/interactable_item_ui.h"
+#include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
+#include "ui/hud/in_game_ui.h"
+#include "world/world.h"
+
+namespace {
+using Amounts = Ledger::Amounts;
+using Mode = GameData::GameMode;
+
+const GameData& Profile() {
+    return *GameData::FindInstance();
+}
+
+const SessionData& RunNow() {
+    return *SessionData::FindInstance();
+}
+
+// What may make an amount smaller without anything being lost.
+enum Excuse {
+    Playing = 1,  // the heroes are in the middle of a room, where they exchange, open and use things
+    Paying = 2,   // somebody's window is open, the General or Death wins, or the last hero falls
+    RunsEnd = 4,  // the next run begins without it
+    Always = 8,   // only a continued run must have it
+    Storing = 16, // it stays in the profile whatever becomes of the run
+};
+
+// Nobody catches it any more once all heroes have fallen.
+int FlyingInk(bool isGolden) {
+    int ink = 0;
+    if (RunNow().IsNobodyLeft()) return ink;
+    for (const Ref<Collectible>& drop : FindAll<Collectible>())
+        if (drop->autoCollection && !drop->isCollected && !drop->isHealer && drop->isGolden == isGolden)
+            ink += drop->ink;
+    return ink;
+}
+
+// Returns the ink of that mode's purse, with what its levels have cost.
+int InkOf(Mode mode) {
+    const std::vector<int>& prices = Profile().heroLevelCostList;
+    int ink = *Profile().inkByMode[Index(mode)];
+    for (int level = 0; level < *Profile().playerHeroLevelByMode[Index(mode)]; ++level)
+        ink += prices[std::min(size_t(mode == Mode::Hard ? 2 * level : level), prices.size() - 1)];
+    return ink;
+}
+
+bool HasPurseOfRun() {
+    return TorvexMultiplayer::IsHost() && (Profile().gameMode == Mode::Hard || Profile().gameMode == Mode::Harder);
+}
+
+// A guest's gold is his host's.
+void CountGold(Amounts& amounts) {
+    if (TorvexMultiplayer::IsHost()) amounts["gold"] = RunNow().goldenInk + FlyingInk(true);
+}
+
+void CountInk(Amounts& amounts) {
+    amounts["ink"] = InkOf(Mode::Easy) + Profile().inkGainedWhileCoopClient + (HasPurseOfRun() ? 0 : FlyingInk(false));
+}
+
+void CountInkOfRun(Amounts& amounts) {
+    if (HasPurseOfRun()) amounts["ink of a hard run"] = InkOf(Profile().gameMode) + FlyingInk(false);
+}
+
+// Calls that with the words of each line that tells of the team.
+void ForEachLine(const std::function<void(const std::vector<std::string>&)>& read) {
+    for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n')) read(CommonTools::Split(line, ' '));
+}
+
+void CountGear(Amounts& amounts) {
+    ForEachLine([&](const auto& words) {
+        for (size_t i = 3; i < words.size() && words[2] == "gear"; ++i)
+            ++amounts[Join("hero ", words[1], "'s ", words[i])];
+    });
+}
+
+void CountRewards(Amounts& amounts) {
+    for (const SessionData::CompletedChallenge& outcome : RunNow().activeChallengeRewards)
+        if (outcome.challengeReward)
+            ++amounts[Join("hero ", outcome.challengeReward->player->playerIndex + 1, "'s reward for ",
+                           outcome.challenge->name)];
+}
+
+void CountVictories(Amounts& amounts) {
+    const std::vector<int>& wins = Profile().heroStats.winCount;
+    for (size_t i = 0; i < wins.size(); ++i)
+        if (wins[i] > 0) amounts["victories over " + NameOf(DamageSource(i))] = wins[i];
+}
+
+// One that isn't delivered is lost with the run.
+void CountCarriedBlueprints(Amounts& amounts) {
+    for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList)
+        if (one.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
+            amounts["carried blueprint of " + NameOf(one.itemGroup)] = 1;
+}
+
+void CountBlueprints(Amounts& amounts) {
+    using Status = GameData::BlueprintStatus;
+    for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList)
+        if (one.blueprintStatus == Status::blueprintDelivered || one.blueprintStatus == Status::isUnlocked)
+            amounts["blueprint of " + NameOf(one.itemGroup)] = one.blueprintStatus == Status::isUnlocked ? 2 : 1;
+}
+
+// Tells whether the last boss lies there, or a comic's in the modes for one comic: then nothing is left to beat.
+bool IsNothingLeftToBeat() {
+    if (Profile().IsSingleComicMode()) return RunNow().IsWon();
+    const auto author = FindFirstIn<MrScrivo_MainBossStateMachine>(Scenes::Active());
+    return author && author->isDefeated;
+}
+
+void CountCompletions(Amounts& amounts) {
+    const bool isWon = !CommonElementsLoader::isMainMenu && IsNothingLeftToBeat();
+    const bool isComic = Profile().IsSingleComicMode();
+    amounts["modes completed"] =
+        std::max(Profile().highestDifficultyCompleted, isWon && !isComic ? int(Profile().gameMode) : -1) + 1;
+    for (const Mode mode : {Mode::TimeShift, Mode::RhythmBased}) {
+        unsigned books = unsigned(Profile().singleComicModesCompletionStatuses[Index(mode)]);
+        if (isWon && mode == Profile().gameMode) books |= 1u << World::FindInstance()->worldIndex;
+        amounts["comics completed in " + NameOf(mode)] = std::popcount(books);
+    }
+    for (const GameData::Achievement& one : Profile().achievements) amounts["achievements"] += one.awarded;
+}
+
+// What a continued run must have as it was stored. Between two books there is no page yet.
+void CountState(Amounts& amounts) {
+    if (RunNow().comicToBegin >= 0) return;
+    amounts["story"] = int(Profile().GetCurrentStoryVariantIdx()) + 1;
+    ForEachLine([&](const auto& words) {
+        if (words[0] == "bosses")
+            for (size_t i = 2; i < words.size(); ++i) ++amounts["unbeaten " + words[i]];
+        if (words.size() < 6 || words[2] != "health") return;
+        amounts[Join("hero ", words[1], "'s health")] = std::stoi(words[3]);
+        amounts[Join("hero ", words[1], "'s greatest health")] = std::stoi(words[5]);
+    });
+}
+
+struct Account {
+    void (*count)(Amounts& amounts);
+    int excuses;
+    int leastWin = 0; // a smaller rise isn't worth an interruption; with 0 none is
+};
+constexpr Account kAccounts[] = {
+    {CountGold, Paying | RunsEnd, 10},
+    {CountInk, Paying, 100},
+    {CountInkOfRun, Paying | RunsEnd, 100},
+    {CountGear, Playing | RunsEnd, 1},
+    {CountRewards, Playing | RunsEnd, 1},
+    {CountCarriedBlueprints, Playing | RunsEnd, 1},
+    {CountBlueprints, 0, 1},
+    {CountVictories, 0, 1},
+    {CountCompletions, Storing, 1},
+    {CountState, Always},
+};
+
+Ledger::Book Count() {
+    Ledger::Book book;
+    for (const Account& account : kAccounts) account.count(book.emplace_back());
+    return book;
+}
+
+// A friend who has left comes back with what he had.
+void KeepWhoIsAway(const Ledger::Book& before, Ledger::Book& now) {
+    if (RunNow().TakesPart(RunNow().players.at(1))) return;
+    for (size_t i = 0; i < before.size(); ++i)
+        for (const auto& [name, amount] : before[i])
+            if (name.starts_with("hero 2")) now[i].emplace(name, amount);
+}
+
+constexpr std::array kOfWills{Modifier::SafeItems, Modifier::SafeInventory};
+
+void CountWorn(const PlatformerCharacter2D& hero, Amounts& worn) {
+    for (const Ref<InventoryItem>& item : hero.inventory->inventoryItems) {
+        if (!item) continue;
+        const ItemInfo& info = *item->GetComponent<ItemInfo>();
+        const bool isWill = std::ranges::any_of(
+            info.properties, [](const auto& effect) { return std::ranges::count(kOfWills, effect.modifier) > 0; });
+        if (!info.properties.empty() && !isWill) ++worn[Join("hero ", hero.playerIndex + 1, "'s ", info.nameOfItem)];
+    }
+}
+
+// The General takes back what has come during his challenge.
+bool IsPaying() {
+    return RunNow().heroStats[StatsNames::InkCollectedDuringChallenge] > 0 ||
+           (EventSystem::Current() && InteractableItemUI::Shown()) ||
+           std::ranges::any_of(RunNow().activePlayers,
+                               [](const auto& hero) { return hero->killer.source == DamageSource::Death; });
+}
+
+bool IsBookOver() {
+    return Hud() && Hud()->endWorldCutscene->IsActive() && !Profile().IsSingleComicMode();
+}
+
+// What is won outlives the program.
+std::string BookPath() {
+    return folders::Saves() + "/ledger.json";
+}
+}
+
+// Closing the window keeps the profile as it is. A killed program leaves it as it was stored.
+Ledger::~Ledger() {
+    kept_ = book_;
+    if (isOpen_) Write();
+}
+
+void Ledger::Open() {
+    isOpen_ = true;
+    storedText_ = Profile().jsonSavedGameData;
+    const Json file = Json::parse(ReadFile(BookPath()).value_or("[[],[],{},{}]"));
+    file.at(0).get_to(stored_);
+    file.at(1).get_to(book_);
+    file.at(2).get_to(willed_);
+    file.at(3).get_to(wins_);
+}
+
+void Ledger::Write() const {
+    WriteFile(BookPath(), Json{stored_, kept_, willed_, wins_}.dump(1));
+}
+
+std::string Ledger::Check(Bot& bot) {
+    if (!SessionData::FindInstance() || !World::FindInstance() || !Profile().wasStartCalled) return {};
+    if (!isOpen_) Open();
+    const SessionData& run = RunNow();
+    const World& world = *World::FindInstance();
+    const bool isAtTitle = CommonElementsLoader::isMainMenu;
+    const bool begins = wasAtTitle_ && !isAtTitle;
+    const bool isContinued = begins && !Profile().jsonSavedGameData.empty() && TorvexMultiplayer::IsHost();
+    if (begins && !bot.hero) { // the page loads, and a stored run is being read
+        if (isContinued) book_ = stored_;
+        return {};
+    }
+    const bool hasEnded = isAtTitle || begins || run.sessionTime < runTime_;
+    const bool isInOtherRoom = room_.lock() != world.currentLevel;
+    const bool isNobodyLeft = run.IsNobodyLeft();
+    const bool isOver = isNobodyLeft || GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+    const bool isJoined = ssize(run.activePlayers) > heroes_;
+
+    Book now = Count();
+    if (isContinued || !hasEnded) KeepWhoIsAway(isContinued ? stored_ : book_, now);
+    std::string wrong;
+    if (isContinued) {
+        wrong = FindChange(now);
+    } else {
+        int excuses = Always;
+        if (hasEnded || isOver) excuses |= RunsEnd;
+        if (!isInOtherRoom && !isJoined) excuses |= Playing;
+        if (IsPaying() || wasPaying_ || (isNobodyLeft && !wasNobodyLeft_)) excuses |= Paying;
+        wrong = FindLoss(book_, now, excuses,
+                         hasEnded        ? "after the run's end"
+                         : isJoined      ? "as a friend joins"
+                         : isInOtherRoom ? "as the heroes come into " + Scenes::Active().name
+                                         : "in " + Scenes::Active().name);
+        if (!hasEnded) NoteWins(bot, now);
+    }
+    if (wrong.empty()) wrong = CheckLastWill();
+    const bool isOnSamePage = !hasEnded && firstRoom_.lock() == world.initialLvl;
+    const std::string unstored = FollowStoredRun(now, isInOtherRoom && isOnSamePage);
+
+    book_ = std::move(now);
+    wasAtTitle_ = isAtTitle;
+    wasPaying_ = IsPaying();
+    wasNobodyLeft_ = isNobodyLeft;
+    room_ = world.currentLevel;
+    firstRoom_ = world.initialLvl;
+    heroes_ = int(ssize(run.activePlayers));
+    runTime_ = run.sessionTime;
+    return wrong.empty() ? unstored : wrong;
+}
+
+std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, const std::string& when) const {
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (kAccounts[i].excuses & excuses) continue;
+        for (const auto& [name, amount] : before[i]) {
+            const auto found = now[i].find(name);
+            const int left = found == now[i].end() ? 0 : found->second;
+            if (left >= amount) continue;
+            const auto win = wins_.find(name);
+            return Join("this was won and is lost: ", name, ", ", amount, " before and ", left, ' ', when,
+                        win == wins_.end() ? "" : "; last won: " + win->second);
+        }
+    }
+    return {};
+}
+
+// A continued run has neither less nor more than was stored.
+std::string Ledger::FindChange(const Book& now) const {
+    std::string change = FindLoss(stored_, now, 0, "after Continue");
+    for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
+        for (const auto& [name, amount] : now[i])
+            if (!stored_[i].empty() && !(kAccounts[i].excuses & Storing) && amount > 0 &&
+                (!stored_[i].contains(name) || stored_[i].at(name) < amount))
+                change = Join("a continued run has more than was stored: ", name, ' ', amount);
+    return change;
+}
+
+// Whoever dies with a last will begins the next run with all that he wore, but not with the will.
+std::string Ledger::CheckLastWill() {
+    const bool isAtTitle = CommonElementsLoader::isMainMenu;
+    if (!isAtTitle && RunNow().IsNobodyLeft()) {
+        willed_.clear();
+        for (const auto& hero : RunNow().activePlayers)
+            if (std::ranges::any_of(kOfWills, [&](Modifier safety) { return (*hero->inventory)[safety] > 0; }))
+                CountWorn(*hero, willed_);
+    }
+    if (isAtTitle || RunNow().IsNobodyLeft() || willed_.empty()) return {};
+    Amounts worn;
+    for (const auto& hero : RunNow().activePlayers) CountWorn(*hero, worn);
+    for (const auto& [name, amount] : std::exchange(willed_, {}))
+        if (worn[name] < amount) return "a last will has left this to the next run, and it isn't there: " + name;
+    return {};
+}
+
+// Notes what must be there when the run is continued. Whoever leaves a room, or a book, has his run stored.
+std::string Ledger::FollowStoredRun(const Book& now, bool hasLeftRoom) {
+    const bool isHost = !TorvexMultiplayer::HasJoined();
+    const bool isStored = std::exchange(storedText_, Profile().jsonSavedGameData) != Profile().jsonSavedGameData;
+    const bool wasBookOver = std::exchange(wasBookOver_, IsBookOver()), hasLeftBook = wasBookOver_ && !wasBookOver;
+    if (isStored && isHost && !storedText_.empty()) stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
+    if (isStored || hasLeftRoom) {
+        kept_ = now;
+        Write();
+    }
+    const bool hasFallen = IsPlayedOnline() && RunNow().player->isDead; // he can't go on with it
+    if (!isHost || hasFallen || !(hasLeftRoom || hasLeftBook)) return {};
+    return FindLoss(now, stored_, Always | Storing, "in the run that was stored as the heroes left");
+}
+
+void Ledger::NoteWins(Bot& bot, const Book& now) {
+    for (size_t i = 0; i < book_.size(); ++i)
+        for (const auto& [name, amount] : now[i]) {
+            const int rise = amount - (book_[i].contains(name) ? book_[i].at(name) : 0);
+            if (kAccounts[i].leastWin == 0 || rise < kAccounts[i].leastWin) continue;
+            bot.wonAt = Time::Now();
+            wins_[name] = Join(rise, " after ", int(bot.wonAt), " s in ", Scenes::Active().name);
+        }
+}
