@@ -78,14 +78,15 @@ bool MeetLastBoss(const Ref<PlatformerCharacter2D>& hero) {
 struct Gift {
     const char* name;
     bool (*give)(const Ref<PlatformerCharacter2D>& hero);
-    enum { InBook = 1, InEpilogue = 2, Online = 4 }; // the last only if the friend's device hears of it
+    // Online the friend's device must hear of it, and in Time Shift heroes have no health to pay with.
+    enum { InBook = 1, InEpilogue = 2, Online = 4, InTimeShift = 8 };
     int where;
 };
 constexpr Gift kGifts[] = {
-    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::Online},
-    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::Online},
+    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::Online | Gift::InTimeShift},
+    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::Online | Gift::InTimeShift},
     {"the Devil", MeetDevil, Gift::InBook},
-    {"a last will", DieWithLastWill, Gift::InBook | Gift::InEpilogue},
+    {"a last will", DieWithLastWill, Gift::InBook | Gift::InEpilogue | Gift::InTimeShift},
     {"the last boss", MeetLastBoss, Gift::InEpilogue},
 };
 
@@ -111,9 +112,11 @@ class Windfall : public Errand {
     }
 
     void Choose(bool isOnline) {
-        const int here = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
+        int needed = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
+        if (isOnline) needed |= Gift::Online;
+        if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) needed |= Gift::InTimeShift;
         do gift_ = &kGifts[Random(0, int(std::size(kGifts)))];
-        while (!(gift_->where & here) || (isOnline && !(gift_->where & Gift::Online)));
+        while ((gift_->where & needed) != needed);
     }
 
     static void WeakenMainBosses() {
