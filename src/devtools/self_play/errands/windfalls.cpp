@@ -102,7 +102,7 @@ class Windfall : public Errand {
         const World::Room room = CurrentRoom();
         const bool isFree = world.isDoneLoading && world.levelTimer > 1 && !room->hasBlockedEnterances &&
                             !room->isMainBossLevel && !room->HasBoss() && GameData::CanSaveAndQuit();
-        if (!isFree || Time::Now() < next_) return false;
+        if (!isFree || bot.isInterrupted || Time::Now() < next_) return false;
         if (!gift_) Choose(bot.options.isOnline);
         if (!gift_->give(bot.hero)) return false;
         Log("Windfall: ", gift_->name);
