@@ -32,11 +32,12 @@ struct Bot {
     Pilot pilot{controls};
     Ref<PlatformerCharacter2D> hero; // none while it can't be steered: in menus, windows, pauses and cutscenes
     double lastProgress = 0;
-    double wonAt = -1;         // when something of worth was last won
-    bool isDone = false;       // with what the run was for
-    int interruptionsLeft = 0; // one that is under way counts, too
-    bool isPadAway = false;    // the second player's, who can't do anything without it
-    std::string missedPage;    // its class; a hasty player had no time to see it
+    double wonAt = -1;          // when something of worth was last won
+    bool isDone = false;        // with what the run was for
+    int interruptionsLeft = 0;  // one that is under way counts, too
+    bool isInterrupted = false; // just now
+    bool isPadAway = false;     // the second player's, who can't do anything without it
+    std::string missedPage;     // its class; a hasty player had no time to see it
 
     bool IsFriendPlaying() const; // on another device, while the own hero is dead or away
     bool IsLed() const;           // by the host, who lives

@@ -222,7 +222,7 @@ Ledger::~Ledger() {
 
 void Ledger::Open() {
     isOpen_ = true;
-    storedText_ = Profile().jsonSavedSession;
+    storedText_ = Profile().jsonSavedGameData;
     const Json file = Json::parse(ReadFile(BookPath()).value_or("[[],[],{},{}]"));
     file.at(0).get_to(stored_);
     file.at(1).get_to(book_);
@@ -241,7 +241,7 @@ std::string Ledger::Check(Bot& bot) {
     const World& world = *World::FindInstance();
     const bool isAtTitle = CommonElementsLoader::isMainMenu;
     const bool begins = wasAtTitle_ && !isAtTitle;
-    const bool isContinued = begins && !Profile().jsonSavedSession.empty() && TorvexMultiplayer::IsHost();
+    const bool isContinued = begins && !Profile().jsonSavedGameData.empty() && TorvexMultiplayer::IsHost();
     if (begins && !bot.hero) { // the page loads, and a stored run is being read
         if (isContinued) book_ = stored_;
         return {};
@@ -330,7 +330,7 @@ std::string Ledger::CheckLastWill() {
 // Notes what must be there when the run is continued. Whoever leaves a room, or a book, has his run stored.
 std::string Ledger::FollowStoredRun(const Book& now, bool hasLeftRoom) {
     const bool isHost = !TorvexMultiplayer::HasJoined();
-    const bool isStored = std::exchange(storedText_, Profile().jsonSavedSession) != Profile().jsonSavedSession;
+    const bool isStored = std::exchange(storedText_, Profile().jsonSavedGameData) != Profile().jsonSavedGameData;
     const bool wasBookOver = std::exchange(wasBookOver_, IsBookOver()), hasLeftBook = wasBookOver_ && !wasBookOver;
     if (isStored && isHost && !storedText_.empty()) stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
     if (isStored || hasLeftRoom) {

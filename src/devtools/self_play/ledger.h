@@ -34,7 +34,7 @@ private:
     Book kept_;                               // as the profile was stored
     Amounts willed_;                          // what a last will leaves to the next run
     std::map<std::string, std::string> wins_; // tells of the last one, by name
-    std::string storedText_;                  // the run's record
+    std::string storedText_;                  // the part of the run's record that changes only when it is stored
     std::weak_ptr<Level> room_, firstRoom_;   // the second is the page's
     bool wasAtTitle_ = true, wasPaying_ = false, wasNobodyLeft_ = false, wasBookOver_ = false;
     int heroes_ = 0;

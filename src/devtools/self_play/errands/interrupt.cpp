@@ -277,6 +277,7 @@ class Interrupt : public Errand {
     static constexpr float kRarest = 40, kSoon = 2, kLongest = 30, kGivesUp = 40; // seconds
 
     bool Play(Bot& bot) override {
+        bot.isInterrupted = moment_ || isProving_;
         if (bot.interruptionsLeft == 0 || !World::FindInstance()) return false;
         if (moment_) return Break(bot);
         if (isProving_) return Prove(bot);

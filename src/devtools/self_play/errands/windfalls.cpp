@@ -78,14 +78,15 @@ bool MeetLastBoss(const Ref<PlatformerCharacter2D>& hero) {
 struct Gift {
     const char* name;
     bool (*give)(const Ref<PlatformerCharacter2D>& hero);
-    enum { InBook = 1, InEpilogue = 2, Online = 4 };
+    // Online the friend's device must hear of it, and in Time Shift heroes have no health to pay with.
+    enum { InBook = 1, InEpilogue = 2, Online = 4, InTimeShift = 8 };
     int where;
 };
 constexpr Gift kGifts[] = {
-    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::Online},
-    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::Online},
-    {"the Devil", MeetDevil, Gift::InBook | Gift::Online},
-    {"a last will", DieWithLastWill, Gift::InBook | Gift::InEpilogue},
+    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::Online | Gift::InTimeShift},
+    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::Online | Gift::InTimeShift},
+    {"the Devil", MeetDevil, Gift::InBook},
+    {"a last will", DieWithLastWill, Gift::InBook | Gift::InEpilogue | Gift::InTimeShift},
     {"the last boss", MeetLastBoss, Gift::InEpilogue},
 };
 
@@ -101,8 +102,8 @@ class Windfall : public Errand {
         const World::Room room = CurrentRoom();
         const bool isFree = world.isDoneLoading && world.levelTimer > 1 && !room->hasBlockedEnterances &&
                             !room->isMainBossLevel && !room->HasBoss() && GameData::CanSaveAndQuit();
-        if (!isFree || Time::Now() < next_) return false;
-        if (!gift_) Choose();
+        if (!isFree || bot.isInterrupted || Time::Now() < next_) return false;
+        if (!gift_) Choose(bot.options.isOnline);
         if (!gift_->give(bot.hero)) return false;
         Log("Windfall: ", gift_->name);
         gift_ = nullptr;
@@ -110,10 +111,12 @@ class Windfall : public Errand {
         return false;
     }
 
-    void Choose() {
-        const int here = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
+    void Choose(bool isOnline) {
+        int needed = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
+        if (isOnline) needed |= Gift::Online;
+        if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) needed |= Gift::InTimeShift;
         do gift_ = &kGifts[Random(0, int(std::size(kGifts)))];
-        while (!(gift_->where & here) || (IsPlayedOnline() && !(gift_->where & Gift::Online)));
+        while ((gift_->where & needed) != needed);
     }
 
     static void WeakenMainBosses() {
