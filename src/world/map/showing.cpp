@@ -101,6 +101,7 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
         room.chosenBoss == DamageSource::W04FinalBoss)
         return false;
     if (room.HasBoss() && world->levelTimer < kBossRoomOpening) return false;
+    if (world->waitingForRewardsCollection) return false; // the page turns as soon as they are chosen
     if (hero.isDead || GameOptions::FindInstance()->blockInput || (pageTurn && pageTurn->IsActive())) return false;
     return !IsUp(UIRoot::Get()->MainMenu()) && !(room.HasBoss() && IsUp(UIRoot::Get()->BossUI()));
 }

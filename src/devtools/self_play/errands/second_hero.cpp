@@ -75,7 +75,7 @@ class PlaySecondHero : public Errand {
         if (screens.AddPlayerPanel()->IsActiveAndEnabled()) {
             bot.options.isForTwo = true;
             if (pad_) pad_->Set("A", Time::Frame() / 10 % 2);
-            return true;
+            return !bot.isPadAway; // else the interruption must go on, which brings the pad back
         }
         ShowWhoLeads(0);
         if (!bot.options.isForTwo) return false;
