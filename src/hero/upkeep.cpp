@@ -1,6 +1,7 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -8,6 +9,7 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/time.h"
 #include "hero/placing.h"
@@ -83,7 +85,9 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
     // At nearly the same place both devices must agree who goes where.
     const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
-    thisRigidbody->MoveTo(Position() + Vec3((goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0));
+    const Vec2 step{(goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0};
+    const float reach = std::abs(step.x) + initColliderSize.x / 2; // a frame may be long, and rock near
+    if (!Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls)) SetPosition(Position() + Vec3(step));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

@@ -126,6 +126,8 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     GameplayTools::SetGlobalValues();
     if (cleanSession) session.newSession();
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
+    if (master.mainCamera) // a boss may have wanted it further away
+        master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
     const bool isHard = data.gameMode == Mode::Hard || data.gameMode == Mode::Harder;
     if (isHard && !data.continuingLastGame && !isThroughPortal) LoseSkills(data);
     world.worldIndex = worldIndex;
@@ -191,8 +193,6 @@ void GameplayTools::CleanGame() {
     session.newSession();
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
-    if (const Ref<CameraController> camera = GameMaster::mainCamera) // a boss may have wanted it further away
-        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
     for (const Ref<TextCloud>& cloud : FindAll<TextCloud>(Inactive::Include)) Destroy(cloud->Object());
     for (const Ref<TargetEnemies>& helper : FindAll<TargetEnemies>(Inactive::Include)) Destroy(helper->Object());
     using Name = GameData::AchievementName;

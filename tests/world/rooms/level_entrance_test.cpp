@@ -221,7 +221,8 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
         // The heroes leave before the blockades are gone, and come back.
         const std::vector<Ref<BlockadeWall>> opened = owner->blockadeWalls; // a shaman may put up others
         owner->OpenBlockades();
-        EXPECT_FALSE(room->hasBlockedEnterances);
+        const size_t others = FindAllIn<BlockadeWall>(*room->loadedScene).size() - opened.size();
+        EXPECT_EQ(room->hasBlockedEnterances, others > 0) << room->description.name;
         GoTo(world->initialLvl == room ? world->RoomsOfGrid().back() : world->initialLvl);
         GoTo(room);
         game.Seconds(0.7f);
