@@ -153,6 +153,7 @@ TEST_F(GameOverTest, WhoFallsInTheLastMomentOpensNoRewardAndTurnsNoPage) {
         EXPECT_FALSE(UIRoot::Get()->challengeRewardUi->Object().IsActive());
         EXPECT_EQ(RunTools::TheWorld().worldSubIndex, 1);
         game.Hold("Use2", 0);
+        UIRoot::Get()->GameOverPanel()->Object().SetActive(false);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "engine/physics/collider.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "hazards/collectible.h"
 #include "hazards/props/checkpoint.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
@@ -91,6 +92,7 @@ void GameMaster::KillPlayer(const Hero& player) {
 }
 
 void GameMaster::GoToGameOverScreen(const Hero& player) {
+    Collectible::Deliver();
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
     if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) panel->player = player;
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;

@@ -147,6 +147,7 @@ TEST_F(EntranceTest, AHeroWhoFellIntoTheFloorJumpsOutAgainWhileTheOtherStaysAway
     const World::Room here = world->currentLevel;
     const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
     const Vec3 aside = way->Position() + Vec3(8, 8);
+    DeveloperTools::KillAllEnemies(); // one of them may shut the room
     PushThrough(*way);
     game.Until([&] { return other->SetPosition(aside), false; }, 2);
     ASSERT_EQ(world->currentLevel, here);
