@@ -196,12 +196,12 @@ void CountWorn(const PlatformerCharacter2D& hero, Amounts& worn) {
     }
 }
 
-// The General takes back what has come during his challenge.
+// The General takes back what has come during his challenge. Death takes a share of the ink from whoever fails him, and
+// in a boss's room the boss counts as the killer.
 bool IsPaying() {
     return RunNow().heroStats[StatsNames::InkCollectedDuringChallenge] > 0 ||
            (EventSystem::Current() && InteractableItemUI::Shown()) ||
-           std::ranges::any_of(RunNow().activePlayers,
-                               [](const auto& hero) { return hero->killer.source == DamageSource::Death; });
+           std::ranges::any_of(RunNow().activePlayers, [](const auto& hero) { return hero->isDead; });
 }
 
 bool IsBookOver() {
@@ -305,6 +305,7 @@ std::string Ledger::FindChange(const Book& now) const {
     for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
         for (const auto& [name, amount] : now[i])
             if (!stored_[i].empty() && !(kAccounts[i].excuses & Storing) && amount > 0 &&
+                name != "story" && // the author may talk before the heroes can be steered
                 (!stored_[i].contains(name) || stored_[i].at(name) < amount))
                 change = Join("a continued run has more than was stored: ", name, ' ', amount);
     return change;

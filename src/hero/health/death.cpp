@@ -132,10 +132,8 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     killer.source = FindWinner(killer.source);
     HeroStats::IncrementLossStat(killer.source);
     if (SessionData::FindInstance()->alivePlayers.size() <= 1) {
-        using Story = GameData::StoryVariant;
-        Story& story = GameData::FindInstance()->lastStoryVariantIdx;
-        if (HasTrait(killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost() && story <= Story::EpilogueEntered)
-            story = Story::EpilogueMainBossFightLost;
+        if (HasTrait(killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost())
+            GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
         GameplayTools::CheckEpilogueDeaths();
     }
     ChallengeLife::Fall(Hero());
