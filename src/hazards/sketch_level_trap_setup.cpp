@@ -125,7 +125,8 @@ void SketchLevelTrap::HideBlueprintPackage() {
         !challengePackage && original)
         challengePackage = Instantiate(original, waveSystemSpawnPoints[0]->Position());
     if (!challengePackage) return;
-    challengePackage->Object().SetParent(Object()); // a hidden root would be swept out when the heroes look in and leave
+    challengePackage->Object().SetParent(
+        Object()); // a hidden root would be swept out when the heroes look in and leave
     challengePackage->Object().SetActive(false);
     challengePackage->Object().SetPosition(challengePackage->Position() + kBlueprintLift);
 }
