@@ -20,6 +20,7 @@ constexpr float kDeepest = 0.3f;      // how much of its power counts as heard a
 constexpr float kRumble = 45;         // hertz
 constexpr float kTuneLoudness = 0.1f; // of a whole tune
 constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
+constexpr int kOnset = kRate / 333; // 3 ms, in which an effect grows loud: one that is loud at once begins with a tick
 constexpr const char* kInstruments = "/usr/share/sounds/sf3/MuseScore_General_Lite.sf3";
 
 constexpr size_t kLongestEffect = 8 * kRate; // what is longer is decoded while it plays
@@ -159,6 +160,7 @@ Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
         if (mixed.size() < 4 * kSeam) Fail(layers.place, "this is too short for a loop");
         return CutLoop(mixed);
     }
+    for (size_t i = 0; i < std::min<size_t>(kOnset, mixed.size()); ++i) mixed[i] *= float(i) / kOnset;
     return mixed;
 }
 

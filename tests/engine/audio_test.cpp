@@ -35,6 +35,10 @@ sound: event:/UserInterface/ToneAndRumble
 volume: 0.3
 layers: [synth 1 sine 500, synth 1 sine 12]
 ---
+sound: event:/UserInterface/Square
+volume: 0.3
+layers: synth 0.5 square 500
+---
 sound: event:/UserInterface/Loop
 volume: 0.3
 loop: true
@@ -123,6 +127,15 @@ TEST_F(AudioTest, AOneShotIsHeardOnceAndEnds) {
     Hear(0.01f);
     EXPECT_FALSE(sound->IsPlaying());
     EXPECT_EQ(Hear(0.1f).Both(), 0);
+}
+
+TEST_F(AudioTest, AnEffectGrowsLoudInsteadOfBeginningWithATick) {
+    const std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Square");
+    Hear(0.2f);
+    const std::vector<float>& samples = Sound::LastFrame();
+    const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 1e-4f; });
+    ASSERT_GT(samples.end() - first, 1000);
+    EXPECT_LT(std::abs(first[10]), std::ranges::max(samples) / 4);
 }
 
 TEST_F(AudioTest, LoudnessIsWhatTheEarHears) {
