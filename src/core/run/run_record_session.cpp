@@ -131,9 +131,17 @@ std::string SessionData::ToJson(SessionData& run) {
     for (const CompletedChallenge& one : run.activeChallengeRewards)
         outcomes.push_back({*one.challenge, one.challengeFailed, one.worldHasOpenedReward, one.gold, one.ink,
                             one.legendary, one.challengedPlayerIdx});
-    return ::ToJson(StoredSession{run, run.isOnlineSession, run.isLocalCoOp(), std::move(outcomes),
-                                  run.collectedItemTypes, run.lastItemsSeenInPackagesNames,
-                                  run.ItemTypeGenerationChances, run.ItemRarityGenerationChances});
+    StoredSession stored{run,
+                         run.isOnlineSession,
+                         run.isLocalCoOp(),
+                         std::move(outcomes),
+                         run.collectedItemTypes,
+                         run.lastItemsSeenInPackagesNames,
+                         run.ItemTypeGenerationChances,
+                         run.ItemRarityGenerationChances};
+    // A friend who still plays leaves with this record at the earliest, and no page has turned since.
+    if (run.IsCoOp()) stored.hasPageTurnedSinceFriendLeft = false;
+    return ::ToJson(stored);
 }
 
 std::string SessionData::ChallengeComponentsToJson() {
