@@ -7,6 +7,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "devtools/developer_tools.h"
 #include "enemies/parts/invisible_object.h"
+#include "enemies/paths/follow_path.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
@@ -29,14 +30,20 @@ constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmles
 constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
 constexpr Vec3 kBlueprintLift{0, 1.5f};
 
+// What moves is left out: a friend's device, where it is elsewhere just now, must find the same places.
+bool IsFree(Vec2 place, float radius, LayerMask from) {
+    return std::ranges::all_of(Physics::InCircle(place, radius, from), [](const auto& thing) {
+        return bool(thing->template GetComponentInParent<FollowPath>());
+    });
+}
+
 // An enemy needs free space, a floor that stays, and no trap where it lands.
 bool CanEnemiesAppearAt(Vec2 place) {
     const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
     return floor && !floor.collider->GetComponentInParent<MovingPlatform>() &&
-           Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
-           Physics::InCircle(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps).empty() &&
-           Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
+           IsFree(place, kFreeRadius, kGround | traps) && IsFree(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps) &&
+           IsFree(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer));
 }
 
 // Marks that stand on a slope, in the air or beside a trap have such a place nearby.
