@@ -338,8 +338,9 @@ std::string Ledger::FollowStoredRun(const Book& now, bool hasLeftRoom) {
         kept_ = now;
         Write();
     }
-    const bool hasFallen = IsPlayedOnline() && RunNow().player->isDead; // he can't go on with it
-    if (!isHost || hasFallen || !(hasLeftRoom || hasLeftBook)) return {};
+    const bool isLost = RunNow().IsNobodyLeft() || (IsPlayedOnline() && RunNow().player->isDead); // nobody goes on
+    if (!isHost || isLost || !(hasLeftRoom || hasLeftBook)) return {};
+    if (stored_.empty()) return "no run was stored as the heroes left";
     return FindLoss(now, stored_, Always | Storing, "in the run that was stored as the heroes left");
 }
 
