@@ -52,7 +52,7 @@ struct Level {
         Vec3 position;
         Rotation rotation;
     };
-    // A shot or a drop that stays with the room while the heroes are away. Making the record locks a shot to the room.
+    // A shot that stays with the room while the heroes are away. Making the record locks a shot to the room.
     struct DisabledOnExitGameObjectFromPool {
         DisabledOnExitGameObjectFromPool(const Ref<SceneObject>& t_gameObject, int t_poolListIdx);
         Ref<SceneObject> gameObjectFromPool;

@@ -69,7 +69,7 @@ void CountUse(LevelEntrance& entrance, Level& room) {
     ++room.numTimesWasLeft;
 }
 
-// Shots and drops stay with the room, and nobody else is handed them meanwhile.
+// Shots stay with the room, and nobody else is handed them meanwhile.
 void ParkPooledObjects(Level& room) {
     for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
         if (!line || !line->disableOnLevelExit || !line->enableBack) continue;
