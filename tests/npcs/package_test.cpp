@@ -4,6 +4,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
+#include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
@@ -159,6 +160,23 @@ TEST_F(PackageTest, TheGoldenBoxGivesTheChosenOneOfTwoAndMayEndTheBook) {
 TEST_F(PackageTest, AGoldenBoxWithOneKindOfItemOffersItOnce) {
     PutBox(1)->storedItems = {PrefabReference::GetPrefab("Helmet_Knight_02")};
     EXPECT_EQ(Open()->GetComponent<GoldenPackageUI>()->itemsInPackage.size(), 1u);
+}
+
+TEST_F(PackageTest, AFriendTakesNothingFromAGoldenBoxUntilHeSeesWhatTheHostHas) {
+    const Ref<Package> box = PutBox(1);
+    const std::string held = InteractableItem::ActualItemsToJson({Make("Helmet_Viking_01"), Make("Shoes_Jumper_01")});
+    TorvexMultiplayer::Lobby()->isHost = false;
+    box->player = Hero();
+    box->OpenPackage();
+    game.Press("Submit");
+    EXPECT_FALSE(box->isGoingToBeDestroyed);
+    const Ref<GoldenPackageUI> window = InteractableItemUI::Shown()->GetComponent<GoldenPackageUI>();
+    window->ReceiveAction(kTwoItemsAction, held);
+    const Item offer = window->Offer();
+    EXPECT_EQ(Info(offer).nameOfItem, Info(PrefabReference::GetPrefab("Helmet_Viking_01")).nameOfItem);
+    game.Frames(3);
+    game.Press("Submit");
+    EXPECT_TRUE(offer->IsBelow(Hero()->Object()));
 }
 
 TEST_F(PackageTest, ThePeerActsOnlyInItsOwnWindowAndWithinRange) {

@@ -1,12 +1,17 @@
 #include "devtools/self_play/errand.h"
 
+#include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/ui_root.h"
 
 bool Bot::IsFriendPlaying() const {
     const Ref<SessionData> run = SessionData::FindInstance();
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<UIOnlineSessionStatus> wait = screens ? screens->onlineSessionStatusUi : nullptr;
+    if (wait && wait->Object().IsActive() && wait->lastTagSet == "OnlineSessionStatus.BossFight") return true;
     return !hero && run && Time::Delta() > 0 && std::ranges::any_of(run->alivePlayers, [](const auto& one) {
         return !one->isLocalPlayer && !one->isDead && one->Object().IsActive();
     });

@@ -179,9 +179,11 @@ Ledger::Book Count() {
 // A friend who has left comes back with what he had.
 void KeepWhoIsAway(const Ledger::Book& before, Ledger::Book& now) {
     if (RunNow().TakesPart(RunNow().players.at(1))) return;
-    for (size_t i = 0; i < before.size(); ++i)
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (kAccounts[i].count == CountState && now[i].empty()) continue; // between two books
         for (const auto& [name, amount] : before[i])
             if (name.starts_with("hero 2")) now[i].emplace(name, amount);
+    }
 }
 
 constexpr std::array kOfWills{Modifier::SafeItems, Modifier::SafeInventory};
@@ -303,11 +305,15 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
 std::string Ledger::FindChange(const Book& now) const {
     std::string change = FindLoss(stored_, now, 0, "after Continue");
     for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
-        for (const auto& [name, amount] : now[i])
-            if (!stored_[i].empty() && !(kAccounts[i].excuses & Storing) && amount > 0 &&
-                name != "story" && // the author may talk before the heroes can be steered
-                (!stored_[i].contains(name) || stored_[i].at(name) < amount))
+        for (const auto& [name, amount] : now[i]) {
+            if (stored_[i].empty() || kAccounts[i].excuses & Storing) continue;
+            const auto stored = stored_[i].find(name);
+            const int before = stored == stored_[i].end() ? 0 : stored->second;
+            const bool mayRise = name == "story" || // the author may talk before the heroes can be steered
+                                 (before == 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
+            if (amount > before && !mayRise)
                 change = Join("a continued run has more than was stored: ", name, ' ', amount);
+        }
     return change;
 }
 

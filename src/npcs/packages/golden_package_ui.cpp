@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "npcs/item_info.h"
 #include "npcs/packages/package.h"
+#include "ui/gameplay_tools.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
 
@@ -36,9 +37,11 @@ void GoldenPackageUI::GenerateItems() {
             DestroyNow(second);
     }
     package->instantiated = itemsInPackage.back();
+    areOffersSettled_ = TorvexMultiplayer::IsHost();
 }
 
 void GoldenPackageUI::ChangeContent(const std::string& json) {
+    areOffersSettled_ = true;
     package->jsonContent = json;
     package->overwrittenValues = true;
     std::vector<Item> offers;
@@ -50,6 +53,7 @@ void GoldenPackageUI::ChangeContent(const std::string& json) {
     for (const Item& standIn : std::exchange(itemsInPackage, offers)) DestroyNow(standIn);
     package->instantiated = itemsInPackage.back();
     SelectItem(0);
+    if (IsOurs()) GameplayTools::HighlightFirstButton(Object());
 }
 
 void GoldenPackageUI::SelectItem(int itemIdx) {

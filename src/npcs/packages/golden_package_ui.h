@@ -32,5 +32,8 @@ public:
 private:
     Item ValuedOffer() const override { return itemsInPackage.at(0); }
     std::string TakeArgument() const override { return std::to_string(selectedItem); }
+    bool IsOfferSettled() const override { return areOffersSettled_; }
     void GenerateItems();
+
+    bool areOffersSettled_ = false; // a client rolls its own, which stand in until its host's arrive
 };

@@ -42,7 +42,7 @@ void OfferUI::Update() {
 
 // There is nobody to pass the window on to once the friend has left.
 void OfferUI::RefreshButtons() const {
-    acceptButton->interactable = absorbButton->interactable = IsOurs();
+    acceptButton->interactable = absorbButton->interactable = IsOurs() && IsOfferSettled();
     absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
 }
 

@@ -26,6 +26,7 @@ protected:
     virtual Item ValuedOffer() const { return Offer(); } // the one that decides the ink
     virtual std::string TakeArgument() const { return {}; }
     virtual std::string AbsorbCaption() const;
+    virtual bool IsOfferSettled() const { return true; } // until then nobody can take it
     bool HidesHud() const override;
     bool MustPassOn() const;
     void ShowOffer(); // for the displayed hero, with the comparison

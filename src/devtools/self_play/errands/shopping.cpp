@@ -10,7 +10,8 @@
 #include "npcs/shops/shop_ui.h"
 
 namespace {
-// The self-playing hero looks once at what each seller has to offer.
+// The self-playing hero looks once at what each seller has to offer. Who keeps the page closed wants an answer, whatever
+// has ended the talk.
 class VisitSeller : public UseErrand {
     static constexpr std::string_view kSellers[] = {"PackageShop",         "BasicNpcPackage", "PackageChest",
                                                     "PackageMonk",         "PackageDevil",    "PackageChallenge",
@@ -18,11 +19,12 @@ class VisitSeller : public UseErrand {
 
     Ref<InteractableItem> Find(const Bot&) override {
         for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-            const bool sells = std::ranges::any_of(kSellers, [&](std::string_view name) {
+            const auto isOne = [&](std::string_view name) {
                 const ClassInfo* seller = ClassInfo::Find(name);
                 return seller && item->Class().IsA(*seller);
-            });
-            if (sells && !item->ui && !item->isGoingToBeDestroyed) return item; // it has a window once it was opened
+            };
+            const bool wasSeen = item->ui && !isOne("PageChallengeGiver"); // it has a window once it was opened
+            if (std::ranges::any_of(kSellers, isOne) && !wasSeen && !item->isGoingToBeDestroyed) return item;
         }
         return {};
     }
