@@ -51,6 +51,11 @@ void Click(const SceneObject& widget) {
     Hands::SetMouse(0, Time::Frame() / 4 % 2);
 }
 
+// Both may be in their menus while one of them restarts, leaves or travels.
+bool MayOpenScreen(const Bot& bot) {
+    return bot.hero || GameOptions::FindInstance()->isRemotePause;
+}
+
 // Each interruption is asked in every frame, until it says that it is done. While it waits, the run goes on.
 enum class Step { Waits, Acts, Done };
 
@@ -67,8 +72,7 @@ Step OpenAndClose(Moment& moment) {
 Step ChooseInPauseMenu(Moment& moment) {
     if (!IsPauseMenuOpen()) {
         if (moment.hasBegun) return Step::Done;
-        // Both may be in their menus while one of them restarts or leaves.
-        if (moment.bot.hero || GameOptions::FindInstance()->isRemotePause) moment.bot.controls.Tap("Pause");
+        if (MayOpenScreen(moment.bot)) moment.bot.controls.Tap("Pause");
         return Step::Waits;
     }
     const SceneObject& button = *UIRoot::Get()->PauseMenuPanel()->Object().FindChild(moment.key, true);
@@ -157,7 +161,7 @@ Step Travel(Moment& moment) {
     const Ref<WorldMap> map = World::FindInstance() ? World::FindInstance()->worldMap : nullptr;
     if (!map || !map->IsShown()) {
         if (moment.hasBegun) return Step::Done;
-        if (moment.bot.hero) moment.bot.controls.Tap("ShowMap");
+        if (MayOpenScreen(moment.bot)) moment.bot.controls.Tap("ShowMap");
         return Step::Waits;
     }
     moment.hasBegun = true;
