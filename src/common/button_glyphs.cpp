@@ -196,7 +196,7 @@ COMPONENT(ActionGlyphs)
 
 std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player) {
     std::string picture = Picture(device, map, player);
-    return !picture.empty() ? picture : device == ControllerType::Keyboard ? map.keyName : map.element;
+    return !picture.empty() ? picture : EscapeTags(device == ControllerType::Keyboard ? map.keyName : map.element);
 }
 
 std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerType device) {

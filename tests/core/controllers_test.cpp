@@ -181,6 +181,24 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
 }
 
+TEST_F(ControllersTest, TwoPadsThatWereAwayTogetherComeBackToTheirPlayers) {
+    const auto plugIn = [this](const char* name) {
+        auto pad = std::make_unique<ScriptedPad>(name);
+        game.Frames(2);
+        return pad;
+    };
+    auto first = plugIn("Third pad"), second = plugIn("Fourth pad");
+    GameMaster::SetCoopActive(true, Pad(3), false);
+    first.reset();
+    second.reset();
+    game.Frames(2);
+    const InputPlayer &player1 = Input::Player(0), &player2 = Input::Player(1);
+    first = plugIn("Third pad");
+    EXPECT_TRUE(player2.Has(Pad(2))) << "he has no other yet";
+    second = plugIn("Fourth pad");
+    EXPECT_TRUE(player1.Has(Pad(2)) && !player2.Has(Pad(2)) && player2.Has(Pad(3)));
+}
+
 TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {
     const Ref<SceneObject> notice = UIRoot::Get()->UIGamepadDisconnected()->Object();
     for (const bool isPlayedWith : {false, true}) {

@@ -80,6 +80,8 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     for (const auto& ink : data->inkByMode) *ink = 50;
     data->defaultPlayerParameters[0].value = 3;
     data->heroStats[StatsNames::Deaths] = 7;
+    data->gameMode = Mode::TimeShift;
+    data->lastWills[0] = "Ring";
     data->resetValues = true;
     game.Frames(2);
     EXPECT_FALSE(data->resetValues);
@@ -89,6 +91,7 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     }
     EXPECT_EQ(data->defaultPlayerParameters[0].value, 0);
     EXPECT_EQ(data->heroStats[StatsNames::Deaths], 0);
+    EXPECT_TRUE(data->gameMode == Mode::Normal && data->lastWills[0].empty());
 }
 
 TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {

@@ -335,6 +335,8 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     change("Melee", Key::R);
     change("Shoot", Key::C);
     change("Grenade", Key::P); // it pauses, and no line would give that another key
+    change("Dash", Key(86)); // minus, of the number block
+    change("SwapWeapons", Key(100)); // where most European keyboards have "<"
     game.Press("Cancel");
     game.Frames(3);
     EXPECT_EQ(Menu().currentPanel, Panel::Options);
@@ -344,6 +346,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     EXPECT_EQ(first("SuperPower1"), "Left Mouse Button");
     EXPECT_EQ(first("SuperPower2"), "G");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
+    EXPECT_EQ(first("Dash") + ", " + first("Swap Weapons"), "Keypad -, Beside Left Shift");
 }
 
 TEST_F(OptionsPageTest, AListOfKeysDoesNotKeepAPadWaiting) {

@@ -23,5 +23,7 @@ void GameData::ResetProgress() {
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();
     CleanJsons();
+    lastWills = {};
+    gameMode = GameMode::Normal; // the others may be locked again
     resetValues = false;
 }

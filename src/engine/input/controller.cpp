@@ -15,6 +15,7 @@ constexpr int kNoAxes = 0, kPadAxes = 8, kTouchAxes = 4;
 std::vector<std::string> KeyNames() {
     std::vector<std::string> names;
     for (int i = 0; i < kKeys; ++i) names.push_back(SDL_GetScancodeName(static_cast<SDL_Scancode>(i)));
+    names[SDL_SCANCODE_NONUSBACKSLASH] = "Beside Left Shift"; // many keyboards have one key more there
     return names;
 }
 }

@@ -63,7 +63,13 @@ void ControllerManager::FollowPads() {
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
             return hero->isLocalPlayer && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
         });
-        if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
+        if (lacking != session.activePlayers.end()) {
+            (*lacking)->controller->Add(pad, true);
+            if (session.isLocalCoOp()) borrowed_ = {pad, *lacking};
+        } else if (const auto [lent, borrower] = borrowed_; lent && borrower->controller->Has(pad)) {
+            session.players.at(size_t(1 - borrower->playerIndex))->controller->Add(lent, true);
+            borrowed_ = {};
+        }
     }
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;

@@ -31,4 +31,6 @@ private:
     std::vector<Ref<Controller>> pads_;
     // What each hero was last played with, and whether that was a pad, which it says also when the pad is gone.
     std::array<std::pair<Ref<Controller>, bool>, 2> lastPlayedWith_;
+    // The pad that a hero without a device has got, until his own comes back.
+    std::pair<Ref<Controller>, Ref<PlatformerCharacter2D>> borrowed_;
 };

@@ -157,8 +157,9 @@ private:
 
     bool Fits(const Input::PressedElement& pressed) const {
         const ControllerType device = pressed.controller->type;
-        const bool isAxis = pressed.element.ends_with(" -") || pressed.element.ends_with(" +");
-        return !isAxis && device != ControllerType::Custom && (device == ControllerType::Joystick) == showsPad_;
+        const bool isPad = device == ControllerType::Joystick;
+        const bool isAxis = isPad && (pressed.element.ends_with(" -") || pressed.element.ends_with(" +"));
+        return !isAxis && device != ControllerType::Custom && isPad == showsPad_;
     }
 
     void StopListening() {
