@@ -181,22 +181,27 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
 }
 
-TEST_F(ControllersTest, TwoPadsThatWereAwayTogetherComeBackToTheirPlayers) {
-    const auto plugIn = [this](const char* name) {
-        auto pad = std::make_unique<ScriptedPad>(name);
+TEST(TwoPadsTest, ThatWereAwayTogetherComeBackToTheirPlayers) {
+    GameBench game;
+    const auto plugIn = [&game] {
+        auto pad = std::make_unique<ScriptedPad>("Pad");
         game.Frames(2);
         return pad;
     };
-    auto first = plugIn("Third pad"), second = plugIn("Fourth pad");
-    GameMaster::SetCoopActive(true, Pad(3), false);
+    auto first = plugIn(), second = plugIn();
+    game.Start("W01_PracticeRoom_Pit");
+    game.Seconds(0.5f);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(1), false);
+    for (const float push : {1.f, 0.f}) {
+        first->Set("X", push);
+        game.Frames(2);
+    }
     first.reset();
     second.reset();
-    game.Frames(2);
-    const InputPlayer &player1 = Input::Player(0), &player2 = Input::Player(1);
-    first = plugIn("Third pad");
-    EXPECT_TRUE(player2.Has(Pad(2))) << "he has no other yet";
-    second = plugIn("Fourth pad");
-    EXPECT_TRUE(player1.Has(Pad(2)) && !player2.Has(Pad(2)) && player2.Has(Pad(3)));
+    game.Seconds(1);
+    first = plugIn();
+    second = plugIn();
+    for (const int player : {0, 1}) EXPECT_EQ(Input::Player(player).Controllers(ControllerType::Joystick).size(), 1u);
 }
 
 TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {

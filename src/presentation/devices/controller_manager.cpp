@@ -61,26 +61,29 @@ void ControllerManager::FollowPads() {
         if (std::ranges::count(former, pad)) continue;
         // Who plays alone also gets the pad of a friend who has left.
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
-            return hero->isLocalPlayer && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
+            return hero->isLocalPlayer &&
+                   (!session.isLocalCoOp() || (!GameMaster::HasDevice(*hero) &&
+                                               !IsMissedBy(*session.players.at(size_t(1 - hero->playerIndex)), pad)));
         });
-        if (lacking != session.activePlayers.end()) {
-            (*lacking)->controller->Add(pad, true);
-            if (session.isLocalCoOp()) borrowed_ = {pad, *lacking};
-        } else if (const auto [lent, borrower] = borrowed_; lent && borrower->controller->Has(pad)) {
-            session.players.at(size_t(1 - borrower->playerIndex))->controller->Add(lent, true);
-            borrowed_ = {};
-        }
+        if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        auto& [device, isPad] = lastPlayedWith_.at(size_t(hero->playerIndex));
+        auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
         const bool isPadGone = isPad && !device;
         device = hero->controller->LastActive();
         isPad = device && device->type == ControllerType::Joystick;
+        misses = isPadGone || (misses && !device);
         if (!isPadGone) continue;
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
+}
+
+// Two pads may have gone together. Who played with one has the first that comes back to him, though he could use keys.
+bool ControllerManager::IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const {
+    return lastPlayedWith_.at(size_t(hero.playerIndex)).misses &&
+           hero.controller->Controllers(ControllerType::Joystick) == std::vector{pad};
 }
 
 // Shows the cursor outside of play, where the crosshair stands for it.

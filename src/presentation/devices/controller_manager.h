@@ -25,12 +25,14 @@ public:
 private:
     void UpdateAim(PlatformerCharacter2D& hero) const;
     void ShowCursor();
+    bool IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const;
     void FollowPads(); // a new one goes to who has no device; one that was played with is missed
 
     bool isCursorShown_ = true;
     std::vector<Ref<Controller>> pads_;
-    // What each hero was last played with, and whether that was a pad, which it says also when the pad is gone.
-    std::array<std::pair<Ref<Controller>, bool>, 2> lastPlayedWith_;
-    // The pad that a hero without a device has got, until his own comes back.
-    std::pair<Ref<Controller>, Ref<PlatformerCharacter2D>> borrowed_;
+    struct Played {
+        Ref<Controller> device;
+        bool isPad = false, misses = false; // it says also when the pad is gone, and until he takes up another device
+    };
+    std::array<Played, 2> lastPlayedWith_; // by hero
 };
