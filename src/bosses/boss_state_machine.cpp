@@ -20,6 +20,7 @@
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
 #include "ui/hud/boss_ui.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -126,6 +127,7 @@ void BossStateMachine::StandBehindHeroes() const {
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
     for (int frames = isMainBoss ? 0 : 2; frames > 0; --frames) co_await EndOfFrame();
+    while (Menu().Object().IsActive()) co_await NextFrame(); // somebody has paused in that very moment
     World& world = *World::FindInstance();
     const bool isTriedOut = world.currentLevel->isEditorStartingLevel || std::exchange(world.isCheatedLevel, false);
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");

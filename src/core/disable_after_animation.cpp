@@ -21,13 +21,6 @@ constexpr float kRestAfterLoading = 0.1f; // real seconds
 constexpr float kPlayBeginsAt = 0.7f;     // part of the dive
 constexpr float kDiveWidening = 10;       // degrees of view, which the room's camera then takes back
 
-bool WasAnythingPressed() {
-    return Input::WasAnyKeyPressed() || DeveloperTools::automateLoading ||
-           std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
-               return hero->controller && hero->controller->WasAnyPressed();
-           });
-}
-
 void ContinueDiveInRoom() {
     CameraController& camera = *GameMaster::mainCamera;
     camera.targetFov = camera.cameraComponent->fieldOfView;
@@ -37,7 +30,7 @@ void ContinueDiveInRoom() {
 }
 
 void DisableAfterAnimation::Update() {
-    if (WasAnythingPressed()) waitingForKeyPress = false;
+    if (Input::WasAnythingPressed() || DeveloperTools::automateLoading) waitingForKeyPress = false;
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
     if (!animator.InTransition() && animator.IsIn(kNewPageShown) && !world.canStartLoading) return BeginLoading();

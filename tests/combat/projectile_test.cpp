@@ -191,7 +191,7 @@ TEST_F(ProjectileTest, WhatOneHitDoes) {
 TEST_F(ProjectileTest, ItemsLetBulletsPierceAndNeverMakeARocketHarmless) {
     for (const Modifier item : {Modifier::PiercingBullets, Modifier::PiercingOverDistance}) {
         Item(item) = 10;
-        for (const Kind& kind : {kKinds[0], kKinds[1], kKinds[3]}) {
+        for (const Kind& kind : {kKinds[0], kKinds[1], kKinds[3], kKinds[6]}) {
             const Ref<DamageableObjectEnemy> enemy = Target({3, 0});
             game.Frames(1);
             const Ref<Ammo> shot = Launch(kind.name, {}, {30, 0}, kind.weapon);

@@ -218,6 +218,10 @@ TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {
         game.Frames(3);
         EXPECT_EQ(notice->IsActive(), isPlayedWith);
     }
+    Hands::Touch(1, Hands::Finger::Down, {300, 300});
+    game.Frames(2);
+    Hands::Touch(1, Hands::Finger::Up, {300, 300});
+    EXPECT_FALSE(notice->IsActive()) << "a finger closes it, too";
 }
 
 TEST_F(ControllersTest, EachMovesTheirOwnHero) {

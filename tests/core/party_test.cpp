@@ -109,6 +109,17 @@ TEST_F(PartyTest, TheRunEndsWhenTheOnlyOneAliveLeaves) {
     EXPECT_TRUE(game.Until(IsOver, 5));
 }
 
+TEST_F(PartyTest, ALostRunIsOneDeathAlsoWhenTheFriendLeavesIt) {
+    int& deaths = GameData::FindInstance()->heroStats[StatsNames::Deaths];
+    const int before = deaths;
+    Kill(*first);
+    Kill(*second);
+    game.Frames(2);
+    GameMaster::SetCoopActive(false, {}, false);
+    EXPECT_TRUE(game.Until(IsOver, 5));
+    EXPECT_EQ(deaths, before + 1);
+}
+
 TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {
     InteractableItem::PickUpItem(game.Put("SMG", second->Position()), second, -1, true);
     session->ExtendMaxHp(second, 30);

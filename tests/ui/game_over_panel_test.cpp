@@ -97,6 +97,14 @@ TEST_F(RunEndTest, WhoClosesTheWindowBeforeThePageComesKeepsRecordsAndInk) {
     EXPECT_EQ(std::pair(data->playerHeroLevel(), data->ink()), std::pair(1, 30));
 }
 
+TEST_F(RunEndTest, WhoDiesOfHisOwnItemReadsThatAndNoEarlierKiller) {
+    panel->enemyName->text = "Wasp";
+    data->sessionData->ReduceHP(data->sessionData->player, 1000);
+    EXPECT_TRUE(game.Until([this] { return panel->Object().IsActive(); }, 5));
+    game.Frames(2);
+    EXPECT_EQ(panel->enemyName->text, "Your own item");
+}
+
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {
     Give(0, 130);
     data->sessionData->player->killer.source = DamageSource::W02AcidWallTurretLeft;
@@ -192,7 +200,6 @@ TEST_F(RunEndTest, TheInkIsWhereOneHeroHasItOnceTheFriendHasLeft) {
 TEST_F(RunEndTest, ATrapHasThePortraitOfItsBook) {
     EXPECT_EQ(Portrait::Find(DamageSource::Saw, 0)->name, "Saw");
     EXPECT_EQ(Portrait::Find(DamageSource::Saw, 1)->name, "FactorySaw");
-    EXPECT_FALSE(Portrait::Find(DamageSource::NotSet, 0));
     EXPECT_EQ(Portrait::NameOf(*Portrait::Find(DamageSource::Death, 0)), "Deadline") << "whose time was up";
 }
 }

@@ -334,8 +334,8 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     ASSERT_EQ(Menu().currentPanel, Panel::Controls);
     change("Melee", Key::R);
     change("Shoot", Key::C);
-    change("Grenade", Key::P); // it pauses, and no line would give that another key
-    change("Dash", Key(86)); // minus, of the number block
+    change("Grenade", Key::P);       // it pauses, and no line would give that another key
+    change("Dash", Key(86));         // minus, of the number block
     change("SwapWeapons", Key(100)); // where most European keyboards have "<"
     game.Press("Cancel");
     game.Frames(3);

@@ -200,6 +200,37 @@ TEST_F(WorldTest, TheSecretRoomLeadsBackToWhereItWasEntered) {
     EXPECT_EQ(CurrentRoom(), TheWorld().initialLvl);
 }
 
+TEST_F(WorldTest, ASecretRoomThrowsOutWhoIsHitButNotByHisOwnGrenade) {
+    game.StartRun(0, 1);
+    game.Seconds(0.5f);
+    TheWorld().ToggleSecretLevel();
+    game.Seconds(0.5f);
+    for (const DamageSource by : {DamageSource::Player, DamageSource::Skeleton01}) {
+        DamageInfo blow;
+        blow.source = by;
+        TheHero().DamagePlayer(10, {}, blow);
+        game.Seconds(2);
+        EXPECT_EQ(CurrentRoom()->isSecretLevel, by == DamageSource::Player);
+    }
+    EXPECT_EQ(TheHero().playerData.Health, TheHero().playerData.MaxHealth);
+}
+
+TEST_F(WorldTest, ADarkRoomIsDarkAtTheFirstVisit) {
+    game.StartRun(0, 1);
+    game.Seconds(0.5f);
+    for (const World::Room& room : TheWorld().RoomsOfGrid()) {
+        if (!room->isDarkLevel || room->HasBoss()) continue;
+        TheWorld().GoTo(room);
+        game.Seconds(0.5f);
+        for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room->loadedScene)) {
+            const bool isBackdrop = picture->Object().Path().starts_with("__Background/");
+            EXPECT_FALSE(isBackdrop && picture->MaterialName() == "Sprites-Default") << picture->Object().Path();
+        }
+        return;
+    }
+    FAIL() << "no room is dark";
+}
+
 TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFloor) {
     const auto wayDown = [](const Level& room) {
         int index = int(room.description.entrancesDirections.size()) - 1;

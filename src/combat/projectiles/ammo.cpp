@@ -143,8 +143,12 @@ bool Ammo::IsHeros() const {
 }
 
 // Items never make explosive projectiles pierce, because those must stop at the enemy to damage it.
+bool Ammo::MayItemsPierce() const {
+    return !explosion && !IsHelper(damageInfo.weaponType) && !IsGrenade();
+}
+
 bool Ammo::HasPiercingItem() const {
-    return !explosion && !IsHelper(damageInfo.weaponType) && !IsGrenade() && Item(Modifier::PiercingBullets) > 0;
+    return MayItemsPierce() && Item(Modifier::PiercingBullets) > 0;
 }
 
 void Ammo::SetPiercing(bool state) {

@@ -135,6 +135,7 @@ private:
     float Item(Modifier modifier) const; // the shooter's value of that modifier
     bool IsOnHeroesLayer() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
+    bool MayItemsPierce() const;
     bool HasPiercingItem() const;
     Vec2 Velocity() const;
 

@@ -193,7 +193,7 @@ void Ammo::CountKill(const Collider& other) {
 bool Ammo::Pierces(const DamageableObjectBase* target) {
     const WeaponType weapon = damageInfo.weaponType;
     const bool isNear = DamageInfo::IsPlayerFirearm(weapon) && Item(Modifier::PiercingOverDistance) > flyingDistance;
-    if (HasPiercingItem() || (isNear && !dontDealDamageOnHit)) isPiercing = true; // a rocket would pass without harm
+    if (HasPiercingItem() || (isNear && MayItemsPierce())) isPiercing = true;
     const bool cutsThrough = weapon == WeaponType::Sawgun || weapon == WeaponType::SoulGun;
     return isPiercing || (cutsThrough && target && target->isDead);
 }

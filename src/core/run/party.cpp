@@ -134,6 +134,7 @@ void SessionData::Leave() {
     hasPageTurnedSinceFriendLeft = false;
     if (world && world->HasGrid()) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession); // not from the title
     partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either
+    const bool wasLost = IsNobodyLeft();
     parts_[1] = Part::Away;
     if (parts_[0] == Part::SetAside) SetCoopPlayerTemporarilyActive(0, true);
     ListPlayers();
@@ -143,7 +144,7 @@ void SessionData::Leave() {
     if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
     SetShownWithCrosshair(*hero, false);
     OverrideDefaultBodyLookWithCoopColored();
-    TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
+    if (!wasLost) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
 }
 
 void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {

@@ -309,8 +309,9 @@ std::string Ledger::FindChange(const Book& now) const {
             if (stored_[i].empty() || kAccounts[i].excuses & Storing) continue;
             const auto stored = stored_[i].find(name);
             const int before = stored == stored_[i].end() ? 0 : stored->second;
-            const bool mayRise = name == "story" || // the author may talk before the heroes can be steered
-                                 (before == 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
+            const bool mayRise =
+                name == "story" ||                            // the author may talk before the heroes can be steered
+                (before == 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
             if (amount > before && !mayRise)
                 change = Join("a continued run has more than was stored: ", name, ' ', amount);
         }

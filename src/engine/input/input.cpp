@@ -448,6 +448,9 @@ bool Input::WasPointerPressed() {
 bool Input::WasPointerReleased() {
     return !pointer.now && pointer.before;
 }
+bool Input::WasAnythingPressed() {
+    return FindPressedElement() || WasPointerPressed() || Player(0).WasAnyPressed() || Player(1).WasAnyPressed();
+}
 Vec2 Input::Scroll() {
     return scroll;
 }

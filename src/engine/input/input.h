@@ -45,7 +45,8 @@ Vec2 Pointer();
 bool IsPointerHeld();
 bool WasPointerPressed();
 bool WasPointerReleased();
-Vec2 Scroll(); // steps of the wheel in this frame, up is positive
+bool WasAnythingPressed(); // a key, a button, the mouse or a finger
+Vec2 Scroll();             // steps of the wheel in this frame, up is positive
 const std::vector<Touch>& Touches();
 const std::string& TypedText(); // in this frame, UTF-8; backspace comes as \b, return as \n
 

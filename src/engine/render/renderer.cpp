@@ -159,12 +159,15 @@ void WaitForFrameLimit() {
     lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
 }
 
-// Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen.
+// Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen. Where that
+// takes too long the parts are shown as they come, so that nothing stands still half drawn.
 void ShowWhenWhole() {
-    constexpr std::chrono::seconds kLongest{2};
+    constexpr std::chrono::seconds kLongest{4};
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
-    isHeldBack = Atlases::WasAnyMissed() && now - lastShown < kLongest;
+    static bool isTooSlow = false;
+    isTooSlow = Atlases::WasAnyMissed() && (isTooSlow || now - lastShown > kLongest);
+    isHeldBack = Atlases::WasAnyMissed() && !isTooSlow;
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);
     lastShown = now;

@@ -1,5 +1,6 @@
 #include "engine/ui/reading_time.h"
 
+#include "engine/render/kept_picture.h"
 #include "engine/time.h"
 
 COMPONENT(ReadingTime)
@@ -18,5 +19,6 @@ void ReadingTime::GoDark() {
 }
 
 bool ReadingTime::IsRunning() {
+    if (!Renderer::IsPictureWhole()) return true; // the screen still shows what was there before
     return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->ends_; });
 }

@@ -52,7 +52,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
     if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isThrownOut = room && room->isSecretLevel; // whatever protects the hero
+    const bool isThrownOut = room && room->isSecretLevel;           // whatever protects the hero
+    if (isThrownOut && info.source == DamageSource::Player) return; // but not by his own grenade
     if (isLocalPlayer) {
         if (isThrownOut || (!isInvulnerable && !DeveloperTools::isPlayerImmortal))
             PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);

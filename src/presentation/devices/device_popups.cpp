@@ -74,9 +74,8 @@ void UIGamepadDisconnected::Enabled() {
 }
 
 void UIGamepadDisconnected::LateUpdate() {
-    const bool isAnyPressed =
-        Input::FindPressedElement() || Input::Player(0).WasAnyPressed() || Input::Player(1).WasAnyPressed();
-    if (isAnyPressed || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);
+    if (Input::WasAnythingPressed() || Input::Controllers(ControllerType::Joystick).size() > pads_)
+        Object().SetActive(false);
 }
 
 void UIInvitedUserDiffers::Show() {

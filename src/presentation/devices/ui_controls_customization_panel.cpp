@@ -12,6 +12,8 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
+constexpr Vec3 kAway{-520, 0, 0}; // out of the corner where Jump is
+
 AndroidInput& TouchScreen() {
     return *GameMaster::gm->androidInput;
 }
@@ -121,7 +123,10 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-    prompts.Offer(prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
+    SceneObject& reset = *prompts.RightButtons.at(0);
+    prompts.Offer(reset, Prompt::ResetDefaults, *this, ResetDefaultPosition);
+    resetPlace_ = reset.LocalPosition();
+    reset.SetLocalPosition(resetPlace_ + kAway);
     SetEditing(true);
 }
 
@@ -133,6 +138,7 @@ void UIControlsCustomizationPanel::Update() {
 
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
+    Menu().buttons->RightButtons.at(0)->SetLocalPosition(resetPlace_);
     SetEditing(false);
     AndroidInput& touch = TouchScreen();
     for (size_t i = 0; i < touch.movableButtons.size(); ++i)

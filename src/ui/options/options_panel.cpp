@@ -173,15 +173,16 @@ void OptionsPanel::ShowRowsOfDevice() {
     }
 }
 
-void OptionsPanel::Ask(void (OptionsPanel::*action)()) {
-    confirmPanel->Ask(Panel::Options, Object(), [this, action] { (this->*action)(); });
+void OptionsPanel::Ask(std::string_view question, void (OptionsPanel::*action)()) {
+    confirmPanel->Ask(
+        Panel::Options, Object(), [this, action] { (this->*action)(); }, question);
 }
 
 void OptionsPanel::OnButtonClickResetPlayer() {
-    Ask(&OptionsPanel::ResetPlayer);
+    Ask("MainMenu.ConfirmPanel.ResetProgress", &OptionsPanel::ResetPlayer);
 }
 void OptionsPanel::OnbuttonClickResetTutorial() {
-    Ask(&OptionsPanel::ResetTutorial);
+    Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);
 }
 
 void OptionsPanel::ResetPlayer() {

@@ -70,6 +70,6 @@ private:
     void BindBack(void (OptionsPanel::*action)());
     void GamepadArrows();
     void ShowRowsOfDevice();
-    void Ask(void (OptionsPanel::*action)());
+    void Ask(std::string_view question, void (OptionsPanel::*action)());
     size_t FontIndexOfLanguage() const;
 };

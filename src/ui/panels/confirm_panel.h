@@ -14,7 +14,7 @@ public:
 
     // Shows the question in place of `screen`, to which No leads back. Whoever asks also hides the panel after a Yes.
     void Ask(MainMenu::Panel from, const Ref<SceneObject>& screen, std::function<void()> yes,
-             std::string_view question = "MainMenu.ConfirmPanel.Text");
+             std::string_view question);
 
     void Back();
     OPERATIONS(Back)

@@ -98,7 +98,8 @@ void PauseMenuPanel::PlayAloneButton() {
 }
 
 void PauseMenuPanel::OnButtonClickResetSession() {
-    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), [this] { ResetSession(); });
+    UIRoot::Get()->ConfirmPanel()->Ask(
+        MainMenu::Panel::Pause, Object(), [this] { ResetSession(); }, "MainMenu.ConfirmPanel.Restart");
 }
 
 void PauseMenuPanel::ResetSession() {

@@ -40,7 +40,7 @@ public:
             const float zoom = 1 + kStillZoom * std::fmod(progress, 1.f);
             screen->Object().SetLocalScale({zoom, zoom, 1});
         }
-        const bool isPressed = Input::FindPressedElement() || Input::WasPointerPressed();
+        const bool isPressed = Input::WasAnythingPressed();
         if (!(isPressed && (loops || timer_ > kDeafAtFirst)) && !(isOver && timer_ > kShortestShow)) return;
         Object().SetActive(false);
         Menu().GoToMainMenu(true);

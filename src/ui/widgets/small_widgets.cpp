@@ -1,10 +1,12 @@
 // Components of a few lines that content puts on widgets.
+#include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "presentation/devices/android_input.h"
 #include "progression/tutorial_ui.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -25,6 +27,24 @@ private:
     Ref<Image> image_;
 };
 COMPONENT(ChangeLogo)
+
+// Stands elsewhere while the controls for fingers are on the screen.
+class PlaceForFingers : public Component {
+public:
+    Vec2 place;
+    FIELDS(place)
+
+    void Created() override { usual_ = Vec2(Object().LocalPosition()); }
+    void Update() override {
+        const bool isTouched = GameMaster::gm->androidInput->mobileView;
+        if (std::exchange(isMoved_, isTouched) != isTouched) Object().SetLocalPosition(isTouched ? place : usual_);
+    }
+
+private:
+    Vec2 usual_;
+    bool isMoved_ = false;
+};
+COMPONENT(PlaceForFingers)
 
 // A picture that is another one in the partner's edition.
 class RegionDependantTexture : public Component {

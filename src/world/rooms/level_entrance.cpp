@@ -171,7 +171,9 @@ void LevelEntrance::CreateLights(const Level& room) {
     world.CheckIsSketchbook();
     const std::vector<Ref<SceneObject>>& lights = world.isSketchbook ? sketchEntranceLights : entranceLights;
     const size_t chosen = Index(direction) + (world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex));
-    if (chosen < lights.size()) Instantiate(lights[chosen], Position(), lights[chosen]->LocalRotation(), Object());
+    if (chosen < lights.size())
+        Instantiate(lights[chosen], Position(), lights[chosen]->LocalRotation(), Object())
+            ->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
 
     if (direction != Direction::Right || room.getBorders().x != 1) return;
     const char* wayOn =

@@ -106,7 +106,9 @@ public:
     void ReplaceBaseObject() {
         const size_t page = size_t(World::FindInstance()->worldSubIndex);
         if (page >= replacements.size() || !replacements[page]) return;
-        Instantiate(replacements[page], Position(), Object().WorldRotation(), Object().Parent());
+        const Ref<SceneObject> successor =
+            Instantiate(replacements[page], Position(), Object().WorldRotation(), Object().Parent());
+        successor->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
         Destroy(Object());
     }
 

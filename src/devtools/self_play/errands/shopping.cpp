@@ -10,8 +10,8 @@
 #include "npcs/shops/shop_ui.h"
 
 namespace {
-// The self-playing hero looks once at what each seller has to offer. Who keeps the page closed wants an answer, whatever
-// has ended the talk.
+// The self-playing hero looks once at what each seller has to offer. Who keeps the page closed wants an answer,
+// whatever has ended the talk.
 class VisitSeller : public UseErrand {
     static constexpr std::string_view kSellers[] = {"PackageShop",         "BasicNpcPackage", "PackageChest",
                                                     "PackageMonk",         "PackageDevil",    "PackageChallenge",
