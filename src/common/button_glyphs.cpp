@@ -26,15 +26,15 @@ constexpr Sheet kTouch = {"KeyIcons_Touch",
 constexpr Sheet kXbox = {"KeyIcons_XboxOne",
                          {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
                           "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button",
-                          "Left Stick Button"}};
+                          "Left Stick Button", "", "D-Pad Up", "D-Pad Right", "D-Pad Left"}};
 constexpr Sheet kPlayStation = {"KeyIcons_Ps4",
                                 {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
                                  "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button", "",
-                                 "Left Stick Button"}};
+                                 "Left Stick Button", "D-Pad Up", "D-Pad Right", "D-Pad Left"}};
 constexpr Sheet kNintendo = {"KeyIcons_Switch",
                              {"Left Shoulder", "Right Shoulder", "Left Trigger", "Right Trigger", "A", "B", "X", "Y",
                               "Back", "Left Stick X", "Right Stick X", "D-Pad Down", "Right Stick Button",
-                              "Left Stick Button", "Start"}};
+                              "Left Stick Button", "Start", "D-Pad Up", "D-Pad Right", "D-Pad Left"}};
 
 struct PadName { // a part of the names of a maker's pads
     std::string_view part;
@@ -82,6 +82,7 @@ std::string Picture(ControllerType device, std::string_view element, const Input
                                                             : kKeyboard;
     if (element == "AimY") element = "AimX"; // one picture for a whole stick
     if (element == "Right Stick Y") element = "Right Stick X";
+    if (element == "Left Stick Y") element = "Left Stick X";
     auto found = std::ranges::find(sheet.pictures, element);
     return element.empty() || found == sheet.pictures.end()
                ? ""
