@@ -83,7 +83,8 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
 
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
-    if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send();
+    if (TorvexMultiplayer::IsHost())
+        SketchTrapEndMessage::Send(challengePackage ? Vec2(challengePackage->Position()) : Vec2());
 }
 
 // The bar fades by itself when the trap no longer holds it.
@@ -154,5 +155,9 @@ void ActiveWavePointMessage::Process() {
 }
 
 void SketchTrapEndMessage::Process() {
-    if (const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active())) trap->EndTrap();
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+    if (!trap) return;
+    if (trap->challengePackage && std::isfinite(rewardPosition.Length()))
+        trap->challengePackage->SetPosition({rewardPosition, trap->challengePackage->Position().z});
+    trap->EndTrap();
 }

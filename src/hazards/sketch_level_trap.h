@@ -24,7 +24,8 @@ public:
            minEnemiesRequiredOnLevel, challengeRoom)
 
     bool wasStartCalled = false, initialized = false, areEnemiesInstantiated = false;
-    std::vector<int> enemiesDamageSources, wavePointsIndex; // the host's choice, if it came before the set-up
+    std::vector<int> enemiesDamageSources, wavePointsIndex; // the host's choice, which may come before the set-up
+    std::vector<Vec2> wavePointsPositions;                  // where the host has the points
     bool trapActive = false;
     bool canSpawnNext = false; // until the host has sent the first wave; so a client's trap never ends by itself
     bool isBeingDisabled = false;
@@ -34,7 +35,7 @@ public:
     Ref<InteractableItem> challengePackage; // the reward
     Ref<HealthBar> healthBar;               // shows how many are left
 
-    void PreInstantiateEnemies(const std::vector<int>& enemies, const std::vector<int>& wavepointsIdxList);
+    void TakeEnemiesOfHost();
     bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // true when at most that many points are busy
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                             int enemyIdx);

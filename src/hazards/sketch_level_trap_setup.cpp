@@ -7,7 +7,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "devtools/developer_tools.h"
 #include "enemies/parts/invisible_object.h"
-#include "enemies/paths/follow_path.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
@@ -30,20 +29,14 @@ constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmles
 constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
 constexpr Vec3 kBlueprintLift{0, 1.5f};
 
-// What moves is left out: a friend's device, where it is elsewhere just now, must find the same places.
-bool IsFree(Vec2 place, float radius, LayerMask from) {
-    return std::ranges::all_of(Physics::InCircle(place, radius, from), [](const auto& thing) {
-        return bool(thing->template GetComponentInParent<FollowPath>());
-    });
-}
-
 // An enemy needs free space, a floor that stays, and no trap where it lands.
 bool CanEnemiesAppearAt(Vec2 place) {
     const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
     return floor && !floor.collider->GetComponentInParent<MovingPlatform>() &&
-           IsFree(place, kFreeRadius, kGround | traps) && IsFree(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps) &&
-           IsFree(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer));
+           Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
+           Physics::InCircle(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps).empty() &&
+           Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
 }
 
 // Marks that stand on a slope, in the air or beside a trap have such a place nearby.
@@ -140,7 +133,7 @@ void SketchLevelTrap::HideBlueprintPackage() {
 // All enemies are made now, so that no wave costs a frame.
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
-    if (!TorvexMultiplayer::IsHost()) return PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
+    if (!TorvexMultiplayer::IsHost()) return TakeEnemiesOfHost();
 
     Level& room = *CurrentRoom();
     const int threatOfRoom = std::exchange(room.threatLevel, 0);
@@ -151,16 +144,14 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     areEnemiesInstantiated = true;
 }
 
-void SketchLevelTrap::PreInstantiateEnemies(const std::vector<int>& enemies,
-                                            const std::vector<int>& wavepointsIdxList) {
+// Something that moves may stand elsewhere on this device, so the places are the host's.
+void SketchLevelTrap::TakeEnemiesOfHost() {
     const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
-    // Moving things may have left the host more places. An enemy who appears at a mere mark is moved to where the host
-    // has him.
-    const std::vector<Vec3>& marks = CurrentRoom()->sketchTrapSpawnPointsPositions;
-    const int most = wavepointsIdxList.empty() ? -1 : std::ranges::max(wavepointsIdxList);
-    while (ssize(waveSystemSpawnPoints) <= most && waveSystemSpawnPoints.size() < marks.size())
-        CreatePoint(marks[waveSystemSpawnPoints.size()]);
-    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemies, wavepointsIdxList);
+    for (size_t i = 0; i < wavePointsPositions.size(); ++i) {
+        if (i == waveSystemSpawnPoints.size()) CreatePoint(wavePointsPositions[i]);
+        waveSystemSpawnPoints[i]->SetPosition(wavePointsPositions[i]);
+    }
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemiesDamageSources, wavePointsIndex);
     areEnemiesInstantiated = true;
 }
 
@@ -194,8 +185,10 @@ void SketchLevelTrap::Enabled() {
 }
 
 void PreInstantiateEnemiesWavePointMessage::Process() {
-    constexpr size_t kMostEnemies = 500; // far more than any room queues
-    if (enemiesDamageSources.size() != wavePointsIndex.size() || wavePointsIndex.size() > kMostEnemies)
+    constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
+    const auto isNowhere = [](Vec2 place) { return !std::isfinite(place.LengthSquared()); };
+    if (enemiesDamageSources.size() != wavePointsIndex.size() || wavePointsIndex.size() > kMostEnemies ||
+        wavePointsPositions.size() > kMostPoints || std::ranges::any_of(wavePointsPositions, isNowhere))
         return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
                           wavePointsIndex.size(), " points");
     // The host's arena may start before this one is switched on.
@@ -203,7 +196,8 @@ void PreInstantiateEnemiesWavePointMessage::Process() {
         WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
-    if (trap->initialized) return trap->PreInstantiateEnemies(enemiesDamageSources, wavePointsIndex);
     trap->enemiesDamageSources = enemiesDamageSources;
     trap->wavePointsIndex = wavePointsIndex;
+    trap->wavePointsPositions = wavePointsPositions;
+    if (trap->initialized) trap->TakeEnemiesOfHost();
 }

@@ -152,7 +152,7 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
     for (const auto& [enemies, points, queued] : {std::tuple{2u, 1u, 0u}, {9000u, 9000u, 0u}, {2u, 2u, 2u}}) {
         HostTells([&] {
             PreInstantiateEnemiesWavePointMessage::Send(std::vector(enemies, int(DamageSource::Spider)),
-                                                        std::vector(points, 0));
+                                                        std::vector(points, 0), {Vec2()});
             devices->Frames(80); // a long message leaves in pieces
         });
         EXPECT_EQ(point->queuedEnemies.size(), queued);
@@ -166,16 +166,22 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
 }
 
 // A moving platform or saw may stand in the way on one of the devices.
-TEST_F(WorldAndItemMessagesTest, AClientsTrapHasEveryEnemyOfTheHostsAlsoWhereItFindsNoRoom) {
-    const Vec3 place = SessionData::FindInstance()->player->Position(), inRock = place - Vec3(0, 100);
-    CurrentRoom()->sketchTrapSpawnPointsPositions = {place + Vec3(0, 2), inRock};
-    ASSERT_EQ(SketchLevelTrap::FindPlacesNear(CurrentRoom()->sketchTrapSpawnPointsPositions).size(), 1u);
+TEST_F(WorldAndItemMessagesTest, AClientsTrapStandsAndEndsWhereTheHostHasItAlsoWhereItFindsNoRoom) {
+    const Vec2 place = SessionData::FindInstance()->player->Position(), inRock = place - Vec2(0, 100);
+    CurrentRoom()->sketchTrapSpawnPointsPositions = {place + Vec2(0, 2)};
     devices->client.Use();
-    const auto trap = game.Put<SketchLevelTrap>("W01_SketchLevelTrap", Vec2(place));
+    const auto trap = game.Put<SketchLevelTrap>("W01_SketchLevelTrap", place);
     game.Frames(2);
-    HostTells([] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}); });
+    const std::vector<Vec2> places{place + Vec2(4, 2), inRock};
+    HostTells([&] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}, places); });
     ASSERT_EQ(trap->waveSystemSpawnPoints.size(), 2u);
+    for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(Vec2(trap->waveSystemSpawnPoints[i]->Position()), places[i]);
     EXPECT_EQ(trap->waveSystemSpawnPoints[1]->queuedEnemies.size(), 1u);
+
+    trap->challengePackage = Put("WingedBlueprint", 0);
+    trap->Object().SetActive(true);
+    HostTells([&] { SketchTrapEndMessage::Send(places[0]); });
+    EXPECT_EQ(Vec2(trap->challengePackage->Position()), places[0]);
 }
 
 TEST_F(WorldAndItemMessagesTest, OnlyABoxCanBeATrapAndOnlyOfAFewSkulls) {
@@ -200,18 +206,6 @@ TEST_F(WorldAndItemMessagesTest, TheClientsSkullsComeWhereTheHostHasThem) {
     const auto& skulls = box->GetComponent<SketchTrapObjectSpawner>()->sketchSpawnedGameObjects;
     ASSERT_EQ(skulls.size(), places.size());
     for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(Vec2(skulls[i]->Position()), places[i]);
-}
-
-TEST_F(WorldAndItemMessagesTest, TheRewardOfASketchTrapAppearsWhereTheHostHasIt) {
-    const Ref<InteractableItem> reward = Put("WingedBlueprint", 0);
-    reward->Object().SetActive(false);
-    const Vec3 here = reward->Position(), there = here + Vec3(20, 0);
-    HostTells([&] {
-        reward->SetPosition(there);
-        InteractableItemTrapStatusMessage::Send(*reward);
-        reward->SetPosition(here);
-    });
-    EXPECT_EQ(reward->Position(), there);
 }
 
 TEST_F(WorldAndItemMessagesTest, OfTwoBoxesSideBySideTheNearerOneIsMeant) {

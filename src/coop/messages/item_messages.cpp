@@ -9,7 +9,6 @@
 #include "engine/ui/text.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/death/death_ui.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
@@ -72,13 +71,6 @@ Ref<InteractableItem> TrapBoxNear(Vec2 place) {
     if (!item || item->GetComponent<SketchTrapObjectSpawner>()) return item;
     LogWarning("The host sets a trap in ", item->Name(), ", which can hold none");
     return {};
-}
-
-// Each device finds room for a sketch trap by itself, as far as its moving traps allow. Its reward comes where the host
-// has it, or it would not be found there.
-void PlaceHiddenBlueprint(Vec2 place) {
-    const Ref<PackageBlueprintUnlock> reward = FindFirstIn<PackageBlueprintUnlock>(Scenes::Active(), Inactive::Include);
-    if (reward && !reward->Object().IsActive()) reward->SetPosition({place, reward->Position().z});
 }
 
 // A challenge leaves its package out of sight above the hero who has won, and the hero goes on.
@@ -154,7 +146,7 @@ void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
 void InteractableItemTrapStatusMessage::Process() {
     const Ref<InteractableItem> item =
         (isSkullTrap || isMonsterTrap ? TrapBoxNear : ItemNear)(interactableItemPosition);
-    if (!item) return PlaceHiddenBlueprint(interactableItemPosition);
+    if (!item) return;
     item->isSkullTrap = isSkullTrap;
     item->isMonsterTrap = isMonsterTrap;
 }

@@ -96,6 +96,7 @@ const WireType& WireTypeOf(const ValueType& type) {
         Wire<std::string>(),
         Wire<std::vector<uint8_t>>(),
         Wire<std::vector<int32_t>>(),
+        Wire<std::vector<Vec2>>(),
     };
     for (const WireType& each : types)
         if (each.type == type.exact) return each;

@@ -56,8 +56,11 @@ struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
 
 struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWavePointMessage> {
     std::vector<int> enemiesDamageSources, wavePointsIndex; // one entry for each enemy
-    FIELDS(enemiesDamageSources, wavePointsIndex)
-    static void Send(const std::vector<int>& kinds, const std::vector<int>& points) { SendValues(kinds, points); }
+    std::vector<Vec2> wavePointsPositions;                  // one for each point
+    FIELDS(enemiesDamageSources, wavePointsIndex, wavePointsPositions)
+    static void Send(const std::vector<int>& kinds, const std::vector<int>& points, const std::vector<Vec2>& places) {
+        SendValues(kinds, points, places);
+    }
     void Process() override;
 };
 struct ActiveWavePointMessage : Message<ActiveWavePointMessage> {
@@ -68,6 +71,9 @@ struct ActiveWavePointMessage : Message<ActiveWavePointMessage> {
     void Process() override;
 };
 struct SketchTrapEndMessage : Message<SketchTrapEndMessage> {
+    Vec2 rewardPosition; // of the box that appears now, if there is one
+    FIELDS(rewardPosition)
+    static void Send(Vec2 reward) { SendValues(reward); }
     void Process() override;
 };
 struct OnStartSpawnMessage : Message<OnStartSpawnMessage> {

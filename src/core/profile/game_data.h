@@ -77,8 +77,8 @@ public:
     std::array<bool, kContextualTutorials> contextualTutorialsStatus{}; // hints already shown
     int introductionItemsQueue = 0, lastSeenTipIndex = 0;
     StoryVariant GetCurrentStoryVariantIdx() const; // an online client gets the host's
-    void
-    ReachStory(StoryVariant step); // never goes back; what lies before it counts as told. A client notes the host's
+    // Never goes back; what lies before the step counts as told. A client notes its host's.
+    void ReachStory(StoryVariant step);
     int GetCurrentDeathsInEpilogue() const;
     bool CanStartFromComicBook(int index) const; // books count from 0
     bool HasCompletedComicBook(int index) const;

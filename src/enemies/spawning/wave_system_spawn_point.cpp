@@ -56,13 +56,16 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
 
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
     if (!TorvexMultiplayer::IsHost()) return;
-    std::vector<int> kinds, places;
-    for (size_t place = 0; place < points.size(); ++place)
-        for (const Ref<SceneObject>& enemy : points[place]->queuedEnemies) {
+    std::vector<int> kinds, numbers;
+    std::vector<Vec2> places;
+    for (size_t point = 0; point < points.size(); ++point) {
+        places.push_back(points[point]->Position());
+        for (const Ref<SceneObject>& enemy : points[point]->queuedEnemies) {
             kinds.push_back(int(enemy->GetComponentInChildren<DamageableObjectEnemy>(true)->damageInfo.source));
-            places.push_back(int(place));
+            numbers.push_back(int(point));
         }
-    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, places);
+    }
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, numbers, places);
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
