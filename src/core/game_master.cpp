@@ -190,7 +190,10 @@ void GameMaster::ForceQuitToMainMenu() {
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
     GameplayTools::QuitGameAndGotoMenu(false, false);
-    if (wasGuest) GameData::CleanJsons(); // they are the host's
+    if (wasGuest) {
+        GameData::CleanJsons();                        // they are the host's
+        GameData::FindInstance()->Store(false, false); // what he has earned is his
+    }
     screens.MainMenu()->Object().SetActive(true);
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
     if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);

@@ -49,6 +49,15 @@ float PickupRange(const PlatformerCharacter2D& hero) {
            (std::max(1.f, SkillFactor(Skill::InkPickupRange)) + 0.01f * ItemValue(hero, Modifier::InkMagnet) + shields);
 }
 
+int IndexOf(const Hero& hero) {
+    return hero ? hero->playerIndex : -1;
+}
+
+Hero HeroAt(int index) {
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
+    return size_t(index) < heroes.size() ? heroes[size_t(index)] : nullptr;
+}
+
 bool IsUnhurt(const Hero& hero) {
     return hero->playerData.Health >= hero->playerData.MaxHealth;
 }
@@ -161,11 +170,12 @@ void Collectible::Update() {
     if (timeSinceCollected > kAbsorbTime) Object().SetActive(false);
 }
 
+// Both devices must mean the same hero, or a drop heals nobody.
 void Collectible::Announce() const {
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, isHealer ? bonusHealth : ink, scale,
                                  maxLifeTime + extraLifeTime, autoCollection, timeToEnableCollection,
-                                 timeToAutoCollection);
+                                 timeToAutoCollection, IndexOf(collector), IndexOf(overwrittenAutoCollectingPlayer));
 }
 
 void DropCollecitbleMessage::Process() {
@@ -189,6 +199,8 @@ void DropCollecitbleMessage::Process() {
     drop->timeToEnableCollection = timeToEnableCollection;
     drop->timeToAutoCollection = timeToAutoCollection;
     SpawnCollectiblesOnDestroy::BossAutoCollection(drop, autoCollection);
+    if (const Hero hero = HeroAt(collector)) drop->collector = hero;
+    drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
 void Collectible::LookForHeroes() {

@@ -87,12 +87,15 @@ void SketchLevelTrap::EndTrap() {
         SketchTrapEndMessage::Send(challengePackage ? Vec2(challengePackage->Position()) : Vec2());
 }
 
-// The bar fades by itself when the trap no longer holds it.
 void SketchLevelTrap::ShowBar() {
     if (!healthBar && Hud()) healthBar = Hud()->Object().FindChild("EnemiesLeft")->GetComponent<HealthBar>();
     if (!healthBar) return;
     healthBar->UpdateHealth(trapEnemies - alreadyKilledEnemies, trapEnemies);
     healthBar->healthBarTimer = std::min(healthBar->healthBarTimer, healthBar->fadeInDelayTime + healthBar->fadeInTime);
+}
+
+void SketchLevelTrap::Disabled() {
+    if (healthBar) healthBar->HideHealthBar();
 }
 
 Routine SketchLevelTrap::DisableAfterTime(float time) {

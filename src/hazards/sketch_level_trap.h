@@ -24,8 +24,9 @@ public:
            minEnemiesRequiredOnLevel, challengeRoom)
 
     bool wasStartCalled = false, initialized = false, areEnemiesInstantiated = false;
-    std::vector<int> enemiesDamageSources, wavePointsIndex; // the host's choice, which may come before the set-up
-    std::vector<Vec2> wavePointsPositions;                  // where the host has the points
+    // The host's choice, which may come before the set-up.
+    std::vector<int> enemiesDamageSources, wavePointsIndex, enemiesIDs;
+    std::vector<Vec2> wavePointsPositions;
     bool trapActive = false;
     bool canSpawnNext = false; // until the host has sent the first wave; so a client's trap never ends by itself
     bool isBeingDisabled = false;
@@ -48,6 +49,7 @@ public:
     void Start() override;
     void Enabled() override;
     void Update() override;
+    void Disabled() override; // also when the run ends inside
 
 private:
     // The set-up: sketch_level_trap_setup.cpp

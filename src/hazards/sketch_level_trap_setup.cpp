@@ -151,7 +151,7 @@ void SketchLevelTrap::TakeEnemiesOfHost() {
         if (i == waveSystemSpawnPoints.size()) CreatePoint(wavePointsPositions[i]);
         waveSystemSpawnPoints[i]->SetPosition(wavePointsPositions[i]);
     }
-    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemiesDamageSources, wavePointsIndex);
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemiesDamageSources, wavePointsIndex, enemiesIDs);
     areEnemiesInstantiated = true;
 }
 
@@ -187,17 +187,20 @@ void SketchLevelTrap::Enabled() {
 void PreInstantiateEnemiesWavePointMessage::Process() {
     constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
     const auto isNowhere = [](Vec2 place) { return !std::isfinite(place.LengthSquared()); };
-    if (enemiesDamageSources.size() != wavePointsIndex.size() || wavePointsIndex.size() > kMostEnemies ||
+    const size_t count = enemiesDamageSources.size();
+    if (count != wavePointsIndex.size() || count != enemiesIDs.size() || count > kMostEnemies ||
         wavePointsPositions.size() > kMostPoints || std::ranges::any_of(wavePointsPositions, isNowhere))
         return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
                           wavePointsIndex.size(), " points");
     // The host's arena may start before this one is switched on.
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))
-        WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex);
+        WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex,
+                                         enemiesIDs);
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
     trap->enemiesDamageSources = enemiesDamageSources;
     trap->wavePointsIndex = wavePointsIndex;
+    trap->enemiesIDs = enemiesIDs;
     trap->wavePointsPositions = wavePointsPositions;
     if (trap->initialized) trap->TakeEnemiesOfHost();
 }

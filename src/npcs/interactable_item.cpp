@@ -79,6 +79,7 @@ void InteractableItem::Enabled() {
 }
 
 void InteractableItem::Start() {
+    wasStartCalled = true;
     storedItems = GetFinalPossibleItemsList();
     if (!player) player = OrFirstHero(SessionData::FindInstance()->GetRandomAlivePlayer());
     if (const Ref<SceneObject> graphics = Object().FindChild("Graphics")) {
@@ -210,7 +211,7 @@ void InteractableItem::Greet(bool isSomeoneClose) {
 }
 
 bool InteractableItem::IsLocked() const {
-    return (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
+    return !wasStartCalled || (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
 }
 
 void InteractableItem::Use() {

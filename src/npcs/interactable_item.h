@@ -53,6 +53,7 @@ public:
     int chosenTypeIdx = 0, chosenItemIdx = 0; // of the last roll
     std::string jsonContent;                  // what the host has put into it
     bool overwrittenValues = false;           // its items come from a record, and get no random properties
+    bool wasStartCalled = false;              // before that it has nothing to offer
     bool isGoingToBeDestroyed = false;
     bool showGUI = false; // a hero stands there
     std::string popUpText;

@@ -170,10 +170,11 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
+// The window goes on for whoever stays, and the friend's gold coins leave with him.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
     const SessionData& session = *SessionData::FindInstance();
-    if (displayedPlayerIndex == 1 && (!session.IsCoOp() || (IsPlayedOnline() && !session.players.at(1)->IsConnected())))
-        SwapPlayer();
+    const bool needsFriend = displayedPlayerIndex == 1 || (hasFreeItem && iPlayerWithGoldCoin == 1);
+    if (needsFriend && (!session.IsCoOp() || (IsPlayedOnline() && !session.players.at(1)->IsConnected()))) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {

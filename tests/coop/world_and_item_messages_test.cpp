@@ -152,7 +152,7 @@ TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessT
     for (const auto& [enemies, points, queued] : {std::tuple{2u, 1u, 0u}, {9000u, 9000u, 0u}, {2u, 2u, 2u}}) {
         HostTells([&] {
             PreInstantiateEnemiesWavePointMessage::Send(std::vector(enemies, int(DamageSource::Spider)),
-                                                        std::vector(points, 0), {Vec2()});
+                                                        std::vector(points, 0), std::vector(enemies, -1), {});
             devices->Frames(80); // a long message leaves in pieces
         });
         EXPECT_EQ(point->queuedEnemies.size(), queued);
@@ -173,10 +173,13 @@ TEST_F(WorldAndItemMessagesTest, AClientsTrapStandsAndEndsWhereTheHostHasItAlsoW
     const auto trap = game.Put<SketchLevelTrap>("W01_SketchLevelTrap", place);
     game.Frames(2);
     const std::vector<Vec2> places{place + Vec2(4, 2), inRock};
-    HostTells([&] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}, places); });
+    constexpr int kID = SyncedObject::kFirstHostID + 7;
+    HostTells([&] { PreInstantiateEnemiesWavePointMessage::Send({int(DamageSource::Spider)}, {1}, {kID}, places); });
     ASSERT_EQ(trap->waveSystemSpawnPoints.size(), 2u);
     for (size_t i = 0; i < places.size(); ++i) EXPECT_EQ(Vec2(trap->waveSystemSpawnPoints[i]->Position()), places[i]);
-    EXPECT_EQ(trap->waveSystemSpawnPoints[1]->queuedEnemies.size(), 1u);
+    ASSERT_EQ(trap->waveSystemSpawnPoints[1]->queuedEnemies.size(), 1u);
+    EXPECT_TRUE(
+        TorvexMultiplayer::GetSyncedObjectFromID(kID)->Object().IsBelow(trap->waveSystemSpawnPoints[1]->Object()));
 
     trap->challengePackage = Put("WingedBlueprint", 0);
     trap->Object().SetActive(true);
@@ -234,20 +237,23 @@ TEST_F(WorldAndItemMessagesTest, WhatAHeroFindsBesideABoxIsTheHostsWord) {
     EXPECT_EQ(grenades, 2);
 }
 
-TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHero) {
+TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHeroAndOnlyOnceItIsFilled) {
     GameMaster::SetCoopActive(true, {}, true);
     SessionData::FindInstance()->players.at(1)->isLocalPlayer = false;
     const Ref<InteractableItem> box = Put("Package", 0);
-    game.Frames(2);
-    box->isSkullTrap = box->isMonsterTrap = false;
-    for (const int hero : {0, 1}) {
+    const auto opensFor = [&](int hero) {
         devices->client.Use();
         InteractableItemUsedMessage::Send(hero, *box);
         const std::string request = devices->client.Take();
         devices->host.Use();
         devices->host.hub->processPacket(request, 2);
-        EXPECT_EQ(bool(InteractableItemUI::Shown()), hero == 1);
-    }
+        return bool(InteractableItemUI::Shown());
+    };
+    EXPECT_FALSE(opensFor(1)); // it has come in this very frame
+    game.Frames(2);
+    box->isSkullTrap = box->isMonsterTrap = false;
+    EXPECT_FALSE(opensFor(0));
+    EXPECT_TRUE(opensFor(1));
 }
 
 // The host's boss may have left his box while the client's still falls.

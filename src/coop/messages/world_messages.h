@@ -55,11 +55,12 @@ struct FirstNpcAppearanceMessage : Message<FirstNpcAppearanceMessage> {
 };
 
 struct PreInstantiateEnemiesWavePointMessage : Message<PreInstantiateEnemiesWavePointMessage> {
-    std::vector<int> enemiesDamageSources, wavePointsIndex; // one entry for each enemy
-    std::vector<Vec2> wavePointsPositions;                  // one for each point
-    FIELDS(enemiesDamageSources, wavePointsIndex, wavePointsPositions)
-    static void Send(const std::vector<int>& kinds, const std::vector<int>& points, const std::vector<Vec2>& places) {
-        SendValues(kinds, points, places);
+    std::vector<int> enemiesDamageSources, wavePointsIndex, enemiesIDs; // one entry for each enemy
+    std::vector<Vec2> wavePointsPositions;                              // one for each point
+    FIELDS(enemiesDamageSources, wavePointsIndex, enemiesIDs, wavePointsPositions)
+    static void Send(const std::vector<int>& kinds, const std::vector<int>& points, const std::vector<int>& ids,
+                     const std::vector<Vec2>& places) {
+        SendValues(kinds, points, ids, places);
     }
     void Process() override;
 };
@@ -102,11 +103,14 @@ struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     float scale = 0, time = 0; // `time` is the drop's lifetime in seconds
     bool autoCollection = false;
     float timeToEnableCollection = 0, timeToAutoCollection = 0;
+    // Indices of heroes, -1 for none: who gets the drop from afar, and whom it flies to by itself.
+    int collector = -1, autoCollector = -1;
     FIELDS(bubbleTypeNumber, bubbleValue, position, velocity, scale, time, autoCollection, timeToEnableCollection,
-           timeToAutoCollection)
+           timeToAutoCollection, collector, autoCollector)
     static void Send(CollecitbleType prefabType, Vec3 place, Vec2 speed, int value, float size, float lifetime,
-                     bool isAutoCollected, float timeToEna, float timeToAutoCol) {
-        SendValues(int(prefabType), value, place, speed, size, lifetime, isAutoCollected, timeToEna, timeToAutoCol);
+                     bool isAutoCollected, float timeToEna, float timeToAutoCol, int owner = -1, int autoOwner = -1) {
+        SendValues(int(prefabType), value, place, speed, size, lifetime, isAutoCollected, timeToEna, timeToAutoCol,
+                   owner, autoOwner);
     }
     void Process() override;
 };

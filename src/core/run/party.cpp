@@ -130,7 +130,8 @@ void SessionData::Leave() {
     const Ref<World> world = World::FindInstance();
     if (world && world->worldMap) world->worldMap->LetGo(hero);
     hero->comboSystem->ResetCombo();
-    friendsRecord = hero->ToJson();
+    // Who leaves among the lessons begins anew: there his counts are a lesson's.
+    if (!world || !world->isTutorial) friendsRecord = hero->ToJson();
     hasPageTurnedSinceFriendLeft = false;
     if (world && world->HasGrid()) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession); // not from the title
     partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either

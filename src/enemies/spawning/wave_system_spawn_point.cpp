@@ -49,32 +49,35 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
-        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place);
+        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place, -1);
     }
     TellQueues(points);
 }
 
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
     if (!TorvexMultiplayer::IsHost()) return;
-    std::vector<int> kinds, numbers;
+    std::vector<int> kinds, numbers, ids;
     std::vector<Vec2> places;
     for (size_t point = 0; point < points.size(); ++point) {
         places.push_back(points[point]->Position());
         for (const Ref<SceneObject>& enemy : points[point]->queuedEnemies) {
-            kinds.push_back(int(enemy->GetComponentInChildren<DamageableObjectEnemy>(true)->damageInfo.source));
+            DamageableObjectEnemy& body = *enemy->GetComponentInChildren<DamageableObjectEnemy>(true);
+            body.AssignNextObjectID(); // several of a kind wait in the same place
+            kinds.push_back(int(body.damageInfo.source));
             numbers.push_back(int(point));
+            ids.push_back(body.objectID);
         }
     }
-    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, numbers, places);
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, numbers, ids, places);
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,
-                                      const std::vector<int>& places) {
+                                      const std::vector<int>& places, const std::vector<int>& ids) {
     if (std::ranges::any_of(points, [](const auto& point) { return !point->queuedEnemies.empty(); })) return;
-    for (size_t i = 0; i < std::min(kinds.size(), places.size()); ++i) Queue(points, kinds[i], places[i]);
+    for (size_t i = 0; i < kinds.size(); ++i) Queue(points, kinds[i], places[i], ids[i]);
 }
 
-void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
+void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int id) {
     const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
     if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
         return LogWarning("A wave has no enemy ", kind, " for its point ", place);
@@ -83,6 +86,7 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place) {
     enemy->SetActive(false);
     enemy->SetParent(spot.Object());
     spot.queuedEnemies.push_back(enemy);
+    if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(true), id);
 }
 
 // An enemy that was killed on the other device before it came here leaves the queue all the same, or the next number

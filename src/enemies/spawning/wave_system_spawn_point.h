@@ -29,7 +29,8 @@ public:
     using Points = std::vector<Ref<WaveSystemSpawnPoint>>;
     // The host makes `count` enemies at random points and tells the client, who makes the same ones with the second.
     static void FillQueues(const Points& points, int count);
-    static void FillQueues(const Points& points, const std::vector<int>& kinds, const std::vector<int>& places);
+    static void FillQueues(const Points& points, const std::vector<int>& kinds, const std::vector<int>& places,
+                           const std::vector<int>& ids); // an entry for each enemy
     // Each fight begins with this, as a client may have come since the enemies were made. Whoever has them ignores it.
     static void TellQueues(const Points& points);
 
@@ -38,7 +39,7 @@ public:
 
 private:
     Routine EnableAfter(float seconds);
-    static void Queue(const Points& points, int kind, int place);
+    static void Queue(const Points& points, int kind, int place, int id);
     void TakeFromQueue(); // the chosen enemy
     void Spawn();
     void EndTurn();

@@ -198,7 +198,8 @@ void InteractableItem::Accept(const Item& item) {
         const int value = int(property.modifierValue);
         if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
         if (property.modifier != Modifier::BonusHealth) continue;
-        player->playerData.Health = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
+        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
+        player->playerData.Health = std::max(1, share); // what the item replaces may have left a maximum of 1
         session.ModifyHP(player, value);
     }
     player->inventory->RecalculateModifiers();

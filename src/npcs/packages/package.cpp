@@ -38,7 +38,6 @@ bool Package::HoldsSecretReward() const {
 }
 
 void Package::Start() {
-    wasStartCalled = true;
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(true)) fixedItem_ = fixed->Object();
     InteractableItem::Start();
     const std::shared_ptr<Level> room = CurrentRoom();

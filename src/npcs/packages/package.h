@@ -17,7 +17,6 @@ public:
           "GoldenGraphics states: GoldenPortal_Open")
 
     Item instantiated; // the offer that was made last
-    bool wasStartCalled = false;
 
     Item ChooseItem(); // makes a new offer; the caller destroys the one before. None when there is nothing to offer
     void ChooseInk();

@@ -252,6 +252,7 @@ void Level::TryToAssignPendingObjectIDs() {
     std::erase_if(unbound, [](const Ref<SyncedObject>& synced) { return synced->objectID != -1; });
     if (unbound.empty()) return;
     std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
+        if (syncedObjectsByID.contains(pending.objectID)) return true; // it has come with its object meanwhile
         tempCandidateSyncedObjects.clear();
         for (const Ref<SyncedObject>& synced : unbound)
             if (synced->objectID == -1 && synced->TemplateNumber() == pending.prefabID)
