@@ -92,6 +92,7 @@ public:
     void Pause(const Ref<SceneObject>& holder);
     void UnPause(const Ref<SceneObject>& holder); // ends this holder's pause and nobody else's
     bool IsPausedBy(const SceneObject& holder) const;
+    bool IsPausedByAny() const { return !pausedBy.empty(); }
     void EndPauses(); // with the run
 
     void LevelStart();

@@ -83,6 +83,10 @@ int PlatformerCharacter2D::StoredHealth(std::string_view playerString) {
     return StoredHero(playerString).health.Health;
 }
 
+std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
+    return StoredHero(playerString).items;
+}
+
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString);

@@ -36,6 +36,7 @@ public:
     static void CheckRecord(std::string_view playerString);
     void GetPlatformerCharacterFromSave(std::string_view playerString);
     static int StoredHealth(std::string_view playerString);
+    static std::string StoredItems(std::string_view playerString);
     Vec3 savedPlayerPosition; // from a stored run; the room puts the hero there when placePlayer is set
     bool placePlayer = false;
 

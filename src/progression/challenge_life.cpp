@@ -191,7 +191,9 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {
-        if (!IsOfLentWeapon(record) || !record.CanBeCompleted() || OwnerOf(record)) continue;
+        const auto hasIt = [&record](const auto& hero) { return !TakenBy(*hero, record).empty(); };
+        if (!IsOfLentWeapon(record) || !record.CanBeCompleted() || std::ranges::any_of(session.players, hasIt))
+            continue; // also a friend who is away
         Begin(record, *session.player)->count = session.heroStats[record.relatedStat];
     }
 }

@@ -8,6 +8,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"
+#include "hazards/check_player_trigger.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/gore/add_blood_on_damage.h"
@@ -23,6 +24,7 @@ constexpr float kBelowFloor = 5;                    // units: where that throw b
 constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
 constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
 constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
+constexpr float kDeepest = 60;                      // units that a hero can fall
 constexpr float kSafe = 15;                         // units around the way in
 constexpr int kMercies = 3;                         // times that an opening is cleared of danger
 constexpr Vec2 kWithoutSpawnPoint{10, -5};
@@ -80,13 +82,26 @@ bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
            !Physics::Ray(place + Vec2(kHalfWidth, kStep), {0, -1}, height, kGround);
 }
 
+// Returns whether he falls into acid or onto spikes. What has carried him is where it began.
+bool FallsIntoTrap(Vec2 place) {
+    const Vec2 feet = place + Vec2(0, kStep), down{0, -1};
+    const RayHit floor = Physics::Ray(feet, down, kDeepest, kGround);
+    const float height = floor ? floor.distance : kDeepest;
+    return height > 2 * kStep &&
+           std::ranges::any_of(Physics::RayAll(feet, down, height, kAllLayers), [](const RayHit& hit) {
+               const Ref<CheckPlayerTrigger> trap = hit.collider->GetComponent<CheckPlayerTrigger>();
+               return trap && trap->dealDamage;
+           });
+}
+
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (hero->savedPlayerPosition == Vec3()) continue;
         const bool isGuest = !TorvexMultiplayer::IsHost() && hero->playerIndex == 1;
         PlaceHero(*hero, isGuest ? Heroes()[0]->Position() : hero->savedPlayerPosition, isGuest ? 0.5f : 0);
-        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + Vec2(hero->Position()));
-        if (entrance && FallsThrough(*entrance, hero->Position())) { // he was on his way up, and begins it again
+        const Vec2 place = hero->Position();
+        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
+        if (entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place))) { // he begins his way again
             ComeThrough(*entrance, *hero);
             hero->placePlayer = false;
         }

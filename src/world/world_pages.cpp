@@ -160,6 +160,7 @@ void World::EndComic() {
 }
 
 void World::NextComic() {
+    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = std::exchange(session.comicToBegin, -1);

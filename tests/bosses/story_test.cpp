@@ -70,6 +70,7 @@ TEST(StoryTest, TheDeskAsksBeforeItOpensAComicThatSkipsTheStory) {
         MenuTools::OpenDesk(game);
         StorySoFar() = story;
         const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
+        for (const int boss : {1, 2, 3}) CountAsBeaten(DamageInfo::GetMainBossDamageSource(1, boss));
         desk->SwapComic();
         desk->comicsList.at(1).UnlockedComic(true);
         game.Press("Submit");

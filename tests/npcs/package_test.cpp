@@ -306,6 +306,20 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
 }
 
 TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
+    const auto friendEndsRun = [&](bool leavesBefore) {
+        GameMaster::SetCoopActive(true, {}, false);
+        PlatformerCharacter2D& guest = *SessionData::FindInstance()->players[1];
+        for (const char* item : {"Apple", "LastWill"}) InteractableItem::PickUpItem(Make(item), Ref(&guest), -1, false);
+        guest.inventory->RecalculateModifiers();
+        const int health = guest.playerData.MaxHealth;
+        if (leavesBefore) GameMaster::SetCoopActive(false, {}, false);
+        GameplayTools::QuitGameAndGotoMenu(false, true);
+        game.Seconds(1);
+        game.StartRun();
+        Profile().Store(true, true);
+        GameMaster::SetCoopActive(true, {}, false);
+        EXPECT_EQ(guest.playerData.MaxHealth, health);
+    };
     const struct {
         const char* way;
         std::function<void()> leaves;
@@ -321,19 +335,8 @@ TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
                       game.Seconds(1);
                       game.StartRun();
                   }},
-                 {"with a friend who comes later", [&] {
-                      GameMaster::SetCoopActive(true, {}, false);
-                      PlatformerCharacter2D& guest = *SessionData::FindInstance()->players[1];
-                      for (const char* item : {"Apple", "LastWill"})
-                          InteractableItem::PickUpItem(Make(item), Ref(&guest), -1, false);
-                      guest.inventory->RecalculateModifiers();
-                      GameplayTools::QuitGameAndGotoMenu(false, true);
-                      game.Seconds(1);
-                      game.StartRun();
-                      Profile().Store(true, true);
-                      GameMaster::SetCoopActive(true, {}, false);
-                      EXPECT_EQ(guest.playerData.MaxHealth, 110);
-                  }}};
+                 {"with a friend who comes later", [&] { friendEndsRun(false); }},
+                 {"with a friend who had left before the end", [&] { friendEndsRun(true); }}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.way);
         game.StartRun(kEpilogue);

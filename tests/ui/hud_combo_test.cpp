@@ -118,7 +118,10 @@ TEST_F(HudComboTest, AFriendWhoComesAndGoesLeavesEverythingWhereItWas) {
     game.Frames(3);
     EXPECT_TRUE(IsCounterSeen(1) && hud->grenadesCount[1]->Object().IsActive());
     EXPECT_LT(hud->scoreText->Position().x, 700);
-    Touch(); // which moves counters to the buttons in between
+    Touch();                     // which moves counters to the buttons in between,
+    Hands::SetKey(Key::D, true); // and keys move them back
+    game.Frames(2);
+    Hands::SetKey(Key::D, false);
     GameMaster::SetCoopActive(false, {}, false);
     game.Frames(3);
     EXPECT_FALSE(IsCounterSeen(1) || hud->grenadesCount[1]->Object().IsActive());

@@ -74,6 +74,10 @@ TEST_F(PopupsTest, TheAnswerToAPopupReachesNothingBehindIt) {
         EXPECT_TRUE(IsOpen(Panel::Pause));
         EXPECT_EQ(Time::Scale(), 0) << "the pause was not the popup's";
     }
+    Screens().overlayPopup->Show("UI.Notice", "UI.Retry", "", true);
+    game.Frames(2);
+    Press("Pause"); // whether the menu closes or not
+    EXPECT_EQ(Time::Scale(), 0) << "nobody can steer behind the popup";
 }
 
 TEST_F(PopupsTest, ATimedWarningGoesAndALockedOneWaits) {

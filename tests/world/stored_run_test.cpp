@@ -21,6 +21,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
 #include "hazards/collectible.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/packages/package.h"
@@ -218,6 +219,24 @@ TEST_F(StoredRunTest, WhoWasStoredOnHisWayUpIntoARoomStaysInIt) {
     ASSERT_TRUE(game.ContinueRun());
     game.Seconds(1.5f);
     EXPECT_EQ(CurrentRoom()->gridPosition, above);
+}
+
+// The lift that carried him is where it began.
+TEST_F(StoredRunTest, WhoWasStoredAboveSpikesBeginsHisWayAgain) {
+    game.StartRun(kHive);
+    Ref<PolygonCollider> spikes;
+    for (const World::Room& room : TheWorld().RoomsOfGrid()) {
+        if (spikes || room->HasBoss()) continue;
+        GoTo(game, room);
+        for (const Ref<PolygonCollider>& area : FindAllIn<PolygonCollider>(Scenes::Active()))
+            if (area->Object().tag == "Spikes" && area->points.at(1).y > area->points[0].y + 0.5f) spikes = area;
+    }
+    ASSERT_TRUE(spikes);
+    const Vec2 above = Vec2(spikes->Position()) + (spikes->points[0] + spikes->points.at(3)) * 0.5f + Vec2(0, 4);
+    PlaceHero(TheHero(), above);
+    Profile().Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_GT((Vec2(TheHero().Position()) - above).Length(), 4);
 }
 
 TEST_F(StoredRunTest, AProgramThatIsKilledGoesOnFromTheLastChangeOfRooms) {

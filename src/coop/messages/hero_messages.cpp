@@ -11,6 +11,7 @@
 #include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
 #include "npcs/packages/package.h"
 
 MESSAGE(BulletFiredMessage, 6)
@@ -174,7 +175,9 @@ void ClientCoopPlayerTemporarilyActiveMessage::Process() {
 void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);
-    SessionData::FindInstance()->goldenInk = goldenInk;
+    int& purse = SessionData::FindInstance()->goldenInk;
+    // Whoever buys pays at once here, and what the host has said before that comes later.
+    purse = InteractableItemUI::Shown() ? std::min(purse, goldenInk) : goldenInk;
     GameData::FindInstance()->ink() = ink;
 }
 

@@ -121,6 +121,7 @@ public:
 
     // What each hero's last will leaves to his next run. It stays here until that run is stored.
     std::array<std::string, 2> lastWills;
+    int knownLooks = -1; // as many were earned when the player last opened the handbook; -1 in a new profile
 
     // A suspended run: seven texts, kept here and in the save file.
     bool continuingLastGame = false;

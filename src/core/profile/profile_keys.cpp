@@ -275,6 +275,7 @@ private:
         for (size_t i = 0; i < data_.lastWills.size(); ++i) Key(Join("LastWill", i + 1), data_.lastWills[i], "");
         std::string seen = Joined(data_.everSeenItems);
         Key("EverSeenItems", seen, "");
+        Key("KnownLooks", data_.knownLooks, -1);
         std::istringstream names(isLoading_ ? seen : "");
         for (std::string name; std::getline(names, name, ';');) data_.everSeenItems.insert(name);
     }

@@ -2,6 +2,7 @@
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/modes/change_difficulty_panel.h"
 
 void GameData::ResetProgress() {
     for (PlayerParameter& skill : defaultPlayerParameters) skill.value = 0;
@@ -25,5 +26,6 @@ void GameData::ResetProgress() {
     CleanJsons();
     lastWills = {};
     gameMode = GameMode::Normal; // the others may be locked again
+    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
     resetValues = false;
 }

@@ -1,24 +1,45 @@
 // What a last will keeps for the next run. It waits in the profile until that run is stored, so that it outlasts the
 // program, and isn't used up by a run that nobody could continue.
+#include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
-#include "npcs/inventory_item.h"
+#include "npcs/item_info.h"
+
+namespace {
+constexpr std::array kHeld{ItemType::Firearm, ItemType::Grenade, ItemType::Consumable, ItemType::SuperPower,
+                           ItemType::Melee};
+constexpr std::array kWills{Modifier::SafeItems, Modifier::SafeInventory};
+
+// Returns which of a stored hero's items his will keeps: what he wears, without the will itself, which serves once.
+std::string KeptOf(const std::string& items) {
+    std::string kept;
+    bool hasWill = false;
+    for (const std::string& entry : CommonTools::Split(items, '|')) {
+        if (entry.empty()) continue;
+        const ItemInfo::ParsedItem item(entry);
+        if (item.prefabInfoID == 0 || std::ranges::count(kHeld, item.itemType)) continue;
+        const bool isWill = std::ranges::any_of(
+            item.properties, [](const auto& effect) { return std::ranges::count(kWills, effect.modifier) > 0; });
+        hasWill |= isWill;
+        if (!isWill) kept += entry + '|';
+    }
+    return hasWill ? kept : "";
+}
+
+void Write(size_t hero, const std::string& items) {
+    if (std::string kept = KeptOf(items); !kept.empty()) GameData::FindInstance()->lastWills.at(hero) = std::move(kept);
+}
+}
 
 void GameplayTools::WriteLastWills() {
     if (!TorvexMultiplayer::IsHost()) return;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        const Inventory& inventory = *hero->inventory;
-        InteractableItem::Items wills = inventory.GetItemsByProperty(Modifier::SafeItems), kept;
-        std::ranges::copy(inventory.GetItemsByProperty(Modifier::SafeInventory), std::back_inserter(wills));
-        if (wills.empty()) continue;
-        for (const Ref<InventoryItem>& item : inventory.inventoryItems) // all but the will itself, which serves once
-            if (item && !std::ranges::count(wills, Ref<SceneObject>(item->Object()))) kept.push_back(item->Object());
-        GameData::FindInstance()->lastWills.at(size_t(hero->playerIndex)) = InteractableItem::ActualItemsToJson(kept);
-    }
+    const SessionData& session = *SessionData::FindInstance();
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
+        Write(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
+    if (!session.friendsRecord.empty()) Write(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
 }
 
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {

@@ -96,6 +96,13 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.DisableComboAura();
 }
 
+// Secures what the heroes have won. Doing so again changes nothing.
+void BringHome(GameplayTools::RunEnd how) {
+    Collectible::Deliver();
+    if (how != GameplayTools::RunEnd::SavedForLater) GameplayTools::WriteLastWills();
+    GameplayTools::CompleteGameIfWon();
+}
+
 // A portal leads into another book, or back, in the same run: it takes no skills.
 void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     SessionData& session = *SessionData::FindInstance();
@@ -117,7 +124,10 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         world.LeaveRoom();
         session.comicToBegin = -1;
     } else {
-        if (isThroughPortal) GameplayTools::WriteLastWills(); // out of the epilogue, where all else stays behind
+        if (isThroughPortal) { // out of the epilogue, where all else stays behind
+            BringHome(GameplayTools::RunEnd::Over);
+            data.GetSessionStats();
+        }
         GameData::CleanJsons();
         data.Store(false, false);
     }
@@ -216,13 +226,6 @@ constexpr Ending EndingOf(GameplayTools::RunEnd how) {
     case GameplayTools::RunEnd::SavedForLater: return {true, false, true};
     }
     return {};
-}
-
-// Secures what the heroes have won. Doing so again changes nothing.
-void BringHome(GameplayTools::RunEnd how) {
-    Collectible::Deliver();
-    if (how != GameplayTools::RunEnd::SavedForLater) GameplayTools::WriteLastWills();
-    GameplayTools::CompleteGameIfWon();
 }
 }
 

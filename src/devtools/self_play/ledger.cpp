@@ -244,7 +244,8 @@ std::string Ledger::Check(Bot& bot) {
     const bool isAtTitle = CommonElementsLoader::isMainMenu;
     const bool begins = wasAtTitle_ && !isAtTitle;
     const bool isContinued = begins && !Profile().jsonSavedGameData.empty() && TorvexMultiplayer::IsHost();
-    if (begins && !bot.hero) { // the page loads, and a stored run is being read
+    const bool isFallen = World::IsInRoom() && run.player->isDead; // a friend may go on alone
+    if (begins && !bot.hero && !isFallen) {                        // the page loads, and a stored run is being read
         if (isContinued) book_ = stored_;
         return {};
     }
@@ -304,6 +305,7 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
 // A continued run has neither less nor more than was stored.
 std::string Ledger::FindChange(const Book& now) const {
     std::string change = FindLoss(stored_, now, 0, "after Continue");
+    const bool wasAlone = !stored_.back().contains("hero 2's greatest health");
     for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
         for (const auto& [name, amount] : now[i]) {
             if (stored_[i].empty() || kAccounts[i].excuses & Storing) continue;
@@ -311,6 +313,7 @@ std::string Ledger::FindChange(const Book& now) const {
             const int before = stored == stored_[i].end() ? 0 : stored->second;
             const bool mayRise =
                 name == "story" ||                            // the author may talk before the heroes can be steered
+                (wasAlone && name.starts_with("hero 2")) ||   // a friend may have come by now
                 (before == 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
             if (amount > before && !mayRise)
                 change = Join("a continued run has more than was stored: ", name, ' ', amount);

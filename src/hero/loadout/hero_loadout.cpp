@@ -171,8 +171,9 @@ void HeroLoadout::SetTeleportUsagesCounter() {
     const Ref<World> world = World::FindInstance();
     const int bought = SkillLevel(Skill::Teleport);
     teleportUsagesCounter = (world && world->worldIndex == kEpilogue ? kTeleportsInEpilogue : kTeleports) +
-                            bought * (data.gameMode == GameData::GameMode::Hard ? kTeleportsAnUpgradeWhenHard : 1) +
-                            (inventory ? int((*inventory)[Modifier::Teleport]) : 0);
+                            bought * (data.gameMode == GameData::GameMode::Hard ? kTeleportsAnUpgradeWhenHard : 1);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) // they travel together
+        teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
 }
 
 GameData::PlayerParameter& HeroLoadout::GetPlayerParameter(GameData::PlayerParameterType parameterType) {

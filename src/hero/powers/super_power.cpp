@@ -77,9 +77,10 @@ void SuperPower::CountRequiredCharges() {
     if (IsContinuingRun()) inventoryChargesModifierOld = inventoryChargesModifier; // the stored charges are scaled
     const float readiness =
         1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + inventoryChargesModifier;
-    actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));
-    if (std::abs(inventoryChargesModifier - inventoryChargesModifierOld) > kNoticeableChange)
-        chargingCounter = std::max(1, ScaleCharges(chargingCounter, readiness));
+    const int before = std::exchange(actualRequiredCharges, std::max(1, ScaleCharges(numRequiredCharges, readiness)));
+    // The power stays as full as it was.
+    if (std::abs(inventoryChargesModifier - inventoryChargesModifierOld) > kNoticeableChange && before > 0)
+        chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(before));
     inventoryChargesModifierOld = inventoryChargesModifier;
 }
 

@@ -41,7 +41,7 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     if (const std::string prize = ChallengeText(*challenge, ".Reward"); !prize.empty()) line += ": " + prize;
     const size_t winner = size_t(outcome.challengedPlayerIdx);
     const bool namesWinner =
-        TorvexMultiplayer::Get()->isOnlineMultiplayer && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
+        SessionData::FindInstance()->IsCoOp() && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
 }
@@ -118,8 +118,10 @@ void InGameUI::ShowChallengeBanner(const GameData::Challenge& challenge, const c
     title.text = LocalizedText(titleKey);
     title.color = titleColor;
     const auto& heroes = SessionData::FindInstance()->players;
+    const Ref<PlatformerCharacter2D> winner = heroes.at(displayedLastFrameChallengeToBeRewarded->challengedPlayerIdx);
     const Ref<SceneObject> reward = part("Txt_Reward");
-    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine, heroes.at(!heroes.at(0)->isLocalPlayer));
+    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine,
+                                  winner->isLocalPlayer ? winner : TorvexMultiplayer::GetLocalPlayer());
     reward->Parent()->SetActive(!rewardLine.empty());
     challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
 }

@@ -64,17 +64,13 @@ void CustomizeHeroUI::RememberWornLook() {
 }
 
 void CustomizeHeroUI::ProfileLoaded() {
-    CheckForNewLooks();
+    if (GameData::FindInstance()->knownLooks < 0) CheckForNewLooks();
     DressForGameMode();
 }
 
 bool CustomizeHeroUI::CheckForNewLooks() {
-    bool isAnyNew = false;
-    for (const Ref<CustomHeadBtn>& preset : headButtons) {
-        isAnyNew |= !preset->isUnlocked && preset->IsEarned();
-        preset->CheckIfUnlocked();
-    }
-    return isAnyNew;
+    const auto earned = std::ranges::count_if(headButtons, [](const auto& preset) { return preset->IsEarned(); });
+    return int(earned) > std::exchange(GameData::FindInstance()->knownLooks, int(earned));
 }
 
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {

@@ -119,7 +119,7 @@ void DeskPanel::Enabled() {
     goingToStartGame = false;
     UnlockComics();
     DecideEpilogueLock();
-    if (!lockedInEpilogue) ShowComic(iComic == kEpilogueLockComic ? 0 : iComic);
+    PutPlayableComicOnTop();
     isPuppetActual = false;
     if (TorvexMultiplayer::IsHost()) OfferDifficulty();
 }
@@ -201,7 +201,12 @@ Routine DeskPanel::ComeBackFromModes() {
     UnlockComics();
     isPuppetActual = false;
     JumpToTop();
-    if (!lockedInEpilogue && iComic == kEpilogueLockComic) ShowComic(0);
+    PutPlayableComicOnTop();
+}
+
+void DeskPanel::PutPlayableComicOnTop() {
+    if (lockedInEpilogue) return;
+    ShowComic(iComic != kEpilogueLockComic && comicsList.at(size_t(iComic)).isUnlocked ? iComic : 0);
 }
 
 void DeskPanel::JumpToTop() {

@@ -103,6 +103,7 @@ private:
     void DecideEpilogueLock();
     void SetComicLockedInEpilogue();
     void ShowComic(int index);
+    void PutPlayableComicOnTop();
     void OfferDifficulty();
     void CheckDifficultyPopup();
     Routine ComeBackFromModes();

@@ -46,7 +46,7 @@ void Popup::HoldInput() {
 }
 
 void Popup::PauseRun() {
-    if (CommonElementsLoader::isMainMenu || Time::Scale() == 0) return;
+    if (CommonElementsLoader::isMainMenu || (Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny())) return;
     GameMaster::gm->Pause(Object());
     isPaused_ = true;
 }

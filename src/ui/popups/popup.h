@@ -22,7 +22,7 @@ protected:
     // An empty key hides that answer.
     void ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) const;
     void HoldInput();
-    void PauseRun(); // until it is closed; a game that stands already is left as it is
+    void PauseRun(); // until it is closed; a film that stands by itself also goes on by itself
     virtual void Cancel();
 
 private:

@@ -28,20 +28,19 @@ private:
 };
 COMPONENT(ChangeLogo)
 
-// Stands elsewhere while the controls for fingers are on the screen.
+// Makes room while the controls for fingers are on the screen. Two heroes may have moved it, too.
 class PlaceForFingers : public Component {
 public:
-    Vec2 place;
-    FIELDS(place)
+    Vec2 shift;
+    FIELDS(shift)
 
-    void Created() override { usual_ = Vec2(Object().LocalPosition()); }
     void Update() override {
         const bool isTouched = GameMaster::gm->androidInput->mobileView;
-        if (std::exchange(isMoved_, isTouched) != isTouched) Object().SetLocalPosition(isTouched ? place : usual_);
+        if (std::exchange(isMoved_, isTouched) == isTouched) return;
+        Object().SetLocalPosition(Object().LocalPosition() + Vec3(isTouched ? shift : -shift));
     }
 
 private:
-    Vec2 usual_;
     bool isMoved_ = false;
 };
 COMPONENT(PlaceForFingers)
