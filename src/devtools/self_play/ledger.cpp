@@ -304,6 +304,7 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
 
 // A continued run has neither less nor more than was stored.
 std::string Ledger::FindChange(const Book& now) const {
+    if (stored_.empty()) return {}; // a version without this book stored the run
     std::string change = FindLoss(stored_, now, 0, "after Continue");
     const bool wasAlone = !stored_.back().contains("hero 2's greatest health");
     for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
