@@ -24,6 +24,7 @@ constexpr float kAlike = 4;                       // units between the ends of t
 
 constexpr float kPrecision = 0.13f;                         // units: half of what the hero runs in a frame
 constexpr float kBlockedAfter = 0.6f;                       // seconds
+constexpr float kWedgedAfter = 4;                           // seconds
 constexpr float kLateLanding = 1.5f;                        // seconds after its time at which a leap is given up
 constexpr float kLongestWait = 40;                          // seconds for a platform, which may be slowed
 constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
@@ -70,6 +71,11 @@ void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
     blockedFor_ = hasMoved || hero->movementInput == 0 ? 0 : blockedFor_ + Time::Delta();
     spot_ = hero->isOnGround ? Locate() : kNowhere;
+    if (IsWedged()) {
+        leap_ = nullptr;
+        isCourseKept_ = true;
+        return Wriggle();
+    }
     CheckWalk();
     if (leap_) SteerLeap();
     if (leap_ || spot_ != kNowhere) return;
@@ -77,6 +83,15 @@ void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
         Wriggle();
     else
         SteerFall();
+}
+
+// Between an edge and a corner above it there may be less room than the graph takes for enough.
+bool Pilot::IsWedged() {
+    const bool isRunning = hero_->movementInput != 0 && !hero_->wantsToLeaveLevel;
+    const bool isThere = (Vec2(hero_->Position()) - wedgedAt_).Length() < hero_measures::kWidth / 2;
+    wedgedFor_ = isThere && (isRunning || wedgedFor_ > kWedgedAfter) ? wedgedFor_ + Time::Delta() : 0;
+    if (!isThere) wedgedAt_ = hero_->Position();
+    return wedgedFor_ > kWedgedAfter;
 }
 
 void Pilot::SurveyIfChanged() {

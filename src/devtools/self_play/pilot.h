@@ -39,6 +39,7 @@ private:
 
     void SurveyIfChanged();
     int Locate();
+    bool IsWedged();
     void CheckWalk();
     void SteerLeap();
     bool HasArrived() const;
@@ -79,8 +80,10 @@ private:
     int spot_ = ReachGraph::kNone, routesFrom_ = ReachGraph::kNone;
     ReachGraph::Routes routes_;
     Ref<FollowPath> ridden_;
-    Vec2 before_;           // where it was a frame ago
-    float blockedFor_ = 0;  // seconds of walking without getting on
+    Vec2 before_;          // where it was a frame ago
+    float blockedFor_ = 0; // seconds of walking without getting on
+    Vec2 wedgedAt_;
+    float wedgedFor_ = 0;   // seconds that he has run there without getting anywhere
     float liningUpFor_ = 0; // seconds of making for the place of a take-off
     float waitedFor_ = 0;   // seconds of waiting for a platform
     bool isCourseKept_ = false;
