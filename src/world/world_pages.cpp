@@ -160,7 +160,6 @@ void World::EndComic() {
 }
 
 void World::NextComic() {
-    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = std::exchange(session.comicToBegin, -1);
@@ -346,6 +345,7 @@ void World::BeginPage() {
 }
 
 void World::OnGoToNextWorld() {
+    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();

@@ -304,6 +304,16 @@ TEST_F(OnlineDropsTest, NoHostCanRuinItsFriendsInk) {
     EXPECT_GT(data.inkGainedWhileCoopClient, 9);
 }
 
+TEST_F(OnlineDropsTest, AFriendGetsWhatHeHearsOfWhenThePageTurnsAlready) {
+    devices->host.Use();
+    DropCollecitbleMessage::Send(DropCollecitbleMessage::CollecitbleType::Ink, hero->Position(), {}, 6, 1, 9, true, 0,
+                                 0);
+    devices->Frames(5);
+    devices->client.Use();
+    World::OnGoToNextWorld();
+    EXPECT_EQ(GameData::FindInstance()->inkGainedWhileCoopClient, 6);
+}
+
 TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutAPlaceThatThereIs) {
     const float nowhere = std::numeric_limits<float>::quiet_NaN();
     for (const auto& [from, x, copies] :

@@ -152,6 +152,13 @@ void CountState(Amounts& amounts) {
     });
 }
 
+// The heroes may have picked up more in the very frame in which the run was stored.
+void LeaveOutWhatCameLater(Amounts& gold, Amounts& ink) {
+    const Json run = Json::parse(Profile().jsonSavedSession), profile = Json::parse(Profile().jsonSavedGameData);
+    gold["gold"] -= RunNow().goldenInk - run.at("goldenInk").get<int>();
+    ink["ink"] -= *Profile().inkByMode[0] - profile.at("inkByMode").at(0).get<int>();
+}
+
 struct Account {
     void (*count)(Amounts& amounts);
     int excuses;
@@ -340,11 +347,14 @@ std::string Ledger::CheckLastWill() {
 }
 
 // Notes what must be there when the run is continued. Whoever leaves a room, or a book, has his run stored.
-std::string Ledger::FollowStoredRun(const Book& now, bool hasLeftRoom) {
+std::string Ledger::FollowStoredRun(Book now, bool hasLeftRoom) {
     const bool isHost = !TorvexMultiplayer::HasJoined();
     const bool isStored = std::exchange(storedText_, Profile().jsonSavedGameData) != Profile().jsonSavedGameData;
     const bool wasBookOver = std::exchange(wasBookOver_, IsBookOver()), hasLeftBook = wasBookOver_ && !wasBookOver;
-    if (isStored && isHost && !storedText_.empty()) stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
+    if (isStored && isHost && !storedText_.empty()) {
+        if (!CommonElementsLoader::isMainMenu) LeaveOutWhatCameLater(now[0], now[1]);
+        stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
+    }
     if (isStored || hasLeftRoom) {
         kept_ = now;
         Write();

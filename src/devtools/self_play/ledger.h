@@ -25,7 +25,7 @@ private:
     std::string FindLoss(const Book& before, const Book& now, int excuses, const std::string& when) const;
     std::string FindChange(const Book& now) const;
     std::string CheckLastWill();
-    std::string FollowStoredRun(const Book& now, bool hasLeftRoom);
+    std::string FollowStoredRun(Book now, bool hasLeftRoom);
     void NoteWins(Bot& bot, const Book& now);
 
     bool isOpen_ = false;
