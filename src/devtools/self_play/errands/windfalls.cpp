@@ -43,7 +43,11 @@ bool CarryRewardToExit(const Ref<PlatformerCharacter2D>& hero) {
     return true;
 }
 
+// One press can only reach one of two persons who stand side by side.
 bool MeetDevil(const Ref<PlatformerCharacter2D>& hero) {
+    constexpr float kBeside = 8; // units
+    for (const Ref<InteractableItem>& other : FindAllIn<InteractableItem>(Scenes::Active()))
+        if ((other->Position() - hero->Position()).Length() < kBeside) return false;
     Instantiate(Templates::Find("Devil"), Vec2(hero->playerBottom->Position()));
     return true;
 }
