@@ -25,7 +25,7 @@ void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
         if (!from.Has(touch) || maps.empty()) continue;
         to.Add(touch, true);
         from.RemoveMap(touch->type, maps[0].id);
-        to.AddMap(maps[0], true);
+        to.AddMap(maps[0]);
     }
 }
 

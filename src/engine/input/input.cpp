@@ -255,13 +255,6 @@ bool WasDown(const Controller& controller, size_t element) {
     return element < controller.elements.size() && controller.elements[element].before > 0;
 }
 
-template <class Question> bool AnyKey(Question question) {
-    for (const Controller* controller : {&Keyboard(), &Mouse()})
-        for (const InputElement& element : controller->elements)
-            if (question(element)) return true;
-    return false;
-}
-
 void ReadBindings(const Json& action, int index) {
     constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
                                                                    {"mouse", ControllerType::Mouse},
@@ -304,10 +297,10 @@ void Input::SetActions(const Json& table) {
     actions.clear();
     actionsByName.clear();
     actionsById.clear();
-    standardMaps = {{0, ControllerType::Keyboard, true, {}},
-                    {1, ControllerType::Mouse, true, {}},
-                    {2, ControllerType::Joystick, true, {}},
-                    {3, ControllerType::Custom, true, {}}};
+    standardMaps = {{0, ControllerType::Keyboard, {}},
+                    {1, ControllerType::Mouse, {}},
+                    {2, ControllerType::Joystick, {}},
+                    {3, ControllerType::Custom, {}}};
     for (const char* group : {"play", "menus"}) {
         const Json list = table.value(group, Json::object());
         for (const auto& [name, entry] : list.items()) {
@@ -421,10 +414,10 @@ bool Input::WasReleased(Key key) {
     return !IsHeld(key) && WasDown(Keyboard(), Index(key));
 }
 bool Input::IsAnyKeyHeld() {
-    return AnyKey([](const InputElement& element) { return element.raw > 0; });
-}
-bool Input::WasAnyKeyPressed() {
-    return AnyKey([](const InputElement& element) { return element.raw > 0 && element.before <= 0; });
+    for (const Controller* controller : {&Keyboard(), &Mouse()})
+        for (const InputElement& element : controller->elements)
+            if (element.raw > 0) return true;
+    return false;
 }
 bool Input::IsMouseHeld(int button) {
     return IsDown(Mouse(), size_t(button));
@@ -444,9 +437,6 @@ bool Input::IsPointerHeld() {
 }
 bool Input::WasPointerPressed() {
     return pointer.now && !pointer.before;
-}
-bool Input::WasPointerReleased() {
-    return !pointer.now && pointer.before;
 }
 bool Input::WasAnythingPressed() {
     return FindPressedElement() || WasPointerPressed() || Player(0).WasAnyPressed() || Player(1).WasAnyPressed();

@@ -34,8 +34,7 @@ Controller& TouchControls();
 bool IsHeld(Key key);
 bool WasPressed(Key key);
 bool WasReleased(Key key);
-bool IsAnyKeyHeld(); // keys and mouse buttons
-bool WasAnyKeyPressed();
+bool IsAnyKeyHeld();          // keys and mouse buttons
 bool IsMouseHeld(int button); // 0 left, 1 right, 2 middle
 bool WasMousePressed(int button);
 bool WasMouseReleased(int button);
@@ -44,7 +43,6 @@ bool WasMouseReleased(int button);
 Vec2 Pointer();
 bool IsPointerHeld();
 bool WasPointerPressed();
-bool WasPointerReleased();
 bool WasAnythingPressed(); // a key, a button, the mouse or a finger
 Vec2 Scroll();             // steps of the wheel in this frame, up is positive
 const std::vector<Touch>& Touches();

@@ -110,7 +110,7 @@ void InputPlayer::BeginFrame() {
     sums.assign(states_.size(), {});
     for (const ControlMap& map : maps_)
         for (const Ref<Controller>& controller : controllers_) {
-            if (!map.enabled || controller->type != map.type) continue;
+            if (controller->type != map.type) continue;
             for (const ElementMap& binding : map.elements) {
                 const InputElement& element = controller->elements[size_t(binding.elementId)];
                 if (element.raw == 0) continue;
@@ -177,17 +177,12 @@ std::vector<ControlMap> InputPlayer::Maps(ControllerType type) const {
         if (map.type == type) found.push_back(map);
     return found;
 }
-void InputPlayer::AddMap(ControlMap map, bool enabled) {
-    map.enabled = enabled;
+void InputPlayer::AddMap(ControlMap map) {
     RemoveMap(map.type, map.id);
     maps_.push_back(std::move(map));
 }
 void InputPlayer::RemoveMap(ControllerType type, int mapId) {
     std::erase_if(maps_, [&](const ControlMap& map) { return map.type == type && map.id == mapId; });
-}
-void InputPlayer::SetMapsEnabled(ControllerType type, bool enabled) {
-    for (ControlMap& map : maps_)
-        if (map.type == type) map.enabled = enabled;
 }
 
 std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action) const {

@@ -42,7 +42,6 @@ struct ElementMap {
 struct ControlMap {
     int id = 0;
     ControllerType type = ControllerType::Keyboard;
-    bool enabled = true;
     std::vector<ElementMap> elements;
 };
 
@@ -81,9 +80,8 @@ public:
 
     // Adding a map replaces the one with its id. A device without a map does nothing for the player.
     std::vector<ControlMap> Maps(ControllerType type) const;
-    void AddMap(ControlMap map, bool enabled = true);
+    void AddMap(ControlMap map);
     void RemoveMap(ControllerType type, int mapId);
-    void SetMapsEnabled(ControllerType type, bool enabled);
 
     // What an action is bound to, in the order of the maps, for button glyphs and the controls page.
     std::vector<ElementMap> ElementMaps(ActionKey action) const;

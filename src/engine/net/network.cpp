@@ -221,9 +221,6 @@ void NetworkService::Handle(std::string_view bytes) {
         state_ = State::Lobby;
         roomsKnown_ = false;
         return Tell([](NetworkListener& each) { each.LobbyJoined(); });
-    case Say::LobbyLeft:
-        if (!message.IsComplete() || state_ != State::Ready) return;
-        return Tell([](NetworkListener& each) { each.LobbyLeft(); });
     case Say::Rooms: return ListRooms(message);
     case Say::Created:
     case Say::Joined: return EnterRoom(message, kind == Say::Created);
@@ -239,9 +236,10 @@ void NetworkService::Handle(std::string_view bytes) {
         RoomProperties properties = message.Texts();
         if (!message.IsComplete() || state_ != State::Room) return;
         room_.properties = std::move(properties);
-        return Tell([](NetworkListener& each) { each.PropertiesChanged(); });
+        return;
     }
     case Say::Event: return ReceiveEvent(message);
+    case Say::LobbyLeft:
     case Say::Count: return;
     }
 }

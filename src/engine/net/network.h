@@ -42,7 +42,6 @@ public:
     virtual void ReadyForLobby() {} // after connecting and after leaving a room
     virtual void Disconnected(Cause cause) { (void)cause; }
     virtual void LobbyJoined() {}
-    virtual void LobbyLeft() {}
     virtual void RoomsListed(const std::vector<RoomInfo>& rooms) { (void)rooms; } // all there are, at each change
     virtual void RoomCreated() {}                                                 // RoomJoined follows
     virtual void RoomCreateFailed(Fault fault) { (void)fault; }
@@ -52,7 +51,6 @@ public:
     virtual void MemberEntered(const RoomMember& member) { (void)member; }
     virtual void MemberLeft(const RoomMember& member) { (void)member; }
     virtual void HostChanged(const RoomMember& host) { (void)host; }
-    virtual void PropertiesChanged() {}
     virtual void EventReceived(int sender, int code, const std::string& bytes) {
         (void)sender, (void)code, (void)bytes;
     }

@@ -201,10 +201,6 @@ void SceneObject::SetSiblingIndex(int index) {
     LifeCycle::SceneOrderChanged();
 }
 
-int SceneObject::SiblingIndex() const {
-    return static_cast<int>(SceneOrder::IndexOf(const_cast<SceneObject&>(*this)));
-}
-
 Ref<SceneObject> SceneObject::Root() const {
     const SceneObject* object = this;
     while (object->parent_) object = object->parent_;

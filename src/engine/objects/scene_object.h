@@ -52,7 +52,6 @@ public:
             if (!child->doomed_) call(*child);
     }
     void SetSiblingIndex(int index);
-    int SiblingIndex() const;
     Ref<SceneObject> Root() const;
     // Depth first, without this object itself.
     Ref<SceneObject> FindChild(std::string_view childName, bool inactiveToo = true) const;

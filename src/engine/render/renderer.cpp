@@ -307,17 +307,9 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
     ReadSize();
 }
 
-bool Renderer::IsFullScreen() {
-    return hasWindow && window && SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
-}
-
 void Renderer::SetVsync(bool vsync) {
     if (!hasWindow || !context || vsync == isVsync) return;
     ChoosePace(vsync);
-}
-
-bool Renderer::HasVsync() {
-    return hasWindow && context && SDL_GL_GetSwapInterval() != 0;
 }
 
 float Renderer::WorkTime() {

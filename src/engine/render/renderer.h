@@ -28,9 +28,7 @@ inline float Aspect() {
 float Dpi();                           // 96 when the screen doesn't tell
 std::vector<ScreenSize> ScreenSizes(); // the full-screen modes, the largest first
 void SetScreen(int width, int height, bool fullScreen);
-bool IsFullScreen();
 void SetVsync(bool vsync);
-bool HasVsync();
 void SetFrameLimit(int framesPerSecond); // 0: none
 void SetCursorVisible(bool visible);
 void SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot); // the spot in pixels from the top left

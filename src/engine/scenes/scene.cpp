@@ -27,7 +27,7 @@ struct State {
     std::vector<Ref<Scene>> leaving;
     std::vector<std::shared_ptr<Background>> background;
     std::unordered_map<std::string, Ref<SceneObject>> templatesByName;
-    Event<Scene&> placing, loadedEvent;
+    Event<Scene&> placing;
     std::vector<std::string> buildList;
 
     State() {
@@ -87,7 +87,6 @@ Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
     if (load && load->placing) Guard(nullptr, "placing a scene", [&] { load->placing(scene); });
     std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf() || root->IsDoomed(); });
     LifeCycle::Activate(roots);
-    state.loadedEvent.Call(scene);
     if (load && load->loaded) Guard(nullptr, "a loaded scene", [&] { load->loaded(scene); });
     return scene;
 }
@@ -226,9 +225,6 @@ const std::vector<std::string>& Scenes::BuildList() {
 Event<Scene&>& Scenes::WhenPlacing() {
     return The().placing;
 }
-Event<Scene&>& Scenes::WhenLoaded() {
-    return The().loadedEvent;
-}
 Scene& Scenes::Kept() {
     return *The().kept;
 }
@@ -243,7 +239,6 @@ void Scenes::Clear() {
     state.background.clear();
     state.templatesByName.clear();
     state.placing.RemoveAll();
-    state.loadedEvent.RemoveAll();
     state.next.reset();
     state.leaving.clear();
     state.lastLoaded.clear();

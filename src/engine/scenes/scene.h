@@ -62,7 +62,6 @@ public:
     static const std::vector<std::string>& BuildList();
 
     static Event<Scene&>& WhenPlacing();
-    static Event<Scene&>& WhenLoaded();
 
     // For the engine.
     static Scene& Kept();

@@ -17,9 +17,8 @@ public:
     static void LetSteer(std::vector<int> players);
     static void LetBothSteer() { LetSteer({0, 1}); }
 
-    Ref<SceneObject> Selected() const;                // an inactive one counts as none
-    void Select(const Ref<SceneObject>& object);      // an empty object clears the selection
-    bool IsSelecting() const { return isSelecting_; } // true during Select, when nested calls are ignored
+    Ref<SceneObject> Selected() const;           // an inactive one counts as none
+    void Select(const Ref<SceneObject>& object); // an empty object clears the selection
 
     // The foremost widget at a point of the screen that stops the pointer.
     static Ref<SceneObject> HitAt(Vec2 screen);
@@ -52,7 +51,7 @@ private:
     std::vector<Track> tracks_;
     Ref<SceneObject> selected_;
     Ref<SceneObject> clickedAway_; // lost its selection to a click beside it; the next key or push brings it back
-    bool isSelecting_ = false;
-    int held_ = -1; // a Direction4, none or any
+    bool isSelecting_ = false;     // during Select, when nested calls are ignored
+    int held_ = -1;                // a Direction4, none or any
     double nextStep_ = 0;
 };
