@@ -1,3 +1,4 @@
+#include "enemies/flying_object.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "fight_test.h"
 #include "hazards/sketch_level_trap.h"
@@ -29,6 +30,19 @@ TEST_F(WavesTest, AKindThatTheRoomCanNotBearIsRuledOutForGood) {
         Room().threatLevel = threat;
         EXPECT_EQ(point->RandomizeEnemy(), kind) << threat;
     }
+}
+
+// The fight goes on until it is dead, and its hero may not even see it.
+TEST_F(WavesTest, AFlyerComesAlsoFromWhereItCanNotSeeTheHero) {
+    const Ref<WaveSystemSpawnPoint> point = PutPoint(0);
+    const Ref<SceneObject> enemy = Instantiate(Templates::Find("W04_Demon_01b"));
+    enemy->SetActive(false);
+    enemy->SetParent(point->Object());
+    point->queuedEnemies = {enemy};
+    FlyingObject& flyer = *enemy->GetComponentInChildren<FlyingObject>(true);
+    flyer.seePlayerRadius = 1;
+    SketchLevelTrap::EnablePoint({point}, 0, 0, 0);
+    EXPECT_TRUE(game.Until([&] { return flyer.isFollowingPlayer; }, 3));
 }
 
 TEST_F(WavesTest, APointLetsOneEnemyOutATurnAlsoWhenItsRoomSleepsMeanwhile) {

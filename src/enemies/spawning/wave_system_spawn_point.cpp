@@ -8,6 +8,7 @@
 #include "coop/messages/world_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
+#include "enemies/flying_object.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
@@ -146,6 +147,8 @@ void WaveSystemSpawnPoint::Spawn() {
     threatLevel = enemy->threatLevel;
     CurrentRoom()->threatLevel += threatLevel;
     if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
+    // One that lost the hero from sight below a high ceiling would stay there, and the fight would never end.
+    if (const Ref<FlyingObject> flyer = enemy->GetComponent<FlyingObject>()) flyer->alwaysGoToPlayer = true;
     const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
     if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
         facing->FlipToPlayer(hero);
