@@ -14,7 +14,8 @@ constexpr std::array kHeld{ItemType::Firearm, ItemType::Grenade, ItemType::Consu
 constexpr std::array kWills{Modifier::SafeItems, Modifier::SafeInventory};
 
 // Returns which of a stored hero's items his will keeps: what he wears, without the will itself, which serves once.
-std::string KeptOf(const std::string& items) {
+// Without a will there is nothing to return.
+std::optional<std::string> KeptOf(const std::string& items) {
     std::string kept;
     bool hasWill = false;
     for (const std::string& entry : CommonTools::Split(items, '|')) {
@@ -26,11 +27,11 @@ std::string KeptOf(const std::string& items) {
         hasWill |= isWill;
         if (!isWill) kept += entry + '|';
     }
-    return hasWill ? kept : "";
+    return hasWill ? std::optional(kept) : std::nullopt;
 }
 
 void Write(size_t hero, const std::string& items) {
-    if (std::string kept = KeptOf(items); !kept.empty()) GameData::FindInstance()->lastWills.at(hero) = std::move(kept);
+    if (const auto kept = KeptOf(items)) GameData::FindInstance()->lastWills.at(hero) = *kept;
 }
 }
 
