@@ -4,7 +4,6 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 
 #include <benchmark/benchmark.h>
 #include <nlohmann/json.hpp>

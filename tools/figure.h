@@ -1,7 +1,6 @@
 #pragma once
 #include <pugixml.hpp>
 
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>

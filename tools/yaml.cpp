@@ -10,7 +10,6 @@
 #include <charconv>
 #include <numeric>
 #include <regex>
-#include <set>
 #include <sstream>
 
 namespace {

@@ -11,7 +11,6 @@
 #include "core/start/common_elements_loader.h"
 #include "devtools/on_screen_log.h"
 #include "engine/log.h"
-#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/modes/change_difficulty_panel.h"

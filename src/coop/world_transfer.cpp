@@ -14,7 +14,6 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/time.h"
 #include "hazards/consumable.h"
 #include "hero/platformer_character_2d.h"

@@ -7,7 +7,6 @@
 #include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/input/input.h"
-#include "engine/log.h"
 #include "engine/memory.h"
 #include "engine/net/network.h"
 #include "engine/objects/life_cycle.h"

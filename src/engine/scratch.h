@@ -1,5 +1,4 @@
 #pragma once
-#include <utility>
 #include <vector>
 
 // An empty list for the time of one call. Its memory is kept for the next such call, so that a frame allocates nothing;

@@ -15,7 +15,6 @@
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/collider.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
 

@@ -1,6 +1,5 @@
 #include "coop/lobby/lobby_requests.h"
 
-#include "common/current.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"

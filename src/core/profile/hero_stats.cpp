@@ -3,7 +3,6 @@
 #include "common/current.h"
 #include "common/types/damage_info.h"
 #include "core/run/session_data.h"
-#include "engine/log.h"
 #include "engine/random.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"

@@ -7,7 +7,6 @@
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"

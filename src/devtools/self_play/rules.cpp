@@ -9,7 +9,6 @@
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/describe_run.h"
-#include "engine/data/files.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -19,7 +18,6 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
-#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 

@@ -1,7 +1,7 @@
 #include "engine/physics/flying_agent.h"
 #include "engine/physics/shape.h"
 
-#include <queue>
+#include <algorithm>
 
 namespace {
 constexpr float kCell = 0.5f; // finer than any gap that a flyer fits through

@@ -1,4 +1,3 @@
-#include "engine/log.h"
 #include "engine/objects/event.h"
 #include "engine/physics/world.h"
 

@@ -1,7 +1,6 @@
 #include "npcs/challenges/package_loadout_weapon.h"
 
 #include "combat/firearm.h"
-#include "common/current.h"
 #include "common/texts.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"

@@ -12,7 +12,6 @@
 #include "enemies/shamans/shamans_totem.h"
 #include "engine/data/texts.h"
 #include "engine/scenes/scene.h"
-#include "engine/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_2d_user_control.h"
