@@ -81,11 +81,6 @@ constexpr Ink kInks[] = {{"red", {220, 40, 40}},    {"green", {30, 130, 60}},   
                          {"orange", {230, 150, 0}}, {"violet", {150, 40, 180}}, {"cyan", {0, 150, 170}}};
 }
 
-void SaveRoom(const GameBench& game, const std::string& path) {
-    RoomCamera camera(game);
-    Engine::SavePicture(path);
-}
-
 void SaveExposure(GameBench& game, const std::string& path, float seconds, int everyFrames) {
     RoomCamera room(game);
     const std::vector<uint8_t> first = Renderer::TakePicture();

@@ -3,8 +3,6 @@
 
 // Pictures for people to look at, of the whole drawn room, whatever the game's own camera shows.
 
-void SaveRoom(const GameBench& game, const std::string& path);
-
 // For judging a weapon or a fight: plays on, and lays all that has changed in every n-th frame over the first one.
 void SaveExposure(GameBench& game, const std::string& path, float seconds, int everyFrames = 3);
 

@@ -249,12 +249,6 @@ TEST_F(AnimatorTest, PosesBlendAndLayersCover) {
         EXPECT_NEAR(arm->LocalRotation().Signed(), 100, 1e-3f) << part;
     }
     EXPECT_GT(leg->LocalRotation().Signed(), 33); // at rest where the motion turns back
-    animator->SetLayerWeight(1, 0.5f);
-    animator->Advance(0);
-    EXPECT_NEAR(arm->LocalRotation().Signed(), 70, 1e-3f);
-    animator->SetLayerWeight(1, 0);
-    animator->Advance(0);
-    EXPECT_NEAR(arm->LocalRotation().Signed(), 40, 1e-3f);
     const size_t before = Allocations();
     for (int i = 0; i < 100; ++i) animator->Advance(0.016f);
     EXPECT_EQ(Allocations(), before);

@@ -102,7 +102,6 @@ TEST_F(ScenesTest, ABackgroundLoadWaitsForPermissionAndSleepsBeforeAnybodyStarts
     EXPECT_EQ(Take(), (Steps{"placing Cave", "switch created", "switch enabled", "bat created", "bat enabled",
                              "loaded Cave", "switch start", "bat disabled", "switch disabled"}));
     EXPECT_EQ(load->progress, 1);
-    EXPECT_EQ(Scenes::LastLoadedName(), "Cave");
     EXPECT_EQ(Scenes::Active().name, "Hall");
     load->scene->SetRootsActive(true);
     Engine::Frame(0.02f);
@@ -174,7 +173,6 @@ TEST_F(ScenesTest, TemplatesReferToEachOtherAndPassOnWhatIsWrittenToThem) {
     copy->Object().SetParent(egg->Object());
     copy->Object().SetParent(nullptr);
     EXPECT_EQ(Take(), (Steps{"Egg(Clone) disabled"}));
-    EXPECT_TRUE(copy->Object().IsTemplate());
     EXPECT_EQ(Templates::Find("Nothing"), nullptr);
 }
 

@@ -189,9 +189,6 @@ void Animator::CrossFade(AnimatorName state, float seconds, int layer, float par
     if (const Controller::State* wanted = run.Expect(state, layer))
         run.Enter(run.layers[size_t(layer)], *wanted, seconds, double(part));
 }
-void Animator::SetLayerWeight(int layer, float weight) {
-    if (Running().Layer(layer)) run_->layers[size_t(layer)].weight = weight;
-}
 void Animator::Rebind() {
     Run& run = Running();
     run.RestoreAll();

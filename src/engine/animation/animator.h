@@ -95,9 +95,8 @@ public:
     // These change the state at once. A missing state changes nothing.
     void Play(AnimatorName state, int layer = 0, float part = 0);
     void CrossFade(AnimatorName state, float seconds, int layer = 0, float part = 0);
-    void SetLayerWeight(int layer, float weight); // 0 to 1: how far it covers the layers below
-    void Rebind();                                // resets states and parameters
-    void Advance(float seconds);                  // advances at once; 0 only applies the current pose
+    void Rebind();               // resets states and parameters
+    void Advance(float seconds); // advances at once; 0 only applies the current pose
 
     Animator();
     ~Animator() override;

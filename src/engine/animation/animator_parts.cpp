@@ -152,7 +152,7 @@ void Animator::Run::Pose() {
     const bool spared = !owner.posesUnseen && !IsNearPicture();
     for (size_t i = 0; i < layers.size(); ++i) {
         LayerRun& layer = layers[i];
-        if (!layer.now.state || layer.weight <= 0) continue;
+        if (!layer.now.state) continue;
         const float next = layer.next.state ? layer.fade.Part() : 0;
         const float past = layer.past.state ? (1 - next) * (1 - layer.pastFade.Part()) : 0;
         const std::pair<const Playing*, float> parts[] = {
@@ -160,7 +160,7 @@ void Animator::Run::Pose() {
         for (auto [playing, weight] : parts)
             if (playing->state) Add(*playing, weight);
         for (auto [playing, weight] : parts)
-            if (playing->state) Settle(*playing, layer.weight);
+            if (playing->state) Settle(*playing);
     }
     // A part that is switched on or off here may switch this animator off in turn.
     for (size_t i = 0; i < moved.size() && live; ++i) {
@@ -200,17 +200,17 @@ void Animator::Run::Add(const Playing& playing, float weight) {
 }
 
 // Lays what the states of a layer gave over the layers below.
-void Animator::Run::Settle(const Playing& playing, float layerWeight) {
+void Animator::Run::Settle(const Playing& playing) {
     for (const Controller::Track& track : playing.state->tracks) {
         Moved& part = moved[size_t(track.property)];
         if (part.weight == 0) continue;
         if (controller->properties[size_t(track.property)].kind == PropertyKind::Value) {
-            if (layerWeight >= 0.5f) part.value = part.sum, part.on = true;
+            part.value = part.sum;
         } else {
             float below = part.on ? part.value : owner.placed[size_t(track.property)];
-            part.value = below + layerWeight * (part.sum - part.weight * below);
-            part.on = true;
+            part.value = part.sum + (1 - part.weight) * below;
         }
+        part.on = true;
         part.sum = part.weight = 0;
     }
 }

@@ -33,7 +33,6 @@ struct Animator::Run {
         // Left before the fade was through: it is still seen a little, and otherwise over.
         Playing past;
         Fade pastFade;
-        float weight = 1;
         const Controller::State* left = nullptr; // in the last step
         double leftTime = 0;
     };
@@ -107,7 +106,7 @@ private:
     void Write(size_t index, float value);
     void Restore(size_t index);
     void Add(const Playing& playing, float weight);
-    void Settle(const Playing& playing, float layerWeight);
+    void Settle(const Playing& playing);
     bool IsNearPicture() const;
     static bool IsLook(const Property& property);
 };

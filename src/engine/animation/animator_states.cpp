@@ -28,7 +28,6 @@ void Animator::Run::ToStart() {
     for (const AnimatorParameter& parameter : controller->parameters) parameters.push_back({parameter.authored});
     for (const Controller::Layer& plan : controller->layers) {
         LayerRun& layer = layers.emplace_back();
-        layer.weight = plan.weight;
         if (!plan.states.empty()) layer.now.state = &plan.states[size_t(plan.start)];
     }
 }

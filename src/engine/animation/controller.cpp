@@ -171,7 +171,7 @@ public:
         int index = 0;
         for (const Json& layer : ListOf(Part(document_, "layers"))) {
             std::string path = Join("layers/", index++, "/");
-            Try(path, [&] { ExpectKeys(MapOf(layer), {"name", "only", "weight", "start", "any", "states"}); });
+            Try(path, [&] { ExpectKeys(MapOf(layer), {"name", "only", "start", "any", "states"}); });
             if (layer.is_object()) ReadLayer(layer, path);
         }
     }
@@ -236,10 +236,7 @@ private:
         Try(path + "only", [&] {
             for (const Json& part : ListOf(json.value("only", Json()))) only_.insert(TextOf(part));
         });
-        Try(path + "weight", [&] {
-            layer.name = json.value("name", "");
-            layer.weight = NumberOf(json.value("weight", Json(1)));
-        });
+        Try(path + "name", [&] { layer.name = json.value("name", ""); });
         const Json& states = Part(json, "states");
         if (!states.is_object()) return faults_.push_back(path + "states: expected names with their states");
         for (const auto& [name, state] : states.items()) {

@@ -75,7 +75,6 @@ public:
     };
     struct Layer {
         std::string name;
-        float weight = 1;
         int start = 0;
         std::vector<State> states;
         std::vector<Way> any; // transitions from any state

@@ -2,8 +2,8 @@
 #include "engine/objects/component.h"
 
 // What a widget or an animation does: an operation of some component, bound in content by name:
-//     whenClicked: [{call: PausePanel.Continue, on: /Pause}]
-//     whenClicked: [{call: MainMenu.GoToPanel, on: /Menu, with: 3}]
+//     whenClicked: [{call: SoundEventEmitter.Play, on: Whoosh}]
+//     whenClicked: [{call: LobbiesListPanel.TurnPage, on: /, with: 1}]
 struct Binding {
     Ref<Component> target;
     std::string operation;

@@ -129,10 +129,6 @@ void SceneObject::SetActive(bool active) {
     LifeCycle::Refresh(*this);
 }
 
-bool SceneObject::IsTemplate() const {
-    return scene_->isTemplates;
-}
-
 bool SceneObject::IsDoomed() const {
     return doomed_ || (parent_ && parent_->IsDoomed());
 }

@@ -36,7 +36,6 @@ public:
     bool IsActive() const { return active_; }         // this object and all above it are switched on
     bool IsActiveSelf() const { return activeSelf_; } // its own switch
     void SetActive(bool active);
-    bool IsTemplate() const;
     bool IsDoomed() const; // its destruction, or that of something above it, was asked for
     Scene& GetScene() const { return *scene_; }
     std::string Path() const; // for messages: "Room/Gate/Lamp"

@@ -22,7 +22,7 @@ struct State {
     std::vector<std::unique_ptr<Scene>> scenes;
     std::vector<Ref<Scene>> loaded; // what searches walk: the scenes, then the kept objects
     Ref<Scene> active;
-    std::string activeWish, lastLoaded;
+    std::string activeWish;
     std::optional<std::string> next; // replaces everything at the end of the frame
     std::vector<Ref<Scene>> leaving;
     std::vector<std::shared_ptr<Background>> background;
@@ -70,7 +70,6 @@ Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
     const auto& list = Scenes::BuildList();
     auto place = std::find(list.begin(), list.end(), name);
     scene.buildIndex = place == list.end() ? -1 : int(place - list.begin());
-    state.lastLoaded = name;
     std::vector<SceneObject*> roots;
     try {
         roots = GraphBuilder::Build(graph, scene);
@@ -211,10 +210,6 @@ Ref<Scene> Scenes::Find(std::string_view name) {
     return {};
 }
 
-const std::string& Scenes::LastLoadedName() {
-    return The().lastLoaded;
-}
-
 const std::vector<std::string>& Scenes::BuildList() {
     std::vector<std::string>& list = The().buildList;
     if (list.empty())
@@ -241,7 +236,6 @@ void Scenes::Clear() {
     state.placing.RemoveAll();
     state.next.reset();
     state.leaving.clear();
-    state.lastLoaded.clear();
     state.activeWish.clear();
     state.buildList.clear();
 }

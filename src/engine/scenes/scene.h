@@ -58,7 +58,6 @@ public:
     static void SetActive(std::string_view name);
     static const std::vector<Ref<Scene>>& Loaded(); // the one for kept objects comes last
     static Ref<Scene> Find(std::string_view name);
-    static const std::string& LastLoadedName();
     static const std::vector<std::string>& BuildList();
 
     static Event<Scene&>& WhenPlacing();

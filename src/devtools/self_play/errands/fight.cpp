@@ -50,7 +50,10 @@ class Fight : public Errand {
             room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
         float& fought = fought_[CurrentRoom()];
         if (fought > kLongestFight && !mustWin) return false;
-        if (!IsAlive(target_)) ChooseTarget(bot, room);
+        if (!IsAlive(target_)) {
+            if (std::exchange(isAtGenerator_, false)) CountGenerator(bot);
+            ChooseTarget(bot, room);
+        }
         if (!target_) {
             if (mustWin) spared_.clear();
             return false;
@@ -112,8 +115,14 @@ class Fight : public Errand {
             if (!IsAlive(enemy) || (!shield->isBossShield && std::ranges::count(spared_, enemy))) continue;
             const Vec2 eye = bot.hero->playerCenter->Position(), way = Vec2(enemy->Position()) - eye;
             const float distance = way.Length() * (Physics::Ray(eye, way, way.Length(), kWalls) ? kHiddenCounts : 1);
-            if (distance < nearest) nearest = distance, target_ = enemy;
+            if (distance < nearest) nearest = distance, target_ = enemy, isAtGenerator_ = true;
         }
+    }
+
+    // Whoever has healed behind a shield is fought down again from there.
+    void CountGenerator(Bot& bot) {
+        lowestHealth_.clear();
+        bot.NoteProgress();
     }
 
     // Harm that an enemy heals again, and harm to those that keep coming, is no progress. A shield's drones count.
@@ -191,7 +200,9 @@ class Fight : public Errand {
         patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
         if (patience_ > 0 && trip != Pilot::Trip::NoWay) return;
         patience_ = 1;
-        if (++tactic_ == std::size(kTactics)) spared_.push_back(std::exchange(target_, nullptr));
+        if (++tactic_ < std::size(kTactics)) return;
+        spared_.push_back(std::exchange(target_, nullptr));
+        isAtGenerator_ = false;
     }
 
     Dodge dodge_;
@@ -199,6 +210,7 @@ class Fight : public Errand {
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
     bool isHidden_ = false; // rock is in the way
+    bool isAtGenerator_ = false;
     size_t tactic_ = 0;
     float patience_ = 1; // what is left of it for this tactic
     // Seconds of fighting in each room: a hero who is drawn out of a room in every fight finds its enemies healed

@@ -34,10 +34,11 @@ class PassStoryExit : public UseErrand {
 };
 ERRAND(PassStoryExit, Urgency::Fetch)
 
+// Reads pages of the story. A window that has opened over one is answered first.
 class ReadOn : public Errand {
     bool Play(Bot& bot) override {
         const bool isMenuOpen = UIRoot::Get() && UIRoot::Get()->MainMenu()->Object().IsActive();
-        if (isMenuOpen || !FindFirstIn<ContinuePrompt>(Scenes::Active()) ||
+        if (isMenuOpen || InteractableItemUI::Shown() || !FindFirstIn<ContinuePrompt>(Scenes::Active()) ||
             GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver)
             return false;
         bot.controls.Tap("Use2");
