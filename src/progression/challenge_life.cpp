@@ -23,10 +23,6 @@ std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& re
     return taken;
 }
 
-bool IsOfLentWeapon(const Record& record) {
-    return Profile().IsWeaponChallenge(&record) || Profile().IsMeleeWeaponChallenge(&record);
-}
-
 void LockUnlessTaken(Record& record) {
     if (ChallengeLife::OwnerOf(record)) return;
     record.isUnlocked = false;
@@ -64,7 +60,7 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
 // What follows is the same on both devices.
 void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
     record.isCompleted = record.hadBeenCompletedThisSession = true;
-    if (IsOfLentWeapon(record) || record.npcType == NPCType::Death) AnnounceOutcome(record, winner, false);
+    if (Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death) AnnounceOutcome(record, winner, false);
     UnlockWeapon(record.relatedParameterType);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         for (const Running& won : TakenBy(*hero, record)) {
@@ -169,14 +165,15 @@ void ChallengeLife::Break(const Hero& hero, std::initializer_list<GameData::Chal
 
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
-        if (IsOfLentWeapon(*running->chosenChallenge)) continue;
+        if (Profile().IsOfLentWeapon(*running->chosenChallenge)) continue;
         running->chosenChallenge->npcType == NPCType::Death ? End(*running) : running->ChallengeFailed();
     }
 }
 
 void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>())
-        IsOfLentWeapon(*running->chosenChallenge) ? LockUnlessTaken(*running->chosenChallenge) : End(*running);
+        Profile().IsOfLentWeapon(*running->chosenChallenge) ? LockUnlessTaken(*running->chosenChallenge)
+                                                            : End(*running);
 }
 
 void ChallengeLife::Return(const Hero& hero) {
@@ -192,7 +189,8 @@ void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {
         const auto hasIt = [&record](const auto& hero) { return !TakenBy(*hero, record).empty(); };
-        if (!IsOfLentWeapon(record) || !record.CanBeCompleted() || std::ranges::any_of(session.players, hasIt))
+        if (!Profile().IsOfLentWeapon(record) || !record.CanBeCompleted() ||
+            std::ranges::any_of(session.players, hasIt))
             continue; // also a friend who is away
         Begin(record, *session.player)->count = session.heroStats[record.relatedStat];
     }

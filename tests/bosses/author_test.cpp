@@ -157,6 +157,13 @@ TEST_F(LastBossTest, AShotThatHeHasAnnouncedDiesWithHim) {
     EXPECT_FALSE(fight->game.Until([&] { return boss->centerFirearm->didFireLastFrame; }, 1.5f));
 }
 
+TEST_F(LastBossTest, WhoeverBeatsHimNeedNotHearHisLastWords) {
+    Meet(Story::EpilogueBossSecondTime);
+    boss->Body()->Kill({}, fight->hero);
+    fight->game.Frames(2);
+    EXPECT_EQ(Profile().lastStoryVariantIdx, Story::EpilogueMainBoss);
+}
+
 TEST_F(LastBossTest, NothingLiesOverHisTabletWhileItIsRead) {
     Meet(Story::EpilogueEntered);
     const auto areBalloonAndHudSeen = [&] {

@@ -99,6 +99,14 @@ TEST_F(GameOverTest, NoBlowLeavesTheRunInTheTitle) {
     EXPECT_EQ(Time::Scale(), 1);
 }
 
+TEST_F(GameOverTest, TheInkOfARunThatIsGivenUpBuysLevelsAtOnce) {
+    GameData& data = *GameData::FindInstance();
+    const int level = data.playerHeroLevel();
+    data.ink() = 1000;
+    GameplayTools::QuitGameAndGotoMenu(false, true);
+    EXPECT_GT(data.playerHeroLevel(), level);
+}
+
 TEST_F(GameOverTest, APageThatIsStillTurningGoesWithItsRun) {
     game.StartRun();
     RunTools::LeavePage(game);

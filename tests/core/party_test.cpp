@@ -192,7 +192,7 @@ TEST_F(PartyTest, WhoIsDeadLivesAgainWhenTheOtherGoesBackToTheEpilogue) {
 TEST_F(PartyTest, ANewRunHasNothingOfTheFriendOfTheLast) {
     session->ExtendMaxHp(second, 30);
     Go();
-    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
     GameplayTools::RestartGameCutScene(0, true);
     RunTools::PressOnToNextPage(game);
     Come();

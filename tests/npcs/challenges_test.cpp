@@ -9,6 +9,7 @@
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
+#include "hero/bonuses.h"
 #include "npc_windows.h"
 #include "npcs/challenges/package_challenge.h"
 #include "npcs/challenges/package_loadout_weapon.h"
@@ -260,6 +261,21 @@ TEST_F(ChallengeTest, RunningChallengesGoOnInAContinuedRun) {
     HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, 1);
     game.Frames(2);
     EXPECT_TRUE(Outcomes().size() == 1 && Outcomes()[0].challengeReward);
+}
+
+TEST_F(ChallengeTest, AWeaponThatWasWonStaysWonWhenTheRunGoesOnFromBefore) {
+    StartRun();
+    PutBesideHero(game, {"", "Gunlord", GiveChallenge});
+    Answer();
+    Profile().Store(true, true);
+    const auto& records = Profile().challenges;
+    const auto type = Type(std::ranges::find_if(records, &GameData::Challenge::CanBeCompleted) - records.begin());
+    ChallengeLife::Win(Record(type), Hero());
+    Profile().StoreKeepingRun();
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_TRUE(Record(type).isCompleted);
+    EXPECT_EQ(SkillLevel(Record(type).relatedParameterType), 1);
+    EXPECT_FALSE(ChallengeLife::OwnerOf(Record(type)));
 }
 
 TEST_F(ChallengeTest, ChallengesGoWithTheFriendWhoHadTakenThem) {

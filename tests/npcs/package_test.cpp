@@ -272,7 +272,7 @@ TEST_F(PackageTest, WhoRestartsWithABoxOrRewardToOpenIsOfferedNoneInTheNewRun) {
             PutBox();
         game.Frames(2);
         ASSERT_TRUE(touch.useButtonActive && Hero()->isNearPackage != isReward);
-        GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+        GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
         GameplayTools::RestartGameCutScene(0, true);
         RunTools::PressOnToNextPage(game);
         EXPECT_FALSE(touch.useButtonActive || Hero()->isNearPackage);

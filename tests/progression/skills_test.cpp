@@ -92,6 +92,8 @@ TEST_F(SkillTreeTest, ASkillThatAChallengeBringsTellsThatChallengeUntilItIsWon) 
     HeroStats::CompleteChallenge(int(GameData::ChallengeType::ShotgunKills), {});
     tree->SetSkillTreeEffects();
     EXPECT_EQ(tree->card->skillName->text, "Shotgun - 1/1");
+    MenuTools::Click(game, box.Object(), 1);
+    EXPECT_EQ(SkillLevel(Skill::UnlockShotgun), 1) << "it isn't for sale";
 }
 
 TEST_F(SkillTreeTest, ASkillThatBuildsOnAnotherNamesThatOneUntilItIsBought) {

@@ -47,6 +47,9 @@ bool ProfileChallenges::AreGeneralChallengeChallengeActive() const {
 bool ProfileChallenges::IsMeleeWeaponChallenge(const Challenge* challenge) const {
     return IsOneOf(*this, kMelee, challenge);
 }
+bool ProfileChallenges::IsOfLentWeapon(const Challenge& challenge) const {
+    return IsWeaponChallenge(&challenge) || IsMeleeWeaponChallenge(&challenge);
+}
 bool ProfileChallenges::AreMeleeChallengeActive() const {
     return AnyOpen(*this, kMelee);
 }

@@ -66,6 +66,7 @@ struct ProfileChallenges {
     bool AreAllBasicGeneralChallengeComplete() const;
     bool AreGeneralChallengeChallengeActive() const;
     bool IsMeleeWeaponChallenge(const Challenge* challenge) const;
+    bool IsOfLentWeapon(const Challenge& challenge) const; // either of the two: who wins it may begin with the weapon
     bool AreMeleeChallengeActive() const;
     bool AreAllMeleeChallengeComplete() const;
     Achievement* GetAchievementWithXBOId(int id);

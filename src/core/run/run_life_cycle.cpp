@@ -213,31 +213,14 @@ void GameplayTools::CleanGame() {
     }
 }
 
-namespace {
-// Says what one way of ending does beside what they all do.
-struct Ending {
-    bool keepsStoredRun, buysLevels, countsInEpilogue; // a death is counted there as the hero falls
-};
-constexpr Ending EndingOf(GameplayTools::RunEnd how) {
-    switch (how) {
-    case GameplayTools::RunEnd::Over: return {false, true, false};
-    case GameplayTools::RunEnd::Restarted: return {false, true, true};
-    case GameplayTools::RunEnd::GivenUp: return {false, false, true}; // the title's next page shows the ink
-    case GameplayTools::RunEnd::SavedForLater: return {true, false, true};
-    }
-    return {};
-}
-}
-
 void GameplayTools::EndRun(RunEnd how) {
-    const Ending ending = EndingOf(how);
     BringHome(how);
     GameData& data = *GameData::FindInstance();
-    if (ending.buysLevels) data.InstantlyCalculateAllSkillPoints();
-    if (ending.countsInEpilogue) CheckEpilogueDeaths();
+    if (how != RunEnd::SavedForLater) data.InstantlyCalculateAllSkillPoints();
+    if (how != RunEnd::Over) CheckEpilogueDeaths(); // else each death has been counted as the hero fell
     if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
-    if (!ending.keepsStoredRun && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
+    if (how != RunEnd::SavedForLater && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     CleanGame();
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen

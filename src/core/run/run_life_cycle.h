@@ -9,8 +9,8 @@ void RestartGame(int worldIndex, bool cleanSession);
 void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
 // Resets the world and the heroes to the start of a run.
 void CleanGame();
-// How a run ends for good, or until it is continued. Every way passes EndRun, which has a table of what differs.
-enum class RunEnd { Over, Restarted, GivenUp, SavedForLater };
+// How a run ends for good, or until it is continued. Every way passes EndRun.
+enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
 // What a last will keeps: written when a run is over, read when the next begins.
 void WriteLastWills();

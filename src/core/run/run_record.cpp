@@ -113,18 +113,23 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// Modes that share their ink go on sharing it.
+// Weapons and achievements that were won since the run was stored stay won. Modes that share their ink go on sharing
+// it.
 void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     data.heroStats = stored.heroStats;
-    data.challenges = stored.challenges;
+    for (size_t i = 0; i < data.challenges.size(); ++i) {
+        const bool isWon = data.challenges[i].isCompleted && data.IsOfLentWeapon(data.challenges[i]);
+        data.challenges[i] = stored.challenges[i];
+        data.challenges[i].isCompleted |= isWon;
+        data.challenges[i].uiActive = false;
+    }
     data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
-    for (size_t i = 0; i < data.achievements.size(); ++i) { // what was awarded since the run was stored stays awarded
+    for (size_t i = 0; i < data.achievements.size(); ++i) {
         data.achievements[i].canReceive = stored.achievements[i].canReceive;
         data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
         data.achievements[i].awarded |= stored.achievements[i].awarded;
     }
-    for (GameData::Challenge& challenge : data.challenges) challenge.uiActive = false;
     if (data.gameMode == GameData::GameMode::Hard) {
         data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
         TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);

@@ -178,6 +178,7 @@ void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
+        if (stored.challenge->isCompleted) continue; // since the run was stored
         const int owner = stored.fields.value("challengedPlayerIdx", 0);
         Ref<PlatformerCharacter2D> hero = players.at(owner == 0 ? 0 : 1);
         ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));

@@ -107,8 +107,9 @@ bool SkillboxButton::MayBeUpgraded() const {
     return IsAvailable() && IsGateOpen() && !specificParameter().CheckMaxValue();
 }
 
+// What was won instead of bought isn't for sale.
 bool SkillboxButton::MayBeSold() const {
-    return specificParameter().value > 0 && !IsHard();
+    return specificParameter().GetSkillPointsUsedToUpgradeValue() > 0 && !IsHard();
 }
 
 void SkillboxButton::UpgradeParameterAction() {

@@ -34,8 +34,7 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     GameData& profile = *GameData::FindInstance();
     const GameData::Challenge* challenge = outcome.challenge;
     if (DeveloperTools::hidePlatformDependantUI && profile.BuildVersion()->GetIsNotPublicBuild()) return "";
-    if (profile.IsWeaponChallenge(challenge) || profile.IsMeleeWeaponChallenge(challenge))
-        return LocalizedText("Challenge.Weapon.Reward");
+    if (profile.IsOfLentWeapon(*challenge)) return LocalizedText("Challenge.Weapon.Reward");
     if (challenge->npcType == NPCType::Death) return "";
     std::string line = LocalizedText("Challenge.Reward");
     if (const std::string prize = ChallengeText(*challenge, ".Reward"); !prize.empty()) line += ": " + prize;

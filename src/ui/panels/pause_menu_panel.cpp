@@ -110,7 +110,7 @@ void PauseMenuPanel::ResetSession() {
 void PauseMenuPanel::ResetAction() {
     UIRoot& root = *UIRoot::Get();
     if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
-    GameplayTools::EndRun(GameplayTools::RunEnd::Restarted);
+    GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
     GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
     root.ConfirmPanel()->Object().SetActive(false);
     Continue();

@@ -207,6 +207,7 @@ void Author::StateCutscene::OnLeave(State*) {
 
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = SessionData::FindInstance()->isLastBossBeaten = true;
+    RecordStory(GameData::StoryVariant::EpilogueMainBoss); // nobody has to wait for his last words
     delay = machine.onEndDestructionDelay;
     machine.animator->Rebind();
     machine.animator->SetTrigger("Dead");
@@ -262,7 +263,6 @@ void Author::StateEnd::ProcessStoryProgress() {
 void Author::StateEnd::FadeAway(Animator& picture) {
     machine.deadContinuePopup->SetActive(false);
     picture.SetBool("Visible", false);
-    RecordStory(GameData::StoryVariant::EpilogueMainBoss);
     machine.Sound(std::exchange(machine.damageableObject->soundDeath, nullptr));
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
