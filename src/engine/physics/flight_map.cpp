@@ -119,14 +119,26 @@ Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
     return CenterOf(NearestFree(target, region));
 }
 
+// Goes through every cell that the line touches: when a line is clear, each piece of it is.
 bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
-    Vec2 way = to - from;
-    int steps = int(way.Length() / (kCell / 2)) + 1;
-    for (int i = 0; i <= steps; ++i) {
-        int cell = CellAt(from + way * (float(i) / float(steps)));
-        if (cell < 0 || regions_[size_t(cell)] == 0) return false;
+    const int start = CellAt(from), end = CellAt(to);
+    if (start < 0 || end < 0) return false;
+    const Vec2 at = (from - corner_) / kCell, way = (to - from) / kCell;
+    int columns = std::abs(end % width_ - start % width_), rows = std::abs(end / width_ - start / width_);
+    // Which part of the line lies before the next column or row.
+    const auto untilNext = [](float place, float length) {
+        const float inCell = place - std::floor(place);
+        return (length > 0 ? 1 - inCell : inCell) / std::abs(length);
+    };
+    float column = untilNext(at.x, way.x), row = untilNext(at.y, way.y);
+    for (int cell = start;;) {
+        if (regions_[size_t(cell)] == 0) return false;
+        if (columns + rows == 0) return true;
+        if (rows == 0 || (columns > 0 && column < row))
+            --columns, cell += way.x > 0 ? 1 : -1, column += 1 / std::abs(way.x);
+        else
+            --rows, cell += way.y > 0 ? width_ : -width_, row += 1 / std::abs(way.y);
     }
-    return true;
 }
 
 bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const {
