@@ -190,6 +190,7 @@ private:
     void ShowEffect(Effect effect) const;
     void ShowPoison(bool poisoned);
     void HoldStill();
+    std::vector<Ref<Component>> heldParts_; // by frost or a stun
     void HideStars();
 
     // The steps of dying.

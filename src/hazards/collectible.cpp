@@ -151,7 +151,7 @@ void Collectible::ArmAcid() {
 }
 
 void Collectible::Update() {
-    if (!std::exchange(multiplayerMsgSent, true) && TorvexMultiplayer::IsHost()) Announce();
+    if (TorvexMultiplayer::IsHost()) Announce();
     if (Time::Delta() == 0) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
@@ -171,7 +171,9 @@ void Collectible::Update() {
 }
 
 // Both devices must mean the same hero, or a drop heals nobody.
-void Collectible::Announce() const {
+void Collectible::Announce() {
+    if (std::exchange(multiplayerMsgSent, true)) return;
+    if (isHealer && autoCollection && !overwrittenAutoCollectingPlayer) overwrittenAutoCollectingPlayer = NextInTurn();
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, isHealer ? bonusHealth : ink, scale,
                                  maxLifeTime + extraLifeTime, autoCollection, timeToEnableCollection,
@@ -203,21 +205,31 @@ void DropCollecitbleMessage::Process() {
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
+// Two heroes take turns with the hearts that fly to them.
+Ref<PlatformerCharacter2D> Collectible::NextInTurn() const {
+    for (const Hero& hero : Living())
+        if (!std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) && !IsLeftToOther(hero)) {
+            hero->hasBeenTargetOfCollecitbleAutoCollection = true;
+            return hero;
+        }
+    return Living().empty() ? nullptr : Living()[0];
+}
+
 void Collectible::LookForHeroes() {
-    const bool areTwo = Living().size() > 1;
+    const bool takesTurns = !isHealer && Living().size() > 1;
     for (const Hero& hero : Living()) {
-        if (!hero->Object().IsActive()) continue;
+        if (!hero->Object().IsActive() || IsLeftToOther(hero)) continue;
         const Inventory& items = *hero->inventory;
         const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
         if (isHealer && distance < items[Modifier::HealthDropCollectionRange]) MarkCollected();
         if (!autoCollect && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
             continue;
-        // Two heroes take turns: whoever got the last drop that came by itself sits this one out.
-        if (areTwo && (std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) || IsLeftToOther(hero)))
-            continue;
+        // Whoever got the last ink or gold that came by itself sits this one out.
+        if (takesTurns && std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false)) continue;
         const Hero& meant = overwrittenAutoCollectingPlayer;
-        collector = autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection ? meant : hero;
-        if (areTwo && autoCollect)
+        const bool isMeant = !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
+        collector = isMeant ? meant : hero;
+        if (takesTurns && autoCollect)
             for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
         MarkCollected();
         if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
@@ -225,8 +237,11 @@ void Collectible::LookForHeroes() {
     }
 }
 
+// A heart is for who is hurt. If both are, it is for whom it was dropped.
 bool Collectible::IsLeftToOther(const Hero& hero) const {
-    return isHealer && IsUnhurt(hero) && !IsUnhurt(SessionData::FindInstance()->GetOtherAlivePlayer(hero));
+    const Hero other = isHealer ? SessionData::FindInstance()->GetOtherAlivePlayer(hero) : nullptr;
+    if (!other || !other->Object().IsActive()) return false;
+    return IsUnhurt(hero) != IsUnhurt(other) ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
 }
 
 void Collectible::MarkCollected() {
@@ -269,7 +284,7 @@ void Collectible::StreamIntoCollector() {
 void Collectible::Deliver() {
     for (const Ref<Collectible>& drop : FindAll<Collectible>()) {
         if (!drop->autoCollection || drop->isCollected) continue;
-        if (!std::exchange(drop->multiplayerMsgSent, true) && TorvexMultiplayer::IsHost()) drop->Announce();
+        if (TorvexMultiplayer::IsHost()) drop->Announce();
         drop->autoCollect = true;
         for (size_t turn = 0; turn <= Living().size() && !drop->isCollected; ++turn) drop->LookForHeroes();
         if (drop->isCollected) drop->Consume();

@@ -9,7 +9,7 @@ class SoundTrigger;
 
 // A drop of ink, gold or health. It is thrown out, lies for a while, and flies to a hero who comes near. The spawner
 // takes it from the pool and then sets its value. Online the host announces it once, and each device decides for itself
-// who collects it.
+// who collects it; a heart that flies by itself says for whom it is.
 class Collectible : public Component {
 public:
     // Times are in seconds.
@@ -51,8 +51,9 @@ private:
     void Launch();
     void RollHealth();
     void ArmAcid();
-    void Announce() const;
+    void Announce();
     void LookForHeroes();
+    Ref<PlatformerCharacter2D> NextInTurn() const;
     bool IsLeftToOther(const Ref<PlatformerCharacter2D>& hero) const;
     void MarkCollected();
     void Age();

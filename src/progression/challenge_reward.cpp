@@ -1,6 +1,7 @@
 #include "progression/challenge_reward.h"
 
 #include "common/current.h"
+#include "common/odds.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -19,6 +20,7 @@
 #include "world/level.h"
 
 namespace {
+constexpr int kRewardGold[] = {100, 150, 200}, kRewardHealth[] = {20, 30, 40};
 constexpr int kRewardCoins = 10, kHealthBesideInk = 5;
 constexpr float kRewardHeartSize = 1.4f;
 constexpr float kCoinsFreeAfter = 0.5f, kCoinsFlyAfter = 0.7f, kSecretBoxGoesAfter = 0.2f; // seconds
@@ -39,7 +41,12 @@ std::vector<Ref<InteractableItem>> ListedRewards() {
 void TellOfOpening(const ChallengeReward& reward) {
     const auto rewards = ListedRewards();
     const auto place = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
-    RewardOpenMessage::Send(reward.player->playerIndex, place == rewards.end() ? -1 : int(place - rewards.begin()));
+    RewardOpenMessage::Send(reward.player->playerIndex, place == rewards.end() ? -1 : int(place - rewards.begin()),
+                            reward.Amounts());
+}
+
+int RollSize() {
+    return GameplayTools::ChooseFromOddsTable({50, 30, 20});
 }
 }
 
@@ -102,8 +109,21 @@ void ChallengeReward::ChooseUI() {
     window->SetDisplayedPackage(*this, player->playerIndex);
 }
 
-void ChallengeReward::OpenReward() {
+void ChallengeReward::SetAmounts(const std::string& amounts) {
+    if (ink) return;
+    if (amounts.empty())
+        goldReward = kRewardGold[RollSize()], healthReward = kRewardHealth[RollSize()];
+    else
+        std::tie(goldReward, healthReward) = Json::parse(amounts).get<std::pair<int, int>>();
+}
+
+std::string ChallengeReward::Amounts() const {
+    return Json(std::pair(goldReward, healthReward)).dump();
+}
+
+void ChallengeReward::OpenReward(const std::string& amounts) {
     if (spawnCollectibles || UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf()) return;
+    SetAmounts(amounts);
     AssignUIControl(player);
     ChooseUI();
     OpenUi();
@@ -142,7 +162,10 @@ void ChallengeReward::DropGold(bool instantCollect) {
 
 void ChallengeReward::DropHealth() {
     BeginDrop();
-    if (TorvexMultiplayer::IsHost()) DropHeart(healthReward)->autoCollection = true;
+    if (!TorvexMultiplayer::IsHost()) return;
+    const Ref<Collectible> heart = DropHeart(healthReward);
+    heart->autoCollection = true;
+    heart->overwrittenAutoCollectingPlayer = player;
 }
 
 void ChallengeReward::DropInk() {
@@ -180,5 +203,6 @@ void RewardOpenMessage::Process() {
     item->player = hero;
     heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
     if (!TorvexMultiplayer::IsHost()) InteractableItemUI::FinishClosing();
-    if (ChallengeReward* reward = As<ChallengeReward>(item.Get())) reward->OpenReward();
+    if (ChallengeReward* reward = As<ChallengeReward>(item.Get()))
+        reward->OpenReward(TorvexMultiplayer::IsHost() ? "" : amounts);
 }

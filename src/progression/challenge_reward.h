@@ -26,7 +26,10 @@ public:
     bool secretEnd = false; // the choice is made
     SecretRewardToDropType secretRewardToDropType = SecretRewardToDropType::Gold;
 
-    void OpenReward();
+    void OpenReward(const std::string& amounts = "");
+    // Gold and health to choose from. The host rolls them, and the other device gets its text.
+    void SetAmounts(const std::string& amounts);
+    std::string Amounts() const;
     int GetActiveRewardIdx() const; // in the run's list of outcomes, or -1
     void Drop(SecretRewardToDropType type);
     void DropOutsideSecret(); // what was chosen in a secret room

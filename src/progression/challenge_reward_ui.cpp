@@ -10,13 +10,7 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
 
-namespace {
-constexpr int kRewardGold[] = {100, 150, 200}, kRewardHealth[] = {20, 30, 40};
-
-int RollRewardSize() {
-    return GameplayTools::ChooseFromOddsTable({50, 30, 20});
-}
-}
+namespace {}
 
 void ChallengeRewardUI::Created() {
     for (const Ref<SceneObject>& box : {mixedRewardBox, inkRewardBox})
@@ -26,10 +20,6 @@ void ChallengeRewardUI::Created() {
 void ChallengeRewardUI::Enabled() {
     InteractableItemUI::Enabled();
     reward = challengeReward->ink ? Reward::Ink : Reward::Mixed;
-    if (reward == Reward::Mixed) {
-        challengeReward->goldReward = kRewardGold[RollRewardSize()];
-        challengeReward->healthReward = kRewardHealth[RollRewardSize()];
-    }
     ShowAmounts();
     ShowOrigin();
     RefreshButtons();

@@ -221,6 +221,15 @@ TEST_F(DropsTest, TwoHeroesTakeTurnsAndLeaveHealthToWhoNeedsIt) {
     const Ref<Collectible> heart = Lay("HealthDrop", 0);
     game.Seconds(0.5f);
     EXPECT_EQ(other->playerData.Health, 10 + heart->bonusHealth);
+    hero->playerData.Health = 10;
+    for (int i = 0; i < 2; ++i) { // whoever has earned a heart takes no turns
+        const int before = other->playerData.Health;
+        const Ref<Collectible> earned = Lay("HealthDrop", 0);
+        earned->autoCollection = true;
+        earned->overwrittenAutoCollectingPlayer = other;
+        game.Seconds(0.3f);
+        EXPECT_EQ(other->playerData.Health, before + earned->bonusHealth);
+    }
 
     int firstHerosShare = 0;
     for (int i = 0; i < 4; ++i) {

@@ -335,6 +335,14 @@ TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
                       game.Seconds(1);
                       game.StartRun();
                   }},
+                 {"in place of a stored one",
+                  [&] {
+                      Profile().Store(true, true);
+                      GameplayTools::QuitGameAndGotoMenu(false, false);
+                      GameplayTools::GiveUpStoredRun();
+                      game.Seconds(1);
+                      game.StartRun();
+                  }},
                  {"with a friend who comes later", [&] { friendEndsRun(false); }},
                  {"with a friend who had left before the end", [&] { friendEndsRun(true); }}};
     for (const auto& each : cases) {

@@ -12,6 +12,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui_rect.h"
+#include "expected_errors.h"
 #include "game_bench.h"
 #include "progression/tutorial.h"
 #include "run_tools.h"
@@ -488,6 +489,7 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(GameData::canContinueLastGame);
 
     title->PlayButton();
+    const ExpectedErrors errors{"last wills"}; // this run has no heroes
     UIRoot::Get()->LoseProgressPanel()->YesButton();
     EXPECT_FALSE(GameData::canContinueLastGame);
     EXPECT_TRUE(profile->jsonSavedWorld.empty());

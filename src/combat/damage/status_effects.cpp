@@ -244,14 +244,21 @@ void DamageableObjectBase::HideStars() {
 // in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways.
 void DamageableObjectBase::HoldStill() {
     const bool isNumb = IsHeldByFrost(*this);
+    const auto isHeld = [&](Component& part) {
+        return (isNumb && As<IDisableOnFreeze>(&part)) || (isStunned && As<IDisableOnStun>(&part));
+    };
     Scratch<Ref<Component>> parts;
     Object().CollectBelow(parts, false);
     for (const Ref<Component>& part : parts) {
-        if (!part) continue;
-        const bool feelsFrost = As<IDisableOnFreeze>(part.Get()), feelsStun = As<IDisableOnStun>(part.Get());
-        const bool isHeld = (feelsFrost && isNumb) || (feelsStun && isStunned);
-        if (feelsFrost || feelsStun) part->SetEnabled(!isHeld);
+        if (!part || !(As<IDisableOnFreeze>(part.Get()) || As<IDisableOnStun>(part.Get()))) continue;
+        if (isHeld(*part) && part->IsEnabled()) heldParts_.push_back(part);
+        part->SetEnabled(!isHeld(*part));
     }
+    std::erase_if(heldParts_, [&](const Ref<Component>& part) { // also one whose object is switched off by now
+        if (part && isHeld(*part)) return false;
+        if (part) part->SetEnabled(true);
+        return true;
+    });
     Scratch<Ref<Animator>> animators;
     Object().CollectBelow(animators, false);
     for (const Ref<Animator>& part : animators) {

@@ -53,8 +53,11 @@ struct EnableSkullTrapMessage : Message<EnableSkullTrapMessage> {
 };
 struct RewardOpenMessage : Message<RewardOpenMessage> {
     int playerIndex = 0, rewardOnListIdx = 0; // among the run's rewards, not counting outcomes that have none
-    FIELDS(playerIndex, rewardOnListIdx)
-    static void Send(int userPlayerIndex, int rewardIndex) { SendValues(userPlayerIndex, rewardIndex); }
+    std::string amounts;                      // that the host has rolled for it
+    FIELDS(playerIndex, rewardOnListIdx, amounts)
+    static void Send(int userPlayerIndex, int rewardIndex, const std::string& amounts) {
+        SendValues(userPlayerIndex, rewardIndex, amounts);
+    }
     void Process() override;
 };
 struct ForceBlueprintCollectorMessage : Message<ForceBlueprintCollectorMessage> {

@@ -1,8 +1,10 @@
 // From a hero's death to the end of the run.
 #include "combat/combo_system.h"
+#include "combat/damage/traits.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
@@ -98,6 +100,9 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
     gm->StartRoutine(gm->ShowGameOverScreen());
+    if (HasTrait(player->killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost())
+        GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
+    GameplayTools::CheckEpilogueDeaths();
     GameData::CleanJsons();
     GameplayTools::WriteLastWills();
     GameData::FindInstance()->Store(false, false);

@@ -4,6 +4,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
+#include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "npcs/item_info.h"
@@ -41,6 +42,16 @@ void GameplayTools::WriteLastWills() {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
         Write(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
     if (!session.friendsRecord.empty()) Write(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
+}
+
+void GameplayTools::GiveUpStoredRun() {
+    GameData& data = *GameData::FindInstance();
+    Guard(&data, "the stored heroes' last wills", [&] {
+        const std::string* heroes[] = {&data.jsonSavedPlayer1, &data.jsonSavedPlayer2};
+        for (size_t i = 0; i < std::size(heroes); ++i)
+            if (!heroes[i]->empty()) Write(i, PlatformerCharacter2D::StoredItems(*heroes[i]));
+    });
+    GameData::CleanJsons();
 }
 
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {

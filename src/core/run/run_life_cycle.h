@@ -12,6 +12,7 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
+void GiveUpStoredRun(); // on the title
 // What a last will keeps: written when a run is over, read when the next begins.
 void WriteLastWills();
 void ReadLastWill(PlatformerCharacter2D& hero);

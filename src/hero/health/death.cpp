@@ -1,13 +1,11 @@
 // What happens when a hero has no health left: something saves it, or it dies.
 #include "combat/combo_system.h"
-#include "combat/damage/traits.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "core/run/run_life_cycle.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/random.h"
@@ -131,11 +129,6 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     }
     killer.source = FindWinner(killer.source);
     HeroStats::IncrementLossStat(killer.source);
-    if (SessionData::FindInstance()->alivePlayers.size() <= 1) {
-        if (HasTrait(killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost())
-            GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
-        GameplayTools::CheckEpilogueDeaths();
-    }
     ChallengeLife::Fall(Hero());
     GameMaster::gm->KillPlayer(Hero());
 }

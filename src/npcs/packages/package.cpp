@@ -21,6 +21,7 @@
 #include "npcs/packages/golden_package_ui.h"
 #include "presentation/devices/peripheral_animations_handler.h"
 #include "progression/challenge_reward.h"
+#include "ui/ui_root.h"
 #include "world/world.h"
 
 namespace {
@@ -145,6 +146,7 @@ Package::Item Package::ChooseItem() {
 }
 
 std::string Package::ToJson() {
+    if (HoldsSecretReward()) return UIRoot::Get()->challengeRewardUi->challengeReward->Amounts();
     if (!instantiated) return {};
     return ItemInfo::GetItemJsonString(instantiated, NameOf(instantiated->GetComponent<ItemInfo>()->itemType));
 }
@@ -155,6 +157,7 @@ Ref<ChallengeReward> Package::GenerateChallengeReward() {
     reward->player = player;
     reward->secretReward = reward->unlocked = reward->gotUi = reward->gold = true;
     reward->secretPackage = *this;
+    reward->SetAmounts(jsonContent);
     return reward;
 }
 

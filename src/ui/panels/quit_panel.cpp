@@ -83,7 +83,7 @@ void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false;
     if (Menu().formerPanel == Panel::Pause) return QuitToMenu();
     GameData::FindInstance()->continuingLastGame = false;
-    GameData::CleanJsons();
+    GameplayTools::GiveUpStoredRun();
     using Mode = GameMaster::MultiplayerMode;
     const Mode mode = GameMaster::gm->multiplayerMode;
     if (mode == Mode::Singleplayer)

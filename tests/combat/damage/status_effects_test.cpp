@@ -147,6 +147,17 @@ TEST_F(StatusEffectsTest, FrostAndStunEachHoldForTheirOwnTime) {
     }
 }
 
+TEST_F(StatusEffectsTest, WhatIsPutAwayInTheIceIsNoLongerStunnedAfterwards) {
+    const Ref<Enemy> enemy = Put();
+    const Ref<Patient> beam = SceneObject::Make("Beam")->AddComponent<Patient>();
+    beam->Object().SetParent(enemy->Object());
+    enemy->Stun(true, 0.1f);
+    beam->Object().SetActive(false);
+    game.Seconds(0.2f);
+    beam->Object().SetActive(true);
+    EXPECT_TRUE(beam->IsEnabled());
+}
+
 TEST_F(StatusEffectsTest, NobodyTakesAnotherOnesStars) {
     std::vector<Ref<Enemy>> enemies;
     for (int i = 0; i < 5; ++i)

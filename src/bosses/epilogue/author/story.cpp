@@ -206,8 +206,7 @@ void Author::StateCutscene::OnLeave(State*) {
 }
 
 void Author::StateEnd::OnEnter(State*) {
-    machine.isDefeated = SessionData::FindInstance()->isLastBossBeaten = true;
-    RecordStory(GameData::StoryVariant::EpilogueMainBoss); // nobody has to wait for his last words
+    machine.isDefeated = true;
     delay = machine.onEndDestructionDelay;
     machine.animator->Rebind();
     machine.animator->SetTrigger("Dead");
@@ -219,6 +218,11 @@ void Author::StateEnd::OnEnter(State*) {
 }
 
 void Author::StateEnd::Update() {
+    // Nobody has to wait for his last words. But who has died with him, and stays dead, has lost.
+    if (SessionData& session = *SessionData::FindInstance(); !session.isLastBossBeaten && !session.IsNobodyLeft()) {
+        session.isLastBossBeaten = true;
+        RecordStory(GameData::StoryVariant::EpilogueMainBoss);
+    }
     if (!HasBurst()) return;
     delay -= Time::Delta();
     if (delay > 0) return;
