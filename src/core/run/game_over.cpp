@@ -87,7 +87,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     EndDash(*player);
     timeManager->specialModeModifier = 1;
 
-    if (session.IsNobodyLeft()) GoToGameOverScreen(player);
+    if (session.IsNobodyLeft() && !session.isLastBossBeaten) GoToGameOverScreen(player);
     AnimateDead(player);
     if (player->isLocalPlayer && player->vibrationsManager)
         player->vibrationsManager->Vibrate(kRumble, kRumbleTime, 0, true);

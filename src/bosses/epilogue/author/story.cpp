@@ -51,6 +51,11 @@ void SpareHeroes() {
 void RecordStory(GameData::StoryVariant story) {
     if (BossStateMachine::Decides()) GameData::FindInstance()->ReachStory(story);
 }
+
+void WinRun() {
+    if (!std::exchange(SessionData::FindInstance()->isLastBossBeaten, true))
+        RecordStory(GameData::StoryVariant::EpilogueMainBoss);
+}
 }
 
 std::string Author::StoryText(int part, int index) {
@@ -207,6 +212,10 @@ void Author::StateCutscene::OnLeave(State*) {
 
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
+    // Who has died a moment before has lost, also if the next run is already on its way.
+    const bool isLost = SessionData::FindInstance()->IsNobodyLeft() ||
+                        GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld;
+    if (!isLost) WinRun();
     delay = machine.onEndDestructionDelay;
     machine.animator->Rebind();
     machine.animator->SetTrigger("Dead");
@@ -218,11 +227,6 @@ void Author::StateEnd::OnEnter(State*) {
 }
 
 void Author::StateEnd::Update() {
-    // Nobody has to wait for his last words. But who has died with him, and stays dead, has lost.
-    if (SessionData& session = *SessionData::FindInstance(); !session.isLastBossBeaten && !session.IsNobodyLeft()) {
-        session.isLastBossBeaten = true;
-        RecordStory(GameData::StoryVariant::EpilogueMainBoss);
-    }
     if (!HasBurst()) return;
     delay -= Time::Delta();
     if (delay > 0) return;
@@ -266,6 +270,7 @@ void Author::StateEnd::ProcessStoryProgress() {
 
 void Author::StateEnd::FadeAway(Animator& picture) {
     machine.deadContinuePopup->SetActive(false);
+    WinRun(); // also if somebody has come to the help of the dead
     picture.SetBool("Visible", false);
     machine.Sound(std::exchange(machine.damageableObject->soundDeath, nullptr));
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
