@@ -74,6 +74,7 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     } else if (player2Controller) {
         second->Add(player2Controller, true);
         second->MarkUsed(player2Controller); // he joined with it, so texts for him name its buttons
+        second->AwaitRelease();              // that press was meant for a menu
     } else if (first->Has(ControllerType::Joystick)) {
         // A second player without a pad takes the keyboard, if the first player still has a device then.
         SetHasDesk(*first, false);

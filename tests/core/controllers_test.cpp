@@ -169,6 +169,7 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     EXPECT_TRUE(notice->IsActive());
     EXPECT_EQ(Time::Scale(), 0);
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 0);
+    game.Seconds(0.7f); // it can be read first
     Hands::SetKey(Key::Space, true);
     game.Frames(2);
     Hands::SetKey(Key::Space, false);
@@ -190,6 +191,9 @@ TEST(TwoPadsTest, ThatWereAwayTogetherComeBackToTheirPlayers) {
     };
     auto first = plugIn(), second = plugIn();
     game.Start("W01_PracticeRoom_Pit");
+    Hands::SetKey(Key::D, true); // the first player has also used the keys
+    game.Frames(2);
+    Hands::SetKey(Key::D, false);
     game.Seconds(0.5f);
     GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(1), false);
     for (const float push : {1.f, 0.f}) {
@@ -218,6 +222,7 @@ TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {
         game.Frames(3);
         EXPECT_EQ(notice->IsActive(), isPlayedWith);
     }
+    game.Seconds(0.7f);
     Hands::Touch(1, Hands::Finger::Down, {300, 300});
     game.Frames(2);
     Hands::Touch(1, Hands::Finger::Up, {300, 300});

@@ -238,6 +238,8 @@ TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
         pad.reset();
         game.Frames(3);
         EXPECT_FALSE(map->fastTravel);
+        game.Seconds(0.7f); // until the notice about the pad can be closed
+        PressKey(Key::Space);
         if (map->IsShown()) PressKey(closer);
         EXPECT_FALSE(map->IsShown());
         GameMaster::SetCoopActive(false, {}, false);

@@ -123,8 +123,10 @@ void InputPlayer::BeginFrame() {
         float pushed = state.pushed.pushed != 0 ? state.pushed.pushed : state.pushed.tapped;
         state.pushed.tapped = 0;
         state.previous = state.value;
-        state.raw = pushed != 0 ? pushed : sums[i].raw.Total();
-        state.value = pushed != 0 ? pushed : sums[i].value.Total();
+        state.mustRelease = state.mustRelease && sums[i].raw.Total() != 0;
+        const bool counts = pushed == 0 && !state.mustRelease;
+        state.raw = counts ? sums[i].raw.Total() : pushed;
+        state.value = counts ? sums[i].value.Total() : pushed;
         state.wasHeld = state.held;
         state.held = state.raw > (state.held ? kRelease : kPress);
     }
@@ -154,6 +156,10 @@ void InputPlayer::Add(const Ref<Controller>& controller, bool takeFromOthers) {
 }
 void InputPlayer::Remove(const Ref<Controller>& controller) {
     std::erase(controllers_, controller);
+}
+void InputPlayer::AwaitRelease() {
+    for (size_t i = 0; i < states_.size(); ++i)
+        if (!Input::Actions()[i].isAxis) states_[i].mustRelease = true, states_[i].held = states_[i].wasHeld = false;
 }
 void InputPlayer::MarkUsed(const Ref<Controller>& controller) {
     if (!Has(controller)) return;

@@ -73,6 +73,7 @@ public:
     void Add(const Ref<Controller>& controller, bool takeFromOthers = false);
     void Remove(const Ref<Controller>& controller);
     void RemoveAllControllers() { controllers_.clear(); }
+    void AwaitRelease(); // a button that is pushed now, or is in the next frame, counts only once it has been let go
     // These return the device that this player used last; none before the first press, or after that device was
     // unplugged or removed.
     Ref<Controller> LastActive() const;
@@ -105,7 +106,7 @@ public:
 private:
     struct State {
         float raw = 0, value = 0, previous = 0;
-        bool held = false, wasHeld = false;
+        bool held = false, wasHeld = false, mustRelease = false;
         InputElement pushed;
     };
     const State& StateOf(ActionKey action) const;

@@ -13,6 +13,7 @@
 
 namespace {
 constexpr float kPushed = 0.9f;
+constexpr double kOnCableWithin = 2; // seconds
 }
 
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
@@ -59,6 +60,8 @@ void ControllerManager::FollowPads() {
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
         if (std::ranges::count(former, pad)) continue;
+        newest_ = pad;
+        newestCame_ = Time::Now();
         // Who plays alone also gets the pad of a friend who has left.
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
             return hero->isLocalPlayer &&
@@ -73,8 +76,11 @@ void ControllerManager::FollowPads() {
         const bool isPadGone = isPad && !device;
         device = hero->controller->LastActive();
         isPad = device && device->type == ControllerType::Joystick;
-        misses = isPadGone || (misses && !device);
+        const InputPlayer& hands = *hero->controller;
+        misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
         if (!isPadGone) continue;
+        // A pad that is put on its cable comes as a new one before the old one goes.
+        if (newest_ && Time::Now() < newestCame_ + kOnCableWithin) hero->controller->Add(newest_, true);
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }

@@ -30,6 +30,8 @@ private:
 
     bool isCursorShown_ = true;
     std::vector<Ref<Controller>> pads_;
+    Ref<Controller> newest_;
+    double newestCame_ = 0;
     struct Played {
         Ref<Controller> device;
         bool isPad = false, misses = false; // it says also when the pad is gone, and until he takes up another device

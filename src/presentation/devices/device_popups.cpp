@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/main_menu.h"
@@ -74,8 +75,9 @@ void UIGamepadDisconnected::Enabled() {
 }
 
 void UIGamepadDisconnected::LateUpdate() {
-    if (Input::WasAnythingPressed() || Input::Controllers(ControllerType::Joystick).size() > pads_)
-        Object().SetActive(false);
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
+    const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
+    if (isRead || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);
 }
 
 void UIInvitedUserDiffers::Show() {

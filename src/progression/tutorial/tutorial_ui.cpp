@@ -35,6 +35,16 @@ std::string KeyForDevice(const std::string& key, InputKind device) {
     return Texts::Has(own) ? own : key;
 }
 
+// The texts name the buttons of this device's first player, also while a friend plays beside him with another one.
+InputKind PupilsDevice() {
+    if (!SessionData::FindInstance()->isLocalCoOp()) return Input::LastKind();
+    const Ref<Controller> last = TorvexMultiplayer::GetLocalPlayer()->controller->LastActive();
+    const ControllerType type = last ? last->type : ControllerType::Keyboard;
+    return type == ControllerType::Joystick ? InputKind::Pad
+           : type == ControllerType::Custom ? InputKind::Touch
+                                            : InputKind::KeyboardAndMouse;
+}
+
 void ReportFinishedLesson() {
     GameData& profile = *GameData::FindInstance();
     SessionData& run = *SessionData::FindInstance();
@@ -104,7 +114,7 @@ void TutorialUI::DisableTutorial() const {
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
     if (!queued.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (textsDevice != Input::LastKind()) UpdateTexts();
+    if (textsDevice != PupilsDevice()) UpdateTexts();
     if (World::FindInstance()->isTutorial)
         isShowingTutorial = false; // the run may have been restarted during the map lesson
     else
@@ -122,7 +132,7 @@ void TutorialUI::FillInTextBox() {
 }
 
 void TutorialUI::UpdateTexts() {
-    textsDevice = Input::LastKind();
+    textsDevice = PupilsDevice();
     if (displayed.languageKey.empty()) return;
     const auto show = [this](const Ref<RichText>& label, const std::string& key) {
         CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),

@@ -59,7 +59,6 @@ void AddPlayerPanel::Join(const Ref<Controller>& pad) {
     GameMaster::SetCoopActive(true, pad, false);
     if (!CommonElementsLoader::isMainMenu) { // right into the game
         Object().SetActive(false);
-        SessionData::FindInstance()->players.at(1)->blockJumpInput = true; // the press was meant for this page
         return UIRoot::Get()->PauseMenuPanel()->Continue();
     }
     Close();
