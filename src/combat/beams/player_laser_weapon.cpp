@@ -148,7 +148,7 @@ void PlayerLaserWeapon::Cool() {
     GunFireLightFade();
     if (additionalLineGraphics) additionalLineGraphics->SetActive(false);
     if (actualClipSize < 1 || isReloading) return;
-    actualShootTime = std::min(actualShootTime + coolingTimeModifier * Time::Delta(), shootTime);
+    actualShootTime = std::min(actualShootTime + coolingTimeModifier * Time::Delta(), FullBeam(player));
     CountClip();
 }
 
@@ -174,15 +174,15 @@ float PlayerLaserWeapon::Reload(bool animate) {
     const float progress = Firearm::Reload(animate);
     if (progress < 1) return progress;
     if (wasOverheated && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
-    actualShootTime = shootTime;
+    actualShootTime = FullBeam(player);
     isAccelerating = timeScalingLaser;
     actualAccelerationTime = accelerationTime;
     return progress;
 }
 
 int PlayerLaserWeapon::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
-    const float round = reloadTime / ReloadSpeedOnPaper(*hero) + shootTime;
+    const float beam = FullBeam(hero), round = reloadTime / ReloadSpeedOnPaper(*hero) + beam;
     if (round <= 0) return 0;
-    return int(shootTime * fireRate * float(damage * numberOfBullets) / round) * (handHolding == kPair ? 2 : 1);
+    return int(beam * fireRate * float(damage * numberOfBullets) / round) * (handHolding == kPair ? 2 : 1);
 }
 COMPONENT(PlayerLaserWeapon)

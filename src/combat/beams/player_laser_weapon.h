@@ -47,7 +47,9 @@ private:
 
     void ShowBeams(bool isVisible) const;
     void Flicker();
+    // A tenth of a second of its beam counts as a shot.
     void CountClip() { actualClipSize = Round(actualShootTime * 10); }
+    float FullBeam(const Ref<PlatformerCharacter2D>& hero) const { return float(GetFinalClipSize(hero)) / 10; }
 
     std::vector<Beam> beams; // the main beam comes first
     std::vector<Ref<ParticleSystem>> colorableParticleSystems;

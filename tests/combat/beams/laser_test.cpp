@@ -69,6 +69,11 @@ TEST_F(LaserTest, ItCoolsWhenItRestsButMustBeReloadedWhenItRunsDry) {
     game.Seconds(0.45f);
     EXPECT_EQ(gun->actualClipSize, 25);
     EXPECT_FALSE(gun->isReloading);
+    Item(Modifier::GunClipSize) = 20;
+    game.Seconds(0.5f);
+    EXPECT_EQ(gun->actualClipSize, 30);
+    Item(Modifier::GunClipSize) = 0;
+    game.Frames(2);
 
     const auto enemy = PutEnemy(6);
     Burn();
