@@ -27,7 +27,7 @@ constexpr int kForbiddenAreaLayer = 1;
 constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmlessBelow = 2; // units
 // Where a better place is looked for: beside a mark, and above the floor there. Slopes need more than flat ground.
 constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
-constexpr Vec3 kBlueprintLift{0, 1.5f};
+constexpr float kBlueprintLift = 1.5f, kBlueprintRoom = 1; // units above its place, and from there to the rock
 
 // An enemy needs free space, a floor that stays, and no trap where it lands.
 bool CanEnemiesAppearAt(Vec2 place) {
@@ -127,7 +127,9 @@ void SketchLevelTrap::HideBlueprintPackage() {
     if (!challengePackage) return;
     challengePackage->Object().SetParent(Object()); // as a hidden root it would go when the heroes look in and leave
     challengePackage->Object().SetActive(false);
-    challengePackage->Object().SetPosition(challengePackage->Position() + kBlueprintLift);
+    const RayHit roof = Physics::Ray(challengePackage->Position(), {0, 1}, kBlueprintLift + kBlueprintRoom, kWalls);
+    const float lift = roof ? std::max(0.f, roof.distance - kBlueprintRoom) : kBlueprintLift;
+    challengePackage->Object().SetPosition(challengePackage->Position() + Vec3(0, lift));
 }
 
 // All enemies are made now, so that no wave costs a frame.

@@ -1,7 +1,9 @@
 // All progress is forgotten when the player asks for it in the options. The next store writes it down.
+#include "common/current.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/modes/change_difficulty_panel.h"
 
 void GameData::ResetProgress() {
@@ -17,7 +19,9 @@ void GameData::ResetProgress() {
         if (!hero) continue;
         hero->unlockedFirearms.resize(std::min<size_t>(1, hero->unlockedFirearms.size())); // the one that everybody has
         hero->unlockedGranades.resize(std::min<size_t>(1, hero->unlockedGranades.size()));
-        hero->playerCustomizables[Index(PlayerCustomizableType::Melee)].value = 0;
+        using enum PlayerCustomizableType;
+        for (const auto choice : {Weapon, Grenade, SuperPower, Melee})
+            hero->playerCustomizables[Index(choice)].value = 0;
         hero->SetDefaultMeleeWeapon();
     }
     ResetBlueprints();
@@ -27,5 +31,6 @@ void GameData::ResetProgress() {
     lastWills = {};
     gameMode = GameMode::Normal; // the others may be locked again
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+    if (Hud()) Hud()->ResetHighestComboShown();
     resetValues = false;
 }

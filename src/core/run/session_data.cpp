@@ -149,6 +149,7 @@ void SessionData::CutsceneTakeoverControl(bool playerControl) {
         hero->isInControl = hero->playerWeaponController->isInControl = playerControl;
         hero->isInvulnerable = !playerControl;
         if (playerControl) continue;
+        if (hero->isDashing) hero->StopDash();
         hero->thisRigidbody->velocity = {};
         for (const Ref<Animator>& animator : {hero->anim, hero->upperBodyAnimator}) {
             animator->SetBool("Move", false);
