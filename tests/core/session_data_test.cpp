@@ -80,6 +80,7 @@ TEST_F(SessionTest, HealthFollowsItsRules) {
     check("more than the most stays as it is", Mode::Easy, {1, 26}, 26, 11, [&] { session->ModifyHP(hero, 10); });
     check("healed to the top", Mode::Easy, {100, 90}, 100, 100, [&] { session->AddHP(hero, 30, true); });
     check("a heart never hurts", Mode::Easy, {100, 130}, 130, 100, [&] { session->AddHP(hero, 5); });
+    EXPECT_EQ(session->GetHealthPercent(hero), 100) << "what helps the hurt would harm him";
     check("against the clock", Mode::TimeShift, {100, 90}, 1, 1, [&] { session->ReduceMaxHp(hero, 30); });
     check("against the clock", Mode::TimeShift, {1, 1}, 1, 1, [&] { session->ModifyHP(hero, 50); });
 

@@ -30,7 +30,7 @@ void TellPeer(const Hero& hero) {
 }
 
 float SessionData::GetHealthPercent(const Hero& hero) const {
-    return float(hero->playerData.Health) / float(hero->playerData.MaxHealth) * 100;
+    return std::min(100.f, float(hero->playerData.Health) / float(hero->playerData.MaxHealth) * 100);
 }
 
 int SessionData::GetMaxPlayerHP(const Hero& hero) const {
@@ -47,7 +47,8 @@ void SessionData::SetMaxHPInHeroStats() {
 
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     PlayerStats& health = hero->playerData;
-    float percent = GetHealthPercent(hero);
+    const float percent = GetHealthPercent(hero);
+    const bool hasMore = health.Health > health.MaxHealth; // than he can have by healing
     if (additionalHp == 0) {
         float factor = SkillFactor(Skill::HealthPoints);
         health.MaxHealth = Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
@@ -55,7 +56,7 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     }
     health.MaxHealth += additionalHp;
     LimitMaximum(health);
-    if (additionalHp != 0 && percent <= 100) health.Health = int(percent * float(health.MaxHealth) / 100);
+    if (additionalHp != 0 && !hasMore) health.Health = int(percent * float(health.MaxHealth) / 100);
     if (ShowBar(hero) && hero->comboSystem) TellPeer(hero);
 }
 
