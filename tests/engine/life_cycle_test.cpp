@@ -268,6 +268,15 @@ TEST_F(LifeCycleTest, AnErrorIsLoggedWithItsPlaceAndTheFrameGoesOn) {
     EXPECT_EQ(steps.back(), "b late");
 }
 
+TEST_F(LifeCycleTest, AnObjectStaysAsItIsWhenItsPlaceOrSizeIsNoNumber) {
+    const Ref<SceneObject> drop = SceneObject::Make("drop");
+    for (const float wrong : {std::sqrt(-1.f), 1 / std::numeric_limits<float>::denorm_min()}) {
+        drop->SetPosition({wrong, 0});
+        drop->SetLocalScale({1, wrong, 1});
+        EXPECT_TRUE(drop->Position() == Vec3() && drop->LocalScale() == Vec3(1, 1, 1));
+    }
+}
+
 TEST_F(LifeCycleTest, MirroredParentsTurnTheirChildrenTheOtherWay) {
     Ref<SceneObject> parent = SceneObject::Make("parent"), arm = SceneObject::Make("arm", parent);
     parent->SetLocalScale({-1, 1, 1});

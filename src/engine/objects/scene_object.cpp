@@ -8,6 +8,10 @@ std::vector<SceneObject*> movedObjects;
 float Sign(Vec3 scale) {
     return scale.x * scale.y < 0 ? -1.f : 1.f;
 }
+// Whatever isn't a number would spread to all that touches the object, and stop the physics.
+bool IsNumber(Vec3 value) {
+    return std::isfinite(value.x + value.y + value.z);
+}
 float Divide(float a, float b) {
     return b == 0 ? 0 : a / b;
 }
@@ -268,6 +272,7 @@ void SceneObject::SetWorldRotation(Rotation rotation) {
 
 void SceneObject::SetLocalPosition(Vec3 position) {
     if (localPosition_ == position) return;
+    if (!IsNumber(position)) return LogError(Path(), ": its place is not a number");
     localPosition_ = position;
     Moved();
 }
@@ -278,6 +283,7 @@ void SceneObject::SetLocalRotation(Rotation rotation) {
 }
 void SceneObject::SetLocalScale(Vec3 scale) {
     if (localScale_ == scale) return;
+    if (!IsNumber(scale)) return LogError(Path(), ": its size is not a number");
     localScale_ = scale;
     Moved();
 }
