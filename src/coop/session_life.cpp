@@ -108,6 +108,8 @@ void TorvexMultiplayer::LeaveSession() {
     GameMaster::AssignAllControllersToPlayer(0);
     if (wasClient) {
         GameData::CleanJsons(); // they are the host's
+        GameData::FindInstance()->GetSessionStats();
+        SessionData::FindInstance()->heroStats.Initialize(); // in his own mode others would be records
         TakeBackOwnMode();
         BringHomeInk();
     }

@@ -489,7 +489,7 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(GameData::canContinueLastGame);
 
     title->PlayButton();
-    const ExpectedErrors errors{"last wills"}; // this run has no heroes
+    const ExpectedErrors errors{"the stored run"}; // this run has no heroes
     UIRoot::Get()->LoseProgressPanel()->YesButton();
     EXPECT_FALSE(GameData::canContinueLastGame);
     EXPECT_TRUE(profile->jsonSavedWorld.empty());

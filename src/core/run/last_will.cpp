@@ -4,7 +4,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
-#include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "npcs/item_info.h"
@@ -44,14 +43,11 @@ void GameplayTools::WriteLastWills() {
     if (!session.friendsRecord.empty()) Write(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
 }
 
-void GameplayTools::GiveUpStoredRun() {
-    GameData& data = *GameData::FindInstance();
-    Guard(&data, "the stored heroes' last wills", [&] {
-        const std::string* heroes[] = {&data.jsonSavedPlayer1, &data.jsonSavedPlayer2};
-        for (size_t i = 0; i < std::size(heroes); ++i)
-            if (!heroes[i]->empty()) Write(i, PlatformerCharacter2D::StoredItems(*heroes[i]));
-    });
-    GameData::CleanJsons();
+void GameplayTools::WriteStoredLastWills() {
+    const GameData& data = *GameData::FindInstance();
+    const std::string* heroes[] = {&data.jsonSavedPlayer1, &data.jsonSavedPlayer2};
+    for (size_t i = 0; i < std::size(heroes); ++i)
+        if (!heroes[i]->empty()) Write(i, PlatformerCharacter2D::StoredItems(*heroes[i]));
 }
 
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {

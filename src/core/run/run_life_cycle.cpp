@@ -226,6 +226,16 @@ void GameplayTools::EndRun(RunEnd how) {
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen
 }
 
+void GameplayTools::GiveUpStoredRun() {
+    GameData& data = *GameData::FindInstance();
+    Guard(&data, "the end of the stored run", [&] {
+        WriteStoredLastWills();
+        data.sessionData->NoteRecordsOf(data.jsonSavedSession);
+    });
+    data.InstantlyCalculateAllSkillPoints();
+    GameData::CleanJsons();
+}
+
 int GameplayTools::FindBookToBegin() {
     const GameData& data = *GameData::FindInstance();
     const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != Mode::Hard &&

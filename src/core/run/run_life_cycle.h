@@ -12,9 +12,10 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
-void GiveUpStoredRun(); // on the title
+void GiveUpStoredRun(); // on the title: what it has earned stays, as with any other end
 // What a last will keeps: written when a run is over, read when the next begins.
 void WriteLastWills();
+void WriteStoredLastWills(); // of the heroes of the stored run
 void ReadLastWill(PlatformerCharacter2D& hero);
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page

@@ -160,6 +160,14 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
+void SessionData::NoteRecordsOf(const std::string& jsonSessionData) {
+    StoredSession stored = StoredSession::Read(jsonSessionData);
+    const auto swap = [&] { std::swap(heroStats, stored.heroStats), std::swap(sessionTime, stored.sessionTime); };
+    swap();
+    GameData::FindInstance()->GetSessionStats();
+    swap();
+}
+
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);

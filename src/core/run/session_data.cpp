@@ -30,10 +30,8 @@ namespace {
 void FinishScreens() {
     GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
     GameData& data = *GameData::FindInstance();
-    if (!GameData::canContinueLastGame) {
-        data.InstantlyCalculateAllSkillPoints();
-        data.GetSessionStats();
-    }
+    if (!GameData::canContinueLastGame) data.InstantlyCalculateAllSkillPoints();
+    data.GetSessionStats(); // a run that is continued brings the former records back
     if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 }
