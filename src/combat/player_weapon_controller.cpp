@@ -65,7 +65,7 @@ void PlayerWeaponController::Update() {
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack();
     if (owner->isInControl) ReadMelee();
-    const bool wantsToFire = owner->isInControl && WantsToFire();
+    const bool wantsToFire = owner->isInControl && (std::exchange(isClickWaiting, false) || WantsToFire());
     if (firearms.empty() || !owner->isInControl) {
         isShooting = false; // first: what was charged is not shot off
         if (!firearms.empty()) LetGo(*firearms[0]);
@@ -101,6 +101,7 @@ void PlayerWeaponController::Update() {
     UpdateSpread();
     CountPeace(isShooting || comesOutOfPeace || gun.isReloading || (owner->usesPad && !(stick == Vec2())));
     wasShootInput = wantsToFire && !comesOutOfPeace;
+    isClickWaiting = comesOutOfPeace; // he may have let go by the next frame
     wasJustFireInput = IsFreshPress();
 }
 

@@ -131,6 +131,7 @@ private:
     Asset<Sprite> startGrenadeSprite;
     size_t lastFirearmShoot = 0; // which gun of a pair fired last
     bool wasShootInput = false, wasJustFireInput = false, blockAutoFireUntilReleased = false;
+    bool isClickWaiting = false; // for the arms
 };
 
 // These return an empty reference when the hero has none.

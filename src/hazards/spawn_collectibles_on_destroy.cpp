@@ -158,8 +158,7 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
 }
 
 void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
-    const float devil = kill.items[Modifier::DevilBonusGold];
-    const float percent = devil > 0 ? 100 + devil + kill.items[Modifier::StreamBonusBonusGold] : 100;
+    const float percent = 100 + kill.items[Modifier::DevilBonusGold] + kill.items[Modifier::StreamBonusBonusGold];
     for (int left = CountGold(kill); left > 0; --left)
         Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts)
             ->SetInkAmmount(int(float(Round(Random(kLeastGold, kMostGold))) * percent / 100), kGoldSize);

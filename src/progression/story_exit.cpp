@@ -5,7 +5,9 @@
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
+#include "engine/scenes/scene.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/story_tablet.h"
 #include "ui/gameplay_tools.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/gameplay_tools.h"
@@ -60,6 +62,10 @@ void StoryExit::OpenPackage() {
     world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked)); // it outlasts this room
     if (!TorvexMultiplayer::IsHost()) return;                          // the host says when it goes
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    // The run is stored on the way to a letter, and whoever stops while he reads doesn't find it again.
+    if (leadsIn && world.worldIndex == kEpilogue)
+        for (const Ref<StoryTablet>& letter : FindAllIn<StoryTablet>(*world.storyLevel->loadedScene, Inactive::Include))
+            letter->TellOn();
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 

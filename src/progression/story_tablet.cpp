@@ -18,11 +18,16 @@ void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
 }
 
 void StoryTablet::Enabled() {
+    const auto story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
+    EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : story));
+    TellOn();
+}
+
+void StoryTablet::TellOn() const {
     constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
     constexpr DamageSource kSenders[] = {DamageSource::W04VampireBoss, DamageSource::W04DemonBoss,
                                          DamageSource::W04VikingBoss};
     GameData& profile = *GameData::FindInstance();
-    EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : profile.GetCurrentStoryVariantIdx()));
     if (epilogueLetter) profile.ReachStory(epilogueLetterStoryFragment);
     const auto isBeaten = [&](DamageSource boss) { return profile.heroStats.winCount.at(Index(boss)) > 0; };
     if (std::ranges::all_of(kSenders, isBeaten)) profile.ReachStory(kAllLetters);

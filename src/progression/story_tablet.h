@@ -11,6 +11,8 @@ public:
 
     void EnableStoryFragment(int storyFragmentIdx); // ignores an index that it doesn't have
 
+    void TellOn() const; // the story goes on from what it shows
+
     void Enabled() override;
     void Disabled() override { epilogueLetter = false; }
 };

@@ -167,7 +167,7 @@ void Ammo::TakeOff() {
         if (isPiercing && bounces) isRicocheting = true;
         if (isRicocheting && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
         if (bounces && isRicocheting && damageInfo.source == DamageSource::Player)
-            maxNumCollisions = int(Item(Modifier::RichochetBullets));
+            maxNumCollisions = 1 + int(Item(Modifier::RichochetBullets)); // and ends at the next wall
     } else if (!IsHeros() && !DamageInfo::IsBossSource(damageInfo.source) &&
                damageInfo.source != DamageSource::FireTrap) {
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)

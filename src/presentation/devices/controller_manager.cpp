@@ -92,6 +92,31 @@ bool ControllerManager::IsMissedBy(const PlatformerCharacter2D& hero, const Ref<
            hero.controller->Controllers(ControllerType::Joystick) == std::vector{pad};
 }
 
+void ControllerManager::LendKeys() {
+    const SessionData& session = *SessionData::FindInstance();
+    const auto pass = [&](const PlatformerCharacter2D& from, const PlatformerCharacter2D& to) {
+        for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
+            for (const Ref<Controller>& device : from.controller->Controllers(type)) to.controller->Add(device, true);
+    };
+    const auto friendOf = [&](const PlatformerCharacter2D& hero) {
+        return session.players.at(size_t(1 - hero.playerIndex));
+    };
+    if (!session.isLocalCoOp()) {
+        lender_ = nullptr; // whoever is alone has all devices
+    } else if (lender_) {
+        const Ref<PlatformerCharacter2D> living = friendOf(*lender_);
+        if (lender_->isDead && !living->controller->Has(ControllerType::Joystick)) return;
+        pass(*living, *lender_);
+        lender_ = nullptr;
+    } else {
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
+            if (!hero->isDead && !GameMaster::HasDevice(*hero) && friendOf(*hero)->isDead) {
+                lender_ = friendOf(*hero);
+                pass(*lender_, *hero);
+            }
+    }
+}
+
 // Shows the cursor outside of play, where the crosshair stands for it.
 void ControllerManager::ShowCursor() {
     const bool isShown = Input::LastKind() == InputKind::KeyboardAndMouse && !GameMaster::gm->isGamePlay();

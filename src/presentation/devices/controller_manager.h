@@ -20,6 +20,7 @@ public:
     void Update() override {
         CheckMainInputDevice();
         FollowPads();
+        LendKeys();
     }
 
 private:
@@ -27,11 +28,13 @@ private:
     void ShowCursor();
     bool IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const;
     void FollowPads(); // a new one goes to who has no device; one that was played with is missed
+    void LendKeys();   // of a fallen player to who lives and has no device
 
     bool isCursorShown_ = true;
     std::vector<Ref<Controller>> pads_;
     Ref<Controller> newest_;
     double newestCame_ = 0;
+    Ref<PlatformerCharacter2D> lender_;
     struct Played {
         Ref<Controller> device;
         bool isPad = false, misses = false; // it says also when the pad is gone, and until he takes up another device

@@ -75,8 +75,8 @@ void UIGamepadDisconnected::Enabled() {
 }
 
 void UIGamepadDisconnected::LateUpdate() {
-    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
     if (isRead || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);
 }
 

@@ -107,8 +107,8 @@ void TutorialUI::HideWindow() const {
 void TutorialUI::DisableTutorial() const {
     HideWindow();
     SetProgress(LinearTutorialStep::NumSteps);
-    GameData::CleanJsons(); // the run was stored among the lessons, and would lead back there
-    GameData::FindInstance()->Store(false, false);
+    GameData::CleanJsons();                      // the run was stored among the lessons, and would lead back there
+    GameData::FindInstance()->StoreKeepingRun(); // whose challenges go on
 }
 
 void TutorialUI::Update() {
