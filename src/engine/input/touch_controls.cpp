@@ -60,7 +60,10 @@ void TouchStick::Moved(Vec2 point) {
     }
     const float pixels = reach * std::abs(Object().WorldScale().x);
     Vec2 push = (point - Middle()) / pixels;
-    if (push.Length() > 1) push = push.Unit();
+    if (ring) // a thumb that slides up as well goes on running
+        push = {std::clamp(push.x, -1.f, 1.f), std::clamp(push.y, -1.f, 1.f)};
+    else if (push.Length() > 1)
+        push = push.Unit();
     if (ring) ring->SetPosition(point - push * pixels);
     Input::TouchControls().Set(horizontal, push.x);
     Input::TouchControls().Set(vertical, push.y);

@@ -23,7 +23,6 @@ constexpr float kHitFade = 0.25f;        // seconds that a blow pushes on
 constexpr float kAssistPause = 0.05f;    // seconds after a wall assist in which a press is still meant for it
 constexpr float kJumpWaits = 0.1f;       // seconds: a jump asked for just before landing still comes
 constexpr float kJumpWithoutPass = 0.1f; // seconds of the pause after passing a floor in which a jump is the first one
-constexpr float kThrownUp = 39.4f;       // slower than this, a throw upward can be cut short again
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
 constexpr float kGrace = 0.22f;     // seconds past an edge in which the jump from the ground still counts
 constexpr float kHardLanding = -10; // units a second: slower ones make no dust
@@ -69,7 +68,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
         if (hasJump && (GameOptions::FindInstance()->autoJumpDownEnabled || oneWayPlatformFallingTime <= 0))
             ApplyJump();
     }
-    if (velocity.y <= 0 || (jumpCountNow == 1 && velocity.y <= kThrownUp)) blockVerticalVelocityModification = false;
+    if (velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown, however short he jumped
     if ((!isDashing || isStomping) && jumpCancel && !stopAtOneWayPlatform && !blockVerticalVelocityModification &&
         !wasWallAssistUsed) {
         if (velocity.y > 0) velocity.y /= 2;
