@@ -91,7 +91,7 @@ void TorvexMultiplayer::LeaveSession() {
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
-    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = false;
+    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = isRunUnreadable = false;
     if (MultiplayerLobby* lobby = Lobby()) {
         lobby->LeaveLobby();
         lobby->isHost = true; // from here on controllers and ink are those of a game of its own
@@ -134,6 +134,7 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
         Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
     else if (showDisconnectedNotification)
         Notify(KickRequestReceived ? "OnlineSessionNotification.YouHaveBeenBanned"
+               : isRunUnreadable   ? "OnlineSessionNotification.GamesDiffer"
                                    : "OnlineSessionNotification.HostLeft");
     hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
     hero.playerInfo = {};
@@ -149,8 +150,8 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 }
 
 void TorvexMultiplayer::HandleKickRequests() {
-    if (!IsHost() && KickRequestReceived) DisconnectPlayer(0, true);
-    KickRequestReceived = false;
+    if (!IsHost() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(0, true);
+    KickRequestReceived = isRunUnreadable = false;
 }
 
 // Who stays behind dead has lost the run, unless the story is told or the next page is about to bring him back.

@@ -58,6 +58,7 @@ public:
     // Client state. Until the host's game state has arrived, the client ignores all other messages.
     bool gameStateReceived = false, isAwaitingForWorldData = false, restartGameRequestReceived = false,
          KickRequestReceived = false;
+    bool isRunUnreadable = false;  // the host plays rooms that this game lacks
     bool hasNextWorldData = false; // the next page came before this device began to wait for it
     GameData::StoryVariant hostStoryVariantIdx = GameData::StoryVariant::Tutorial;
     int hostDeathsInEpilogue = 0;

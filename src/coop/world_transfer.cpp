@@ -169,6 +169,7 @@ void WorldStateMessage::Process() {
         GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
         SwapWithStoredRun(texts); // all of them are replaced or none
+        TorvexMultiplayer::Get()->isRunUnreadable = true;
         throw;
     }
 
