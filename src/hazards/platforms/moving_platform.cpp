@@ -61,7 +61,9 @@ void MovingPlatform::Update() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         const Vec3 way = hero->Position() - lastFramePosition;
         if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
-        const RayHit floor = Physics::Ray(hero->Position() + Vec3(0, 1), {0, -1}, 3, LayerMask::Of(kOneWayLayer));
+        const float above = 1 + std::max(0.f, movementVector3.y); // it may have risen past his feet in a long frame
+        const RayHit floor =
+            Physics::Ray(hero->Position() + Vec3(0, above), {0, -1}, above + 2, LayerMask::Of(kOneWayLayer));
         if (floor && &floor.collider->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
     }
     lastFramePosition = Position();
