@@ -221,8 +221,9 @@ void Collectible::LookForHeroes() {
         if (!hero->Object().IsActive() || IsLeftToOther(hero)) continue;
         const Inventory& items = *hero->inventory;
         const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
-        if (isHealer && distance < items[Modifier::HealthDropCollectionRange]) MarkCollected();
-        if (!autoCollect && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
+        const bool isNeeded = isHealer && !IsUnhurt(hero);
+        const bool isDrawn = autoCollect || (isNeeded && distance < items[Modifier::HealthDropCollectionRange]);
+        if (!isDrawn && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
             continue;
         // Whoever got the last ink or gold that came by itself sits this one out.
         if (takesTurns && std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false)) continue;

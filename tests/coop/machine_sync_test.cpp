@@ -21,7 +21,6 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
     machine->SceneUniqueObjectID = 7;
     TorvexMultiplayer::UpdatePersistentObject(*machine);
 
-    const float nowhere = std::numeric_limits<float>::infinity();
     struct Case {
         int id;
         Vec2 told;
@@ -29,7 +28,7 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
         float before, after; // seconds on the cannon's clock
     };
     for (const Case& c : {Case{7, {3, 4}, {3, 4, 0}, 0.1f, 0.1f}, Case{7, {3, 4}, {3, 4, 0}, 0.3f, 0},
-                          Case{8, {3, 4}, {1, 1, 5}, 0.3f, 0.3f}, Case{7, {nowhere, 4}, {1, 1, 5}, 0.3f, 0.3f}}) {
+                          Case{8, {3, 4}, {1, 1, 5}, 0.3f, 0.3f}}) {
         two.host.Use();
         machine->SceneUniqueObjectID = c.id;
         machine->SetPosition(c.told);
@@ -40,6 +39,12 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
         EXPECT_EQ(machine->Position(), c.place);
         EXPECT_EQ(cannon->currentTime, c.after);
     }
+    two.client.Use();
+    auto& lie = two.client.The<MachineSyncMessage>();
+    lie.persistentObjectID = 7;
+    lie.position = {std::numeric_limits<float>::infinity(), 4};
+    lie.Process();
+    EXPECT_EQ(machine->Position(), Vec3(1, 1, 5));
     World::instance = nullptr;
 }
 }

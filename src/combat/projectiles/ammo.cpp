@@ -81,7 +81,7 @@ void Ammo::Enabled() {
     hitEnemies.clear();
     startPosition = Position();
     storedVelocity = {};
-    flyingDistance = collisionCooldown = 0;
+    flyingDistance = collisionCooldown = rollsFor = 0;
     surfaceAhead = Surface::Unknown;
     minimumSlowedVelocity =
         randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
@@ -197,11 +197,23 @@ void Ammo::Update() {
     storedVelocity = ownBody->velocity;
     if (whim) whim->UpdateVelocity();
     if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
+    if (IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0) CountRolling();
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();
     if (lifetime >= 0 || isBeingDestroyed) return;
     ShowSpark();
     DestroyMe();
+}
+
+// A grenade hops on for as long as the physics' steps are long, and else begins to roll. Both bring it to its end.
+void Ammo::CountRolling() {
+    constexpr float kLevel = 0.5f; // units a second up or down
+    constexpr float kHop = 0.12f;  // seconds
+    const bool rolls = numCollisions > 0 && std::abs(ownBody->velocity.y) < kLevel;
+    rollsFor = rolls ? rollsFor + Time::Delta() : 0;
+    if (rollsFor < kHop) return;
+    rollsFor = 0;
+    if (++numCollisions >= maxNumCollisions) DestroyMe();
 }
 
 // Returns true while a paused projectile hangs still; its lifetime is stopped, too.

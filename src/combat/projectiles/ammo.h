@@ -90,6 +90,7 @@ public:
     Vec3 startPosition;
     float flyingDistance = 0;
     float collisionCooldown = 0;  // seconds in which walls don't count
+    float rollsFor = 0;           // seconds since it last touched the ground anew
     bool isLockedOnLevel = false; // paused in a room that the heroes left
     bool pausedVelocity = false;  // it hangs in the air for a while
     float pausedVelocityTime = 0;
@@ -145,6 +146,7 @@ private:
     void TakeOff();
     void LaunchStreak();
     void ChangeSpeed();
+    void CountRolling();
     bool HangsInTheAir();
     void SettleHealth() const;
     void PlayImpact(const Ref<SoundTrigger>& sound) const;

@@ -51,7 +51,9 @@ void RecordCompletion(GameData& data) {
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
     RecordCompletion(*GameData::FindInstance());
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
+    if (!TorvexMultiplayer::IsHost()) return;
+    WriteLastWills(); // a run that is won is over, too
+    GameData::CleanJsons();
 }
 
 void GameplayTools::CompleteGameIfWon() {

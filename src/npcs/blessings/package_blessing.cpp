@@ -17,26 +17,26 @@ std::string PackageBlessing::Describe(const ItemInfo::Property& blessing) {
     return text;
 }
 
-PackageBlessing::Item PackageBlessing::HeroesBlessingItem() const {
-    return player->inventory->GetItemByType(blessingItemPrefab->GetComponent<ItemInfo>()->itemType);
+PackageBlessing::Item PackageBlessing::BlessingItemOf(const PlatformerCharacter2D& hero) const {
+    return hero.inventory->GetItemByType(blessingItemPrefab->GetComponent<ItemInfo>()->itemType);
 }
 
-ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier) const {
-    const Item item = HeroesBlessingItem();
+ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier, const PlatformerCharacter2D& hero) const {
+    const Item item = BlessingItemOf(hero);
     return item ? item->GetComponent<ItemInfo>()->GetProperty(modifier) : nullptr;
 }
 
 void PackageBlessing::HandOverBlessingItem() {
-    if (!HeroesBlessingItem()) {
+    if (!BlessingItemOf(*player)) {
         InteractableItem::Accept(CreateItem(blessingItemPrefab));
         AssignUIControl(player); // the window is still open
     }
-    playerBlessingItem = HeroesBlessingItem();
+    playerBlessingItem = BlessingItemOf(*player);
 }
 
 void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
     HandOverBlessingItem();
-    if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier))
+    if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player))
         owned->modifierValue += blessing.modifierValue;
     else
         playerBlessingItem->GetComponent<ItemInfo>()->properties.push_back(blessing);
@@ -57,7 +57,8 @@ COMPONENT(PackageBlessing)
 
 std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
     std::vector<BlessingProperty> rest = blessingProperties, offers;
-    std::erase_if(rest, [this](const BlessingProperty& each) { return OwnedBlessing(each.modifier); });
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) // either may open it
+        std::erase_if(rest, [&](const BlessingProperty& each) { return OwnedBlessing(each.modifier, *hero); });
     blessingPriceList.clear();
     while (offers.size() < kOffers && !rest.empty()) {
         const auto drawn = rest.begin() + Random(0, int(rest.size()));

@@ -32,12 +32,13 @@ public:
     void ConsumePackage() override;
 
 protected:
-    ItemInfo::Property* OwnedBlessing(Modifier modifier) const; // the hero's from this giver, or nullptr
-    void HandOverBlessingItem();                                // unless the hero has it already
+    // The hero's from this giver, or nullptr.
+    ItemInfo::Property* OwnedBlessing(Modifier modifier, const PlatformerCharacter2D& hero) const;
+    void HandOverBlessingItem(); // unless the hero has it already
     void Bless(const ItemInfo::Property& blessing);
 
 private:
-    Item HeroesBlessingItem() const;
+    Item BlessingItemOf(const PlatformerCharacter2D& hero) const;
 };
 
 // A giver who offers up to three blessings that the hero doesn't have yet. Online the offers of the device whose hero

@@ -35,7 +35,7 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
         profile.CalculateBaseCriticalChance(player) < kLeastCriticalChance)
         return false;
     if (entry.modifier == Modifier::ReloadSpeed && profile.gameMode == GameData::GameMode::RhythmBased) return false;
-    const ItemInfo::Property* owned = OwnedBlessing(entry.modifier);
+    const ItemInfo::Property* owned = OwnedBlessing(entry.modifier, *player);
     return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
 }
 
