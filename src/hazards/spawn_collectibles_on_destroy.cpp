@@ -80,7 +80,7 @@ struct SpawnCollectiblesOnDestroy::Kill {
         if (hit.isCritical) percent += items[InkBonusAfterCritical];
         if (hasElement) percent += items[ElementalBonus] + items[ElementalInkBonus];
         if (isBySuperPower) percent += 25 * float(SkillLevel(Skill::SuperPowerBonusInk));
-        if (hit.weaponType == WeaponType::Grenade) percent += 10 * float(SkillLevel(Skill::GrenadesBonusInk));
+        if (hit.weaponType == WeaponType::Grenade) percent += 100 * (SkillFactor(Skill::GrenadesBonusInk) - 1);
         if (IsMelee()) percent += items[BonusInkMelee];
         return percent;
     }

@@ -1,8 +1,6 @@
 #include "npcs/shops/package_chest.h"
 
-#include "core/run/session_data.h"
 #include "engine/random.h"
-#include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/shops/chest_ui.h"
 #include "npcs/windows/mystery_chests_ui_root.h"
@@ -48,12 +46,8 @@ void PackageChest::ReadItem(std::string_view text) {
 
 // Combos and clips are refreshed as the window closes.
 void PackageChest::ChooseInk() {
-    packageValue = AbsorbValueOf(chosenItem);
+    AbsorbDropInk(AbsorbValueOf(chosenItem), chosenItem->name);
     DestroyNow(chosenItem);
-    HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
-    SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
-    drops.killerPlatformerCharacter2D = player;
-    drops.OnDestroyCustom();
     ConsumePackage();
     RestoreUIControl();
 }
