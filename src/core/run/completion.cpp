@@ -50,7 +50,9 @@ void RecordCompletion(GameData& data) {
 
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
-    RecordCompletion(*GameData::FindInstance());
+    GameData& data = *GameData::FindInstance();
+    RecordCompletion(data);
+    data.UpdateAchievements(); // before the run is cleared away
     if (!TorvexMultiplayer::IsHost()) return;
     WriteLastWills(); // a run that is won is over, too
     GameData::CleanJsons();
@@ -58,7 +60,5 @@ void GameplayTools::CompleteGame() {
 
 void GameplayTools::CompleteGameIfWon() {
     const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsWon() || session.isCompleted) return;
-    CompleteGame();
-    GameData::FindInstance()->UpdateAchievements(); // before the run is cleared away
+    if (session.IsWon() && !session.isCompleted) CompleteGame();
 }
