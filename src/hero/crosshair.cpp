@@ -67,9 +67,10 @@ Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
     return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());
 }
 Vec2 VelocityOf(const DamageableObjectEnemy& enemy) {
-    if (!DamageInfo::IsBossSource(enemy.damageInfo.source)) return enemy.averageVelocity;
-    const Ref<PositionHistory> history = enemy.GetComponent<PositionHistory>();
-    return history ? Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory : Vec2();
+    const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source);
+    const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr; // not his helpers
+    if (!history) return enemy.averageVelocity;
+    return Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory;
 }
 }
 

@@ -158,13 +158,21 @@ class Fight : public Errand {
         });
     }
 
+    // How far a circling generator flies on while a shot is on its way.
+    Vec2 Lead(const PlatformerCharacter2D& hero, float distance) {
+        const Vec2 now = target_->Position(), before = std::exchange(seenAt_, now);
+        const auto shotsSpeed = float(GunInHand(hero)->maxSpeed);
+        const bool isKnown = std::exchange(seen_, target_) == target_ && Time::Delta() > 0 && shotsSpeed > 0;
+        return isKnown ? (now - before) / Time::Delta() * (distance / shotsSpeed) : Vec2();
+    }
+
     void Attack(Bot& bot) {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
-        bot.controls.AimAt(eye, eye + way);
+        bot.controls.AimAt(eye, eye + way + (isAtGenerator_ ? Lead(*bot.hero, distance) : Vec2()));
         isHidden_ = wall && wall.distance < distance - 1;
-        if (isHidden_ || distance > (target_->isBoss ? kShootsBossFrom : kShootsFrom)) return;
+        if (isHidden_ || distance > (target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom)) return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
@@ -206,7 +214,8 @@ class Fight : public Errand {
     }
 
     Dodge dodge_;
-    Ref<DamageableObjectEnemy> target_;
+    Ref<DamageableObjectEnemy> target_, seen_; // the second: where a generator was in the frame before
+    Vec2 seenAt_;
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
     bool isHidden_ = false; // rock is in the way
