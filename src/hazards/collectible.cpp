@@ -288,7 +288,9 @@ void Collectible::Deliver() {
         if (TorvexMultiplayer::IsHost()) drop->Announce();
         drop->autoCollect = true;
         for (size_t turn = 0; turn <= Living().size() && !drop->isCollected; ++turn) drop->LookForHeroes();
-        if (drop->isCollected) drop->Consume();
+        const bool isInk = !drop->isHealer && !drop->isGolden;
+        if (!drop->isCollected && isInk) drop->collector = OrFirstHero(drop->collector); // who fell with his boss
+        if (drop->isCollected || isInk) drop->Consume();
         drop->Object().SetActive(false);
     }
 }

@@ -42,7 +42,11 @@ public:
         ShareOutHealth();
         bubblesCount = int(bubblesFirearms.size());
         stateInactive = &typeid(StateInactive);
+        const int shared = Body()->Health;
         BossStateMachine2::Start();
+        if (Body()->Health < shared) // in the rhythm mode
+            for (const Ref<DamageableObjectEnemy>& bubble : dmgComponents)
+                bubble->Health = bubble->initialHealth = std::max(1, bubble->Health * Body()->Health / shared);
     }
 
     void Update() override {

@@ -19,7 +19,10 @@ public:
     FIELDS(actionTime, returnTime, checkPlayerTrigger, platformCollider2D)
     NEEDS("states: ActionWarningEnd", "parameters: Visible Action")
 
-    void Start() override { anim = GetComponentInChildren<Animator>(); }
+    void Start() override {
+        anim = GetComponentInChildren<Animator>();
+        anim->keepState = true; // a floor that is gone isn't seen when the heroes come back
+    }
 
     void Update() override {
         const auto& heroes = SessionData::FindInstance()->alivePlayers;

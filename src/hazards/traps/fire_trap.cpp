@@ -34,7 +34,16 @@ public:
         animator->keepState = true;
     }
 
+    // The flames went out as the heroes left the room.
+    void Enabled() override {
+        if (dynamic_cast<StateActive*>(CurrentState())) ShowFire();
+    }
+
 private:
+    void ShowFire() const {
+        for (const Ref<ParticleSystem>& fire : particlesFire) fire->Play();
+    }
+
     struct StateDisabled : StateOf<FireTrap> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
@@ -63,7 +72,7 @@ private:
     struct StateActive : StateOf<FireTrap> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
-            for (const Ref<ParticleSystem>& fire : machine.particlesFire) fire->Play();
+            machine.ShowFire();
             machine.DamageCollider(true);
         }
         void Update() override {
