@@ -64,7 +64,7 @@ void ControllerManager::FollowPads() {
         newestCame_ = Time::Now();
         // Who plays alone also gets the pad of a friend who has left.
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
-            return hero->isLocalPlayer &&
+            return hero->isLocalPlayer && hero != lender_ &&
                    (!session.isLocalCoOp() || (!GameMaster::HasDevice(*hero) &&
                                                !IsMissedBy(*session.players.at(size_t(1 - hero->playerIndex)), pad)));
         });
@@ -79,8 +79,10 @@ void ControllerManager::FollowPads() {
         const InputPlayer& hands = *hero->controller;
         misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
         if (!isPadGone) continue;
-        // A pad that is put on its cable comes as a new one before the old one goes.
-        if (newest_ && Time::Now() < newestCame_ + kOnCableWithin) hero->controller->Add(newest_, true);
+        // A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.
+        const InputPlayer& friends = *session.players.at(size_t(1 - hero->playerIndex))->controller;
+        const bool isSpare = friends.HasKeyboard() || friends.Controllers(ControllerType::Joystick).size() > 1;
+        if (newest_ && isSpare && Time::Now() < newestCame_ + kOnCableWithin) hero->controller->Add(newest_, true);
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
