@@ -322,7 +322,7 @@ std::string Ledger::FindChange(const Book& now) const {
             const bool mayRise =
                 name == "story" ||                            // the author may talk before the heroes can be steered
                 (wasAlone && name.starts_with("hero 2")) ||   // a friend may have come by now
-                (before == 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
+                (before <= 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
             if (amount > before && !mayRise)
                 change = Join("a continued run has more than was stored: ", name, ' ', amount);
         }
