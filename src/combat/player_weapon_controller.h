@@ -131,7 +131,7 @@ private:
     Asset<Sprite> startGrenadeSprite;
     size_t lastFirearmShoot = 0; // which gun of a pair fired last
     bool wasShootInput = false, wasJustFireInput = false, blockAutoFireUntilReleased = false;
-    bool isClickWaiting = false; // for the arms
+    bool isClickWaiting = false; // until the arms are raised, which takes a frame
 };
 
 // These return an empty reference when the hero has none.

@@ -214,8 +214,9 @@ class Fight : public Errand {
     }
 
     Dodge dodge_;
-    Ref<DamageableObjectEnemy> target_, seen_; // the second: where a generator was in the frame before
-    Vec2 seenAt_;
+    Ref<DamageableObjectEnemy> target_;
+    Ref<DamageableObjectEnemy> seen_; // the generator that was shot at in the frame before,
+    Vec2 seenAt_;                     // and where it was then
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
     bool isHidden_ = false; // rock is in the way
