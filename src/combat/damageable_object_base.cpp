@@ -161,7 +161,9 @@ void DamageableObjectBase::Update() {
     if (isPoisoned) UpdatePoison();
     if (isBurning) UpdateFire();
     if (isStunned) UpdateStun();
-    if (isDead && destroyOnDeadAnimationEnd && (!animator || animator->HasPassed("Dead"))) {
+    // Once all heroes have fallen their run is about to end, and what it leaves must lie there by then.
+    if (isDead && destroyOnDeadAnimationEnd &&
+        (!animator || animator->HasPassed("Dead") || SessionData::FindInstance()->IsNobodyLeft())) {
         destroyOnDeadAnimationEnd = false;
         DestroyMe();
     }

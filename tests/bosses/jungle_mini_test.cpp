@@ -6,6 +6,8 @@
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/shamans/shamans_totem.h"
 #include "engine/physics/collider.h"
+#include "ui/panels/game_over_panel.h"
+#include "ui/ui_root.h"
 #include "watched_fight.h"
 
 namespace {
@@ -68,6 +70,21 @@ TEST(DyingBoss, ItFallsApartAlthoughAnAttackWasTriggeredAsItDied) {
         fight.game.Frames(framesLate);
         fight.boss->animator->SetTrigger("Attack_02");
         EXPECT_TRUE(fight.game.Until([&] { return !fight.room->HasBoss(); }, 5)) << framesLate;
+    }
+}
+
+TEST(DyingBoss, ItsInkReachesAHeroWhoFallsBeforeOrAfterIt) {
+    for (const bool isBossFirst : {false, true}) {
+        WatchedFight fight(DamageSource::BossSpider03);
+        const auto killBoss = [&] { fight.boss->Body()->Kill({}, fight.hero); };
+        if (isBossFirst) killBoss();
+        fight.game.Seconds(0.5f);
+        fight.hero->playerData.Health = 0;
+        fight.hero->CheckIfIsDead({});
+        fight.game.Seconds(0.5f);
+        if (!isBossFirst) killBoss();
+        ASSERT_TRUE(fight.game.Until([] { return UIRoot::Get()->GameOverPanel()->Object().IsActive(); }, 10));
+        EXPECT_GT(SessionData::FindInstance()->heroStats.GetInkCollected(), 0) << isBossFirst;
     }
 }
 

@@ -114,6 +114,7 @@ Routine GameMaster::ShowGameOverScreen() {
     co_await Seconds(kUntilPanel);
     // Somebody may have been brought back or have left the run meanwhile.
     if (!SessionData::FindInstance()->IsNobodyLeft() || !World::IsInRoom()) co_return;
+    Collectible::Deliver(); // from who fell after him, by his poison or last rocket
     if (Ref<GameOverPanel> panel = UIRoot::Get()->GameOverPanel()) panel->Object().SetActive(true);
 }
 
