@@ -40,10 +40,10 @@ bool IsMeantToLose() {
 }
 
 // Whoever owes Death a challenge dies of a single hit, however healthy he is.
+// Whoever owes Death a challenge dies of a single hit, with all the health that he has.
 bool HasLostToDeath() {
-    return std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const Ref<PlatformerCharacter2D>& hero) {
-        return hero->killer.source == DamageSource::Death;
-    });
+    return std::ranges::any_of(SessionData::FindInstance()->activePlayers,
+                               [](const Ref<PlatformerCharacter2D>& hero) { return hero->playerData.Health > 0; });
 }
 
 bool IsTimeShift() {
