@@ -102,6 +102,7 @@ public:
     Items GetItemsOfType(ItemType chosenType);
     Items ChooseObjectsOfType(int& chosenType); // rolls the type
     void GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems, Items& otherItems) const;
+    static bool IsUseless(const Item& item, const Hero& hero); // with what he has and can already
     static void AddRandomProperties(const Item& item);
     static void RememberOffer(const Item& item); // the next few rolls avoid it
     int CalculateFinalPackageValue(int inkValue) const;

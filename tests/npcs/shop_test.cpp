@@ -59,6 +59,14 @@ protected:
     template <class T> Ref<T> Put(const char* name, void (*prepare)(InteractableItem&) = nullptr) {
         return PutBesideHero(game, {name, name, prepare})->GetComponent<T>();
     }
+    static void Stock(PackageShop& shop, std::initializer_list<const char*> wares) {
+        shop.jsonItemsString.clear();
+        for (const char* name : wares)
+            shop.jsonItemsString +=
+                shop.ActualItemsToJson({shop.CreateShopItem(shop.CreateItem(PrefabReference::GetPrefab(name)))});
+        shop.overwrittenValues = true;
+        shop.GenerateNewItems();
+    }
     template <class T> Ref<T> Open() { return PressUse(game)->GetComponent<T>(); }
     void Press(const char* action) {
         game.Press(action);
@@ -115,12 +123,7 @@ TEST_F(ShopTest, TheHeroGetsExactlyWhatWasShownAndASoldOutShopLeaves) {
     Begin();
     const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
     const Ref<ShopUI> window = Open<ShopUI>();
-    shop->jsonItemsString.clear();
-    for (const char* name : {"SMG", "IceGrenade", "FireAxe", "Helmet_Viking_01"})
-        shop->jsonItemsString +=
-            shop->ActualItemsToJson({shop->CreateShopItem(shop->CreateItem(PrefabReference::GetPrefab(name)))});
-    shop->overwrittenValues = true;
-    shop->GenerateNewItems();
+    Stock(*shop, {"SMG", "IceGrenade", "FireAxe", "Helmet_Viking_01"});
     Gold() = 2000;
     for (int slot = 0; slot < 4; ++slot) {
         EXPECT_FALSE(shop->isGoingToBeDestroyed);
@@ -214,6 +217,38 @@ TEST_F(ShopTest, TheFreeItemTheCoinAndTheRerollEachWorkOnce) {
     for (int slot = 0; slot < 4; ++slot) window->doAccept(slot);
     EXPECT_EQ(countSold(), 2);
     EXPECT_EQ(Gold(), 0);
+}
+
+TEST_F(ShopTest, TheFreeItemIsOneThatIsForSale) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    for (size_t sold = 0; sold < PackageShop::kSlots; ++sold) {
+        ASSERT_TRUE(shop->IsForSale(shop->LuckySlot())) << sold;
+        shop->isItemAvaiable.at(size_t(shop->LuckySlot())) = false;
+    }
+    EXPECT_EQ(shop->LuckySlot(), -1);
+}
+
+TEST_F(ShopTest, AWareThatAHeroHasNoMoreUseForGivesWayToAnother) {
+    Begin();
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    Stock(*shop, {"Helmet_Viking_01", "Sequel", "Diary", "SMG"});
+    const std::vector<Item> before = shop->itemsInShop;
+    for (const auto& [hero, find] : {std::pair{0, "Ankh"}, {1, "Diary"}}) {
+        const Ref<PlatformerCharacter2D> finder = SessionData::FindInstance()->players.at(size_t(hero));
+        InteractableItem::PickUpItem(shop->CreateItem(PrefabReference::GetPrefab(find)), finder, -1, false);
+    }
+    Open<ShopUI>();
+    std::set<ItemType> types;
+    for (size_t slot = 0; slot < PackageShop::kSlots; ++slot) {
+        const Item ware = shop->itemsInShop.at(slot);
+        types.insert(Info(ware).itemType);
+        EXPECT_EQ(ware == before[slot], slot == 0 || slot == 3);
+        EXPECT_TRUE(!ware->name.starts_with("Diary") && Info(ware).itemType != ItemType::Resurrection) << ware->name;
+        EXPECT_EQ(shop->itemsPrices.at(slot), Info(ware).itemGoldPrice);
+    }
+    EXPECT_EQ(types.size(), PackageShop::kSlots);
 }
 
 TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {

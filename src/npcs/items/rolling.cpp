@@ -82,7 +82,9 @@ private:
     bool Try(int attempt) {
         if (!Pick()) return TryAnotherType();
         const ItemInfo& info = InfoOfItem(picked_);
-        if (info.editorOnly || IsUseless(info) || IsExcluded() || IsUnwantedConsumable()) return Reject();
+        if (info.editorOnly || InteractableItem::IsUseless(picked_, giver_.player) || IsExcluded() ||
+            IsUnwantedConsumable())
+            return Reject();
         if (WasSeenLately()) {
             Reject();
             const bool isAlwaysOffered = IsAtArmorer() && Is(Consumable::ConsumableType::RepairKit);
@@ -125,25 +127,6 @@ private:
     bool TryAnotherType() {
         candidates_ = giver_.ChooseObjectsOfType(giver_.chosenTypeIdx);
         return false;
-    }
-
-    bool IsUseless(const ItemInfo& info) const {
-        if (info.itemType == ItemType::Resurrection)
-            return std::ranges::count(session_.collectedItemTypes, ItemType::Resurrection) > 0;
-        if (info.itemType != ItemType::Other) return false;
-        const auto gives = [&](Modifier modifier) {
-            return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
-                return property.modifier == modifier && property.modifierValue > 0;
-            });
-        };
-        const bool isOwned = std::ranges::any_of(hero_.inventory->GetAllItemsOfTypeOther(),
-                                                 [&](const Item& owned) { return IsCopyOf(owned->name, picked_); });
-        const bool findsPotions =
-            SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero_, Modifier::PotionDropChance) > 0;
-        const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(giver_.player) > 0;
-        return (isOwned && !info.isStackable) || (gives(Modifier::PotionDuration) && !findsPotions) ||
-               (gives(Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) ||
-               (gives(Modifier::CriticalDamage) && !hitsCritically);
     }
 
     bool IsExcluded() const {
@@ -294,6 +277,25 @@ Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
     for (int& chance : chances) chance = std::min(kMostTypeChance, chance + 1);
     ++chances.at(Index(ItemType::Firearm));
     return GetItemsOfType(ItemType(chosenType));
+}
+
+bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
+    const ItemInfo& info = InfoOfItem(item);
+    if (info.itemType == ItemType::Resurrection)
+        return std::ranges::count(SessionData::FindInstance()->collectedItemTypes, ItemType::Resurrection) > 0;
+    if (info.itemType != ItemType::Other) return false;
+    const auto gives = [&](Modifier modifier) {
+        return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
+            return property.modifier == modifier && property.modifierValue > 0;
+        });
+    };
+    const bool isOwned = std::ranges::any_of(hero->inventory->GetAllItemsOfTypeOther(),
+                                             [&](const Item& owned) { return IsCopyOf(owned->name, item); });
+    const bool findsPotions = SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero, Modifier::PotionDropChance) > 0;
+    const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(hero) > 0;
+    return (isOwned && !info.isStackable) || (gives(Modifier::PotionDuration) && !findsPotions) ||
+           (gives(Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) ||
+           (gives(Modifier::CriticalDamage) && !hitsCritically);
 }
 
 Item InteractableItem::GetChosenItem(ItemType type) {

@@ -84,6 +84,24 @@ void PackageShop::ReadWares() {
     }
 }
 
+// The heroes may have found things since the wares were rolled. Either of them may buy here, whoever opens the shop.
+void PackageShop::ReplaceUseless() {
+    const auto isUseless = [](const Item& item) {
+        return std::ranges::any_of(SessionData::FindInstance()->activePlayers,
+                                   [&](const Hero& hero) { return IsUseless(item, hero); });
+    };
+    for (size_t slot = 0; slot < itemsInShop.size(); ++slot) {
+        if (!IsForSale(int(slot)) || !isUseless(itemsInShop[slot])) continue;
+        overwrittenValues = false; // what is new in a continued shop gets random properties, too
+        for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
+            const Item item = CreateShopItem({});
+            if (!item) break;
+            DestroyNow(std::exchange(itemsInShop[slot], item));
+            if (!HasRepeatedType() && !isUseless(item)) break;
+        }
+    }
+}
+
 bool PackageShop::HasRepeatedType() const {
     if (itemsInShop.size() < kSlots) return false; // there is too little to choose from
     const auto typeOf = [](const Item& item) { return item->GetComponent<ItemInfo>()->itemType; };
@@ -106,12 +124,16 @@ void PackageShop::LowerPrices(float percent) {
     ListPrices();
 }
 
-// The rolled prices serve as the dice, so that the peer and a continued run come to the same slot.
+// The rolled prices serve as the dice, so that the peer and a continued run come to the same slot. If that one is sold,
+// the next is free.
 int PackageShop::LuckySlot() const {
     if (wasFreeItemTaken) return -1;
     int steps = 0;
     for (const Item& item : itemsInShop) steps += item->GetComponent<ItemInfo>()->itemGoldPrice / kPriceStep;
-    return steps % kLuckySlots;
+    const int drawn = steps % kLuckySlots;
+    for (int i = 0; i < int(kSlots); ++i)
+        if (const int slot = (drawn + i) % int(kSlots); IsForSale(slot)) return slot;
+    return -1;
 }
 
 bool PackageShop::IsForSale(int itemIndex) const {
@@ -157,6 +179,7 @@ void PackageShop::OpenUi() {
 }
 
 void PackageShop::OpenPackage() {
+    if (TorvexMultiplayer::IsHost()) ReplaceUseless();
     InteractableItem::OpenPackage();
     if (!TorvexMultiplayer::IsHost()) return;
     InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));

@@ -43,6 +43,7 @@ private:
     void DiscardWares();
     void RollWares();
     void ReadWares();
+    void ReplaceUseless();
     bool HasRepeatedType() const;
     void ListPrices();
     bool CollectsBlueprint() const;
