@@ -55,4 +55,5 @@ void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     if (items.empty() || !TorvexMultiplayer::IsHost()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
+    SessionData::FindInstance()->player->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
 }
