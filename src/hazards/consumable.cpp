@@ -217,11 +217,8 @@ void Consumable::Smash() {
 }
 
 void Consumable::RunPotion() {
-    if (!std::exchange(alreadyActive, true)) {
-        character->inventory->RecalculateModifiers();
-        if (!SessionData::FindInstance()->IsCoOp()) TakeHudSlot();
-        return;
-    }
+    if (!std::exchange(alreadyActive, true)) character->inventory->RecalculateModifiers();
+    if (!interfaceImage && !SessionData::FindInstance()->IsCoOp()) TakeHudSlot(); // also when the friend has just left
     activeTime -= Time::Delta();
     if (interfaceImage)
         interfaceImage->FindChild("Progres_01")->GetComponent<Image>()->fillAmount = activeTime / duration;

@@ -2,6 +2,7 @@
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/world_messages.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
@@ -74,6 +75,16 @@ TEST_F(ConsumableTest, ABoughtPotionWorksAndJoinsOneOfItsKind) {
         EXPECT_EQ(Item(Modifier::FreezingPotion), 100);
         EXPECT_EQ(SlotsShown(), 1);
     }
+}
+
+TEST_F(ConsumableTest, APotionDrunkBesideAFriendIsOnTheHudOnceHeHasLeft) {
+    GameMaster::SetCoopActive(true, {}, false);
+    InteractableItem::PickUpItem(game.Put("IcePotion", {50, 50}), hero, -1, false);
+    game.Frames(3);
+    EXPECT_EQ(SlotsShown(), 0);
+    GameMaster::SetCoopActive(false, {}, false);
+    game.Frames(3);
+    EXPECT_EQ(SlotsShown(), 1);
 }
 
 TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
