@@ -150,7 +150,7 @@ void ComboSystem::SpendShield() const {
 
 // The first potions decide the bonus; more of them don't raise it.
 void ComboSystem::CountPotions() {
-    const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActivePotions];
+    const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
     if (potions < 1) {
         isPotionComboTime = false;

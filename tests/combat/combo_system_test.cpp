@@ -62,10 +62,11 @@ TEST_F(ComboTest, TheWindowFollowsSkillsItemsAndTheKindOfKill) {
         {"with it", [] { LevelOf(Skill::GrenadesComboTime) = 2; }, kGrenade, 5.6f},
         {"the skill for all kills", [] { LevelOf(Skill::ComboTime) = 5; }, {}, 6},
         {"and the item", [&] { Item(Modifier::ComboTime) = 50; }, {}, 9},
-        {"potions alone", [] { Stat(StatsNames::ActivePotions) = 2; }, {}, 9},
+        {"potions alone", [] { Stat(StatsNames::ActualPotionsActiveOnPlayers) = 2; }, {}, 9},
         {"with their item", [&] { Item(Modifier::PotionsExtendedComboTime) = 1.9f; }, {}, 11},
-        {"one more potion", [] { Stat(StatsNames::ActivePotions) = 3; }, {}, 11},
-        {"none left", [] { Stat(StatsNames::ActivePotions) = 0; }, {}, 9},
+        {"one more potion", [] { Stat(StatsNames::ActualPotionsActiveOnPlayers) = 3; }, {}, 11},
+        {"none left", [] { Stat(StatsNames::ActualPotionsActiveOnPlayers) = 0; }, {}, 9},
+        {"one that nobody has drunk", [] { Stat(StatsNames::ActivePotions) = 1; }, {}, 9},
         {"a friend", [&] { LetFriendJoin(); }, {}, 13.5f},
     };
     for (const auto& c : cases) {
@@ -295,7 +296,7 @@ TEST_F(ComboTest, AStoredComboGoesOnWithItsPotionsAndWithoutAnEndlessBonus) {
     EXPECT_FALSE(stored.comboChallengeActive);
     combo->multiKillComboTime = 1;
     Item(Modifier::PotionsExtendedComboTime) = 2;
-    Stat(StatsNames::ActivePotions) = 1;
+    Stat(StatsNames::ActualPotionsActiveOnPlayers) = 1;
     combo->FromJsonOverrideValues(stored);
     game.Frames(1);
     EXPECT_EQ(combo->actualCombo, 7);
