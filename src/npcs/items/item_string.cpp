@@ -90,11 +90,11 @@ template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
 
 // What a hero starts with need not be in the catalogue.
 Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D& hero) {
+    if (parsed.prefabInfoID == 0) return {}; // he had none of this type
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     if (parsed.itemType == ItemType::Blessing) return BlessingOf(registry->packageMonk);
     if (parsed.itemType == ItemType::DevilsBlessing) return BlessingOf(registry->packageDevil);
     if (parsed.itemType == ItemType::StreamBlessing) return BlessingOf(registry->twitchChallengePackage);
-    if (parsed.prefabInfoID == 0) return {};
     std::vector lists{&hero.defaultFirearm, &hero.defaultGrenades, &hero.defaultMeleeWeapons,
                       &hero.basicSuperPowersPrefabs};
     for (const TemplateListWrapper& group : InteractableItem::Catalogue()) lists.push_back(&group.list);
