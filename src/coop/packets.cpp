@@ -123,6 +123,7 @@ void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListUnreliable.clear();
     incoming = {};
     earlyMessages.clear();
+    dressFriend = nullptr;
     readsOnWhen_ = nullptr;
 }
 

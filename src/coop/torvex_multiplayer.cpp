@@ -106,6 +106,7 @@ void TorvexMultiplayer::Update() {
     sendPositions();
     SendMessages(false);
     ReadPackets();
+    if (const auto dress = std::exchange(dressFriend, nullptr)) dress();
     processPingMessages();
     Ref<SessionData> session = SessionData::FindInstance();
     isOnlineMultiplayer = session && session->IsRemotePlayerConnected();

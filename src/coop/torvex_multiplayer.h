@@ -88,6 +88,8 @@ public:
         std::string bytes{};
         bool isTooLong = false, isBeingRead = false;
     } incoming; // a message that is arriving in chunks
+    // Puts the friend's newest look on his hero, once a frame: that takes long, and a changed game may send hundreds.
+    std::function<void()> dressFriend;
     struct EarlyMessage {
         int objectID, sender;
         std::string bytes;

@@ -374,8 +374,10 @@ TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
     look.customHeadData3 = DrawHead();
     look.customHeadSkinColor = {1, 0, 0};
     look.headScale = 1.25f;
-    look.Process();
     const Ref<SceneObject> head = friendsHero->genderRootTransform->GetComponent<HeroFigure>()->customHead;
+    look.Process();
+    EXPECT_FALSE(head->IsActive()) << "a newer look may come in the same frame";
+    two->host.Frame();
     EXPECT_TRUE(head->IsActive());
     EXPECT_EQ(head->FindChild("Base")->GetComponent<SpriteRenderer>()->sprite->name, "heads/of a friend");
     EXPECT_FLOAT_EQ(friendsHero->headAnimator->Object().Parent()->LocalScale().x, 1.25f);
@@ -385,6 +387,7 @@ TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {
 
     look.customHeadData3.resize(20);
     look.Process(); // a damaged picture is no reason to go without a head
+    two->host.Frame();
     EXPECT_EQ(head->IsActive(), false);
     look.chosenGender = 2;
     EXPECT_ANY_THROW(look.Process());

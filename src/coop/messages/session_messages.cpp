@@ -117,7 +117,10 @@ void PlayerCustomizationMessage::Process() {
     if ((chosenGender != 0 && chosenGender != 1) || !isWithin(headScale, kSmallestHeadScale, kLargestHeadScale) ||
         !isWithin(std::min({skin.x, skin.y, skin.z}), 0, 1) || !isWithin(std::max({skin.x, skin.y, skin.z}), 0, 1))
         throw GameError("a hero can't look like that");
-    PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
+    TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
+}
+
+void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     const auto take = [](auto& choices, const std::vector<int>& received) {
         for (size_t i = 0; i < std::min(choices.size(), received.size()); ++i) choices[i].remoteValue = received[i];
     };
@@ -128,7 +131,7 @@ void PlayerCustomizationMessage::Process() {
     hero.remoteLook = {.headScale = headScale};
     if (isCustomHeadActive) {
         hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
-        hero.remoteLook.skin = Color{skin.x, skin.y, skin.z};
+        hero.remoteLook.skin = Color{customHeadSkinColor.x, customHeadSkinColor.y, customHeadSkinColor.z};
     }
     hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();

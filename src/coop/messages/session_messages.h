@@ -74,6 +74,7 @@ struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
            customHeadData1, customHeadData2, customHeadData3, customHeadData4, customHeadSkinColor, headScale)
     static void Send(const class PlatformerCharacter2D& hero);
     void Process() override;
+    void PutOn(PlatformerCharacter2D& hero) const;
 };
 
 struct PingMessage : Message<PingMessage> {
