@@ -463,6 +463,15 @@ TEST_F(UdpNetworkTest, RawPacketsDisturbNobody) {
     EXPECT_EQ(ann.service->Members().size(), 2u);
 }
 
+TEST_F(UdpNetworkTest, NobodyIsCutOffWhenTheSystemsClockIsSet) {
+    TwoIntoARoom();
+    ann.service->Raise(1, "on its way", NetworkService::To::Others, true);
+    ann.service->SendNow();
+    enet_time_set(enet_time_get() + 3'600'000); // moves ENet's time as the system's clock would
+    EXPECT_TRUE(Hears(ben, "1:1:on its way"));
+    EXPECT_TRUE(ann.service->IsConnected());
+}
+
 TEST_F(UdpNetworkTest, ConnectionsThatNeverAnswerLockNobodyOut) {
     constexpr size_t kSilent = 40; // more than one address may have
     std::unique_ptr<ENetHost, decltype(&enet_host_destroy)> silent(enet_host_create(nullptr, kSilent, 2, 0, 0),

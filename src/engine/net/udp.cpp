@@ -12,6 +12,12 @@
 #include <cstdio>
 #include <future>
 
+// Takes the place of ENet's own function. That one reads the time of day, and setting it would cut the players off.
+extern "C" enet_uint32 enet_time_get() {
+    using namespace std::chrono;
+    return enet_uint32(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
 namespace {
 constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
 constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
