@@ -419,7 +419,7 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         Profile().ink() += 1000;
         const std::string profile = GameData::ToJson(Profile());
         EXPECT_FALSE(QuickStart::Continue());
-        EXPECT_FALSE(GameData::canContinueLastGame);
+        EXPECT_TRUE(GameData::canContinueLastGame) << "the version that it is from may still go on with it";
         EXPECT_EQ(GameData::ToJson(Profile()), profile);
     }
     StorageModule::Get().Finish();

@@ -134,7 +134,7 @@ public:
     static void CheckCanContinueLastGame();
     static void CleanJsons();                      // clears the saved run; the next Store removes it from the file
     void CheckStoredRun();                         // throws when one of the texts can't be played
-    bool AcceptStoredRun();                        // a run that fails this check is forgotten, and the player is told
+    bool AcceptStoredRun();                        // a refused run stays stored, and the player is told
     static bool CanSaveAndQuit();                  // false in a boss fight, a closed room, the story or the tutorial
     static std::string ToJson(GameData& gameData); // writes the profile's part of the run
     void OverrideValuesFromSave(const std::string& jsonGameData); // applies that part

@@ -216,7 +216,6 @@ bool GameData::AcceptStoredRun() {
         return true;
     } catch (const std::exception& error) {
         LogError("The stored run is refused: ", error.what());
-        CleanJsons();
         continuingLastGame = false;
         StorageModule::Tell("SaveFile.RunRefused");
         return false;
