@@ -154,6 +154,16 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }
 
+TEST_F(TutorialTest, TheBookOpensAlsoWhenAFriendOnlineLooksAtTheMap) {
+    TutorialTools::Begin(game);
+    RunTools::TurnPage(game);
+    game.Seconds(2);
+    ASSERT_TRUE(CurrentRoom()->hasBlockedEnterances);
+    RunTools::TheWorld().worldMap->remotePlayerWantsShowMap = true;
+    game.Frames(2);
+    EXPECT_FALSE(CurrentRoom()->hasBlockedEnterances);
+}
+
 TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     TutorialTools::Begin(game);
     ScriptedPad pad;

@@ -22,6 +22,7 @@
 #include "world/generator/room_names.h"
 #include "world/room_closing.h"
 #include "world/world.h"
+#include "world/world_map.h"
 
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
@@ -147,8 +148,7 @@ void TutorialUI::UpdateTexts() {
 void TutorialUI::UpdateMapLesson() {
     const bool isDue = Progress() == LinearTutorialStep::Map;
     if (isShowingTutorial) {
-        if (isDue && (GameMaster::GetButton("ShowMap") || GameMaster::GetButton("QuickViewMap")))
-            ProccedTutorialAndOpenRoom();
+        if (isDue && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom(); // a friend's, too
         return;
     }
     if (Progress() == LinearTutorialStep::NumSteps) {
