@@ -6,6 +6,7 @@
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
+#include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "expected_errors.h"
 #include "hero/platformer_2d_user_control.h"
@@ -155,6 +156,12 @@ TEST_F(HeroMessagesTest, AFriendsComboGivesItsHeroHealthOnceWhateverThisDeviceCo
         });
     }
     EXPECT_EQ(other->playerData.MaxHealth, before + 1);
+}
+
+TEST_F(HeroMessagesTest, AFriendsComboIsSeenAlsoWhenThisDeviceGaveTheKillToAnother) {
+    other->comboSystem->actualCombo = 1;
+    ToHost([&] { PlayerStateMessage::Send(other); });
+    EXPECT_TRUE(Hud()->comboGui.at(1)->FindChild("Base")->GetComponent<Animator>()->GetBool("Visible"));
 }
 
 TEST_F(HeroMessagesTest, HealthThatTheHostLearnsInAHardRunIsTheFriendsToo) {

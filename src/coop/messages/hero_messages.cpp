@@ -13,6 +13,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/packages/package.h"
+#include "ui/hud/in_game_ui.h"
 
 MESSAGE(BulletFiredMessage, 6)
 MESSAGE(WeaponChangeMessage, 7)
@@ -154,6 +155,8 @@ void PlayerStateMessage::Process() {
     hero.comboSystem->actualCombo = comboValue;
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
+    // The counter is still hidden where this device gave the kill to the other hero.
+    if (isStep && Hud()) Hud()->ShowComboGui(playerIndex);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
