@@ -77,6 +77,8 @@ TEST_F(MenuPartsTest, NumbersAreWrittenAsTheLanguageDoes) {
     ASSERT_TRUE(Texts::SetLanguage("de"));
     EXPECT_EQ(ShownNumber(1.25), "1,25");
     EXPECT_EQ(ShownTenths(20), "2,0");
+    EXPECT_EQ(ShownPercent(463.6364), "463,6");
+    EXPECT_EQ(ShownPercent(150), "150");
     ASSERT_TRUE(Texts::SetLanguage("en"));
     EXPECT_EQ(ShownNumber(1.25), "1.25");
 }

@@ -65,9 +65,9 @@ private:
         const double inkTime = std::nearbyint(SkillFactor(Skill::InkLifeTime) * kPlainInkTime * 1e4) / 1e4;
         heroStats->Show({{"HealthPoints", Join(table.GetHealth())},
                          {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},
-                         {"CriticalDamage", ShownNumber(table.GetCritcalDamage(hero)) + " %"},
+                         {"CriticalDamage", ShownPercent(table.GetCritcalDamage(hero)) + " %"},
                          {"Grenades", Join(table.GetMaxCarriedGrenades(hero))},
-                         {"ReloadSpeed", ShownNumber(SkillFactor(Skill::ReloadSpeed) * 100) + "%"},
+                         {"ReloadSpeed", ShownPercent(SkillFactor(Skill::ReloadSpeed) * 100) + "%"},
                          {"ComboTime", ShownNumber(comboTime) + "s"},
                          {"InkTime", ShownNumber(inkTime) + "s"}});
     }

@@ -181,9 +181,9 @@ private:
         const float reloadSpeed = SkillFactor(Skill::ReloadSpeed) * 100 + ItemValue(hero, Modifier::ReloadSpeed);
         stats->Show({{"HealthPoints", Join(table.GetActualHealth(hero), '/', hero->playerData.MaxHealth)},
                      {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},
-                     {"CriticalDamage", ShownNumber(table.GetCritcalDamage(hero)) + " %"},
+                     {"CriticalDamage", ShownPercent(table.GetCritcalDamage(hero)) + " %"},
                      {"Grenades", Join(table.GetMaxCarriedGrenades(hero))},
-                     {"ReloadSpeed", ShownNumber(reloadSpeed) + "%"},
+                     {"ReloadSpeed", ShownPercent(reloadSpeed) + "%"},
                      {"Armor", Join(table.GetArmor(hero), '/', table.GetTotalArmor(hero))},
                      {"PlayerLevel", Join(profile.playerHeroLevel())},
                      {"SkillPoints", Join(profile.actualSkillPointCounter())}});

@@ -44,7 +44,7 @@ std::string FigureText(RowType type, float value, float second) {
     switch (type) {
     case PropertyFloat: return ShownNumber(value);
     case PropertyPartial: return Join(int(value), '/', ShownNumber(second));
-    case PropertyPercent: return ShownNumber(value) + "%";
+    case PropertyPercent: return ShownPercent(value) + "%";
     case PropertyDividedForDual: return ShownNumber(int(value) * 0.5) + "x2";
     case PropertyEfficiency:
         return LocalizedText(Join("Package.Weapon.Efficiency.", value == -1 ? "Low" : value == 0 ? "Medium" : "High"));

@@ -13,3 +13,7 @@ std::string ShownNumber(double value) {
 std::string ShownTenths(int tenths) {
     return Join(tenths / 10, Texts::Get("DecimalMark"), tenths % 10);
 }
+
+std::string ShownPercent(double percent) {
+    return ShownNumber(std::round(percent * 10) / 10);
+}
