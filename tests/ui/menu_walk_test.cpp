@@ -168,9 +168,11 @@ TEST_P(MenuWalkTest, EveryButtonIsReachedAndBackLeadsBack) {
     if (!points) Push(Key::Up, "D-Pad Up");
     if (place != MainMenu::Panel::Desk) WalkPages(*Menu().ScreenOf(place));
 
-    for (const MenuScreens::Screen& screen : MenuScreens::kAll) {
+    for (MenuScreens::Screen screen : MenuScreens::kAll) {
         if (screen.from != place) continue;
         SCOPED_TRACE(screen.name);
+        if (device == WalkedBy::Finger && screen.button == std::string_view("Controls"))
+            screen.name = "ControlCustomization"; // a finger has no keys to change
         ASSERT_TRUE(screen.open || MenuScreens::ButtonTo(screen));
         Open(screen);
         const Ref<SceneObject> shown = MenuScreens::Shown(screen);

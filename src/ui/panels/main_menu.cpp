@@ -107,6 +107,10 @@ void MainMenu::Close() {
     Object().SetActive(false);
 }
 
+MainMenu::Panel MainMenu::ControlsInUse() {
+    return UIButtons::DeviceInUse() == InputKind::Touch ? Panel::ControlCustomization : Panel::Controls;
+}
+
 void MainMenu::DisplayScore() {
     Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());

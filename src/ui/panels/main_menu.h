@@ -46,6 +46,7 @@ public:
     void SetCurrentPanel(Panel actualPanelType) { currentPanel = actualPanelType; }
     void SetFormerPanel(Panel formerPanelType) { formerPanel = formerPanelType; }
     Panel GetActualPanel() const { return currentPanel; }
+    static Panel ControlsInUse(); // where they can be changed: fingers have buttons to move, and no keys
 
     void DisplayScore(); // the skill points that can be spent
     void HideScore();

@@ -22,7 +22,7 @@ public:
     void PlayButton();
     void GoToCoop(bool online);
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
-    void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void ControlsButton() { LeaveTo(MainMenu::ControlsInUse()); }
     void CreditsButton() { LeaveTo(MainMenu::Panel::Credits); }
     void AchievementsButton() { LeaveTo(MainMenu::Panel::Achievements); }
     void LeaderboardsButton() { LeaveTo(MainMenu::Panel::Leaderboard); }

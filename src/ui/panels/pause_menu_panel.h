@@ -28,7 +28,7 @@ public:
     static void GiveWay(); // a window opens that doesn't wait until this player is back
     void StatsButton() { LeaveTo(MainMenu::Panel::Stats); }
     void OptionsButton() { LeaveTo(MainMenu::Panel::Options); }
-    void ControlsButton() { LeaveTo(MainMenu::Panel::Controls); }
+    void ControlsButton() { LeaveTo(MainMenu::ControlsInUse()); }
     void PlayersButton() { LeaveTo(MainMenu::Panel::Players); }
     void EasyModeButton() { LeaveTo(MainMenu::Panel::EasyModeAdjustement); }
     void ReassignControllersButton() { LeaveTo(MainMenu::Panel::AddPlayer); }
