@@ -7,6 +7,7 @@
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
+#include "engine/render/renderer.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
@@ -29,6 +30,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 
 namespace {
@@ -143,7 +145,8 @@ TEST_F(MenuTest, EveryDeviceLeadsFromTheFirstPressThroughAllScreensAndBack) {
             if (!button->IsActive()) continue;
             Choose(device, button);
             game.Seconds(0.5f);
-            ASSERT_TRUE(IsOpen(title->screens[i])) << button->name;
+            const bool movesButtons = device == Finger && title->screens[i] == Panel::Controls;
+            ASSERT_TRUE(IsOpen(movesButtons ? Panel::ControlCustomization : title->screens[i])) << button->name;
             EXPECT_FALSE(title->Object().IsActive());
             // The list of online games can be left once the server has answered, which takes real time.
             for (int tries = 0; tries < 500 && !IsOpen(Panel::Main); ++tries) {
@@ -326,6 +329,22 @@ TEST_F(MenuTest, ComicsAreUnlockedByMainBossesAndGameMode) {
         }
         EXPECT_EQ(offered, c.offered) << NameOf(c.mode);
         desk.Object().SetActive(false);
+    }
+}
+
+TEST_F(MenuTest, TheTitlesPictureReachesTheEdgesOfTheWidestScreen) {
+    constexpr int kWidth = 2560, kHeight = 720;
+    OpenTitle();
+    Renderer::SetScreen(kWidth, kHeight, false);
+    game.Frames(3);
+    const std::vector<uint8_t> picture = Renderer::TakePicture();
+    for (const int x : {30, kWidth - 30}) { // inside the frame
+        std::set<std::array<uint8_t, 3>> colors;
+        for (int y = 60; y < kHeight - 60; ++y) {
+            const uint8_t* pixel = &picture.at(size_t(y * kWidth + x) * 4);
+            colors.insert({pixel[0], pixel[1], pixel[2]});
+        }
+        EXPECT_GT(colors.size(), 1) << x;
     }
 }
 
