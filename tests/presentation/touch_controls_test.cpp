@@ -184,6 +184,24 @@ TEST_F(TouchControlsTest, ButtonsKeepTheirCornerWhenTheWindowChanges) {
     EXPECT_NEAR(Controls().defaultPositions[jump].y, before.y * 1.5f, 0.1f);
     EXPECT_EQ(Controls().customPositions[jump], Controls().defaultPositions[jump]);
     EXPECT_NEAR(Controls().customPositions[map].x, 2560 - 640 * 1.5f, 0.1f); // as far from its corner as it was
+    Controls().movableButtons[map]->SetPosition({50, 360});
+    Renderer::SetScreen(1440, 1080, false);
+    game.Frames(3);
+    EXPECT_EQ(Controls().movableButtons[map]->Position().x, 0) << "it can still be fetched back";
+}
+
+TEST_F(TouchControlsTest, AFriendsComboStaysClearOfThemOnAnyScreen) {
+    EnterByTouch("Slopes");
+    ScriptedPad pad;
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const UiRect& combo =
+        *UIRoot::Get()->InGameUI()->comboGui.at(1)->FindChild("Base")->FindChild("Burst")->GetComponent<UiRect>();
+    for (const int width : {1280, 960, 900}) {
+        Renderer::SetScreen(width, 720, false);
+        game.Frames(3);
+        EXPECT_LT(combo.Bounds().Max().x, Control("Map")->GetComponent<UiRect>()->Bounds().x) << width;
+    }
 }
 
 TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {

@@ -123,12 +123,16 @@ void AndroidInput::MeasureButtons() {
     for (size_t i = 0; i < home_.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
         if (!button) continue;
-        const Vec3 place = button->LocalPosition();
-        customPositions[i] = button->Position();
+        customPositions[i] = OnScreen(button->Position());
         button->SetLocalPosition(home_[i]);
-        defaultPositions[i] = button->Position();
-        button->SetLocalPosition(place);
+        defaultPositions[i] = OnScreen(button->Position());
+        button->SetPosition(customPositions[i]);
     }
+}
+
+Vec2 AndroidInput::OnScreen(Vec2 place) const {
+    const bool isKnown = screenSize.x > 0 && screenSize.y > 0;
+    return isKnown ? Vec2{std::clamp(place.x, 0.f, screenSize.x), std::clamp(place.y, 0.f, screenSize.y)} : place;
 }
 
 void AndroidInput::BringFromScreen(Vec2 size) {

@@ -18,16 +18,10 @@ AndroidInput& TouchScreen() {
     return *GameMaster::gm->androidInput;
 }
 
-// A button off the screen could never be pressed or fetched back.
-void PlaceButton(SceneObject& button, Vec2 place) {
-    const Vec2 screen = TouchScreen().screenSize;
-    const bool isKnown = screen.x > 0 && screen.y > 0;
-    button.SetPosition(isKnown ? Vec2{std::clamp(place.x, 0.f, screen.x), std::clamp(place.y, 0.f, screen.y)} : place);
-}
-
 void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
     for (size_t i = 0; i < places.size(); ++i)
-        if (const Ref<SceneObject>& button = TouchScreen().movableButtons[i]) PlaceButton(*button, places[i]);
+        if (const Ref<SceneObject>& button = TouchScreen().movableButtons[i])
+            button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
 bool IsOnPrompt(Vec2 point) {
@@ -64,7 +58,7 @@ public:
 
     void Update() override {
         if (isSelected && !Input::IsPointerHeld()) SetSelected(false);
-        if (isSelected && !IsOnPrompt(Input::Pointer())) PlaceButton(Object(), Input::Pointer());
+        if (isSelected && !IsOnPrompt(Input::Pointer())) Object().SetPosition(TouchScreen().OnScreen(Input::Pointer()));
     }
     // In play the buttons are faint.
     void LateUpdate() override { GetComponent<CanvasGroup>()->alpha = 1; }
