@@ -18,16 +18,15 @@
 #include "core/settings/game_options.h"
 #include "enemies/flying_object.h"
 #include "enemies/paths/path_definition.h"
-#include "engine/data/texts.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
-#include "engine/ui/text.h"
 #include "hazards/props/explosive_barrel.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/lights/lit_sprites.h"
 #include "presentation/onomatopoeia_generator.h"
 #include "ui/hud/health_bar.h"
+#include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
 namespace {
@@ -78,8 +77,12 @@ void DamageableObjectEnemy::Start() {
 
 void DamageableObjectEnemy::IntroduceBoss() const {
     const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
-    if (name && DamageInfo::IsBossSource(damageInfo.source))
-        name->GetComponent<Label>()->text = Texts::Get("BossFight.Name." + NameOf(damageInfo.source));
+    if (name && DamageInfo::IsBossSource(damageInfo.source)) {
+        Ref<LocalizedTextLabel> label = name->GetComponent<LocalizedTextLabel>();
+        if (!label) label = name->AddComponent<LocalizedTextLabel>();
+        label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
+        label->UpdateText();
+    }
     if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
     TellBar("Visible", false); // he talks before he fights
     if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(true)) look->Play("Hidden");

@@ -2,7 +2,9 @@
 #include "coop/messages/enemy_messages.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
+#include "engine/data/texts.h"
 #include "engine/ui/text.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/hud/main_boss_ui.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/figure_image.h"
@@ -40,6 +42,13 @@ TEST_F(BossCardTest, ItHoldsTheGameAndShowsTheBossUntilThePlayerGoesOn) {
     fight.game.Frames(2);
     EXPECT_GT(Time::Scale(), 0);
     EXPECT_TRUE(fight.machines[0]->bossFightStarted);
+
+    const Label& name = *Hud()->bossHealthBar->FindChild("Bar")->FindChild("Name")->GetComponent<Label>();
+    EXPECT_EQ(name.text, "The Full House");
+    Texts::SetLanguage("de");
+    EXPECT_EQ(name.text, Texts::Get("BossFight.Name.W01BossNest"));
+    EXPECT_NE(name.text, "The Full House");
+    Texts::SetLanguage("en");
 }
 
 TEST_F(BossCardTest, OnlyADeveloperWhoHasWonBeforeMayTaunt) {

@@ -3,10 +3,12 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "common/search.h"
 #include "coop/messages/item_messages.h"
 #include "core/game_master.h"
 #include "devtools/self_play/self_player.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/data/texts.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
@@ -117,6 +119,11 @@ TEST_F(ChallengeTest, APageChallengeOpensTheRoomCountsOnTheHudAndPaysOnce) {
     game.Seconds(10); // the banner waits for the hero
     EXPECT_FALSE(slot->Object().IsActive());
     ASSERT_TRUE(Hud()->displayedLastFrameChallengeToBeRewarded);
+    const Ref<SceneObject> banner = CommonTools::FindInHierarchy(Hud()->challengeCompleteGui, "Txt_Title");
+    for (const char* language : {"de", "en"}) {
+        Texts::SetLanguage(language);
+        EXPECT_EQ(banner->GetComponent<Label>()->text, Texts::Get("Challenge.Completed"));
+    }
     const int offered = PressUse(game)->GetComponent<ChallengeRewardUI>()->challengeReward->goldReward;
     game.Press("Submit");
     game.Seconds(3);

@@ -84,10 +84,10 @@ void InGameUI::AnnounceChallenges() {
         const SessionData::CompletedChallenge& newest = outcomes.back();
         if (!newest.challengeFailed && newest.challenge->npcType == NPCType::StreamPageChallenge) return;
         shown = newest;
-        if (newest.challengeFailed)
-            ChallengeFailed(*newest.challenge);
-        else
-            ChallengeComplete(*newest.challenge);
+        bannerTimeLeft_ = newest.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;
+        challengeCompleteGui->SetActive(true);
+        WriteChallengeBanner();
+        challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
     }
 }
 
@@ -97,32 +97,20 @@ bool InGameUI::ChallengeRewardReceived() const {
     return outcomes.empty() || (shown && !IsSameOutcome(outcomes.back(), *shown));
 }
 
-void InGameUI::ChallengeComplete(const GameData::Challenge& challenge) {
-    bannerTimeLeft_ = kSuccessBannerTime;
-    ShowChallengeBanner(challenge, "Challenge.Completed", CommonTools::uiYellowColor,
-                        RewardLine(*displayedLastFrameChallengeToBeRewarded));
-}
-
-void InGameUI::ChallengeFailed(const GameData::Challenge& challenge) {
-    bannerTimeLeft_ = kFailureBannerTime;
-    ShowChallengeBanner(challenge, "Challenge.Failed", kFailureTitle, "");
-}
-
-void InGameUI::ShowChallengeBanner(const GameData::Challenge& challenge, const char* titleKey, Color titleColor,
-                                   const std::string& rewardLine) const {
+void InGameUI::WriteChallengeBanner() const {
+    const SessionData::CompletedChallenge& outcome = *displayedLastFrameChallengeToBeRewarded;
     const auto part = [this](const char* name) { return CommonTools::FindInHierarchy(challengeCompleteGui, name); };
-    challengeCompleteGui->SetActive(true);
-    ShowIconOf(challenge.npcType, npcChallengeCompleteIconsList, *part("NPC")->GetComponent<Image>());
+    ShowIconOf(outcome.challenge->npcType, npcChallengeCompleteIconsList, *part("NPC")->GetComponent<Image>());
     Label& title = *part("Txt_Title")->GetComponent<Label>();
-    title.text = LocalizedText(titleKey);
-    title.color = titleColor;
-    const auto& heroes = SessionData::FindInstance()->players;
-    const Ref<PlatformerCharacter2D> winner = heroes.at(displayedLastFrameChallengeToBeRewarded->challengedPlayerIdx);
+    title.text = LocalizedText(outcome.challengeFailed ? "Challenge.Failed" : "Challenge.Completed");
+    title.color = outcome.challengeFailed ? kFailureTitle : CommonTools::uiYellowColor;
+    const std::string rewardLine = outcome.challengeFailed ? "" : RewardLine(outcome);
+    const Ref<PlatformerCharacter2D> winner =
+        SessionData::FindInstance()->players.at(size_t(outcome.challengedPlayerIdx));
     const Ref<SceneObject> reward = part("Txt_Reward");
     CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine,
                                   winner->isLocalPlayer ? winner : TorvexMultiplayer::GetLocalPlayer());
     reward->Parent()->SetActive(!rewardLine.empty());
-    challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
 }
 
 void InGameUI::ForceHideChallangeCompleteGui() const {

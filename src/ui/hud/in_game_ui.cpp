@@ -81,7 +81,10 @@ void InGameUI::Created() {
     for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
     for (const Ref<SceneObject>& mark : superPowerAdd) powerWidgets_.push_back(mark->Parent());
     ReasignComboGui(); // a stored run may bring a combo before the first frame
-    Texts::WhenLanguageChanged().Add(*this, [this] { std::ranges::fill(comboMultiplayerTextValueSet, -1.f); });
+    Texts::WhenLanguageChanged().Add(*this, [this] {
+        std::ranges::fill(comboMultiplayerTextValueSet, -1.f);
+        if (displayedLastFrameChallengeToBeRewarded) WriteChallengeBanner();
+    });
 }
 
 void InGameUI::Start() {

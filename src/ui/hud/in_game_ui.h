@@ -141,10 +141,7 @@ private:
     void ShowPencilStrokes() const;
     void AnnounceChallenges();
     bool ChallengeRewardReceived() const;
-    void ChallengeComplete(const GameData::Challenge& challenge);
-    void ChallengeFailed(const GameData::Challenge& challenge);
-    void ShowChallengeBanner(const GameData::Challenge& challenge, const char* titleKey, Color titleColor,
-                             const std::string& rewardLine) const;
+    void WriteChallengeBanner() const;
 
     float bannerTimeLeft_ = 0;                                    // seconds
     std::vector<Ref<SceneObject>> grenadeWidgets_, powerWidgets_; // the HUD's own, wherever the counters are now
