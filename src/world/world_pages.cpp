@@ -138,11 +138,11 @@ void CountCarriedPotions(const SessionData& session) {
 
 // Says whether the run that begins, or goes on, has lessons.
 void DecideOnLessons(GameData& data, int page) {
-    // A player who asks for the lessons in the middle of a run gets them with the next one. A newcomer's are over on
-    // his second page, even if he closed the game before the lesson about the map.
-    const bool isForNextRun = data.currentTutorialStep == int(Lesson::Initial) &&
-                              data.heroStats.GetPagesCompleted() > 0 &&
-                              SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
+    // A player who asks for the lessons in the middle of a run gets them with the next one. Else they are over on the
+    // second page, even if the game was closed before the lesson about the map.
+    const bool isForNextRun =
+        data.isTutorialAskedFor && SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
+    data.isTutorialAskedFor = isForNextRun;
     if ((page > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
 }

@@ -17,6 +17,7 @@
 #include "tutorial_tools.h"
 #include "ui/hud/health_bar.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/popups/action_popups.h"
 #include "ui/ui_root.h"
 #include "world/world_map.h"
 
@@ -172,6 +173,13 @@ TEST_F(TutorialTest, AFriendLearnsAlongAndKeepsNoLimitsAfterLeaving) {
     PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
     game.Frames(1);
     EXPECT_TRUE(second.tutorialBlockDashing) << "in the middle of a lesson";
+    const auto hintOf = [](const PlatformerCharacter2D& hero) {
+        const Ref<PlayerActionPopup> hint = hero.GetComponentInChildren<PlayerActionPopup>();
+        EXPECT_TRUE(hint->canvasObject->IsActive());
+        return hint->canvasObject->GetComponent<UiRect>()->Bounds();
+    };
+    EXPECT_GE(hintOf(second).y, hintOf(Pupil()).Max().y) << "side by side";
+
     TutorialTools::GoToLesson(game, Step::Melee);
     EXPECT_TRUE(second.playerWeaponController->tutorialBlockShooting);
     EXPECT_NEAR(second.Position().x, Pupil().Position().x + 2, 0.5f);
@@ -213,12 +221,12 @@ TEST_F(TutorialTest, LeavingItHalfwayBeginsItAnew) {
 }
 
 TEST_F(TutorialTest, WhoAsksForItInARunFinishesThatRunFirst) {
-    game.StartRun(0, 1); // he is no newcomer
     game.StartRun();
     Tutorial::isLeftOut = false;
     game.Press("Jump"); // the run's clock starts with the first press
     game.Seconds(0.5f);
     TutorialUI::SetProgress(Progress::Initial); // as the options do
+    GameData::FindInstance()->isTutorialAskedFor = true;
     GameData::FindInstance()->Store(true, false);
     ASSERT_TRUE(game.ContinueRun());
     for (const int page : {1, 2}) {

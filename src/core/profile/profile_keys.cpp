@@ -240,6 +240,7 @@ private:
         int& ink = *data_.inkByMode[0];
         Key("Ink", CappedSum(ink, data_.inkGainedWhileCoopClient), ink, 0, kNotNegative);
         Key("ContextualTutorialStep2", data_.GetTutorialStoredValue(), data_.currentTutorialStep, 0, {0, 2});
+        Key("TutorialAskedFor", data_.isTutorialAskedFor, false);
         Key("TotalGameTime", float(data_.totalGameTime), data_.totalGameTime, 0, kNotNegative);
         Key("TotalPlayedTime", data_.heroStats.timePlayed, data_.totalGameTime, kNotNegative);
         Note("DayOfTheYear", DayOfTheYear());

@@ -25,6 +25,7 @@
 
 namespace {
 constexpr Vec3 kAboveMarker{0, 1.4f}; // two heroes have markers over their heads
+constexpr float kTail = 0.4f;         // units, below a bubble
 constexpr int kPractice = 49;         // melee kills after which nobody needs to hear of it
 constexpr float kMeleePause = 10, kMeleePausePerKill = 3, kEnemyShown = 1; // seconds
 constexpr float kReach = 6.5f;
@@ -77,7 +78,7 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
 
 void PlayerActionPopup::Update() {
     if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
-    Object().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3());
+    Object().SetLocalPosition(PlaceOfBubble());
 
     if (CommonElementsLoader::isMainMenu) return SetPopupText("");
     const World& world = *World::FindInstance();
@@ -93,6 +94,17 @@ void PlayerActionPopup::Update() {
     }
     if (player->isDead) return SetPopupText("");
     SetPopupText(hintText);
+}
+
+// The second hero's bubble stands above the first one's while they would cover each other.
+Vec3 PlayerActionPopup::PlaceOfBubble() const {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!session.IsCoOp()) return {};
+    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
+    const Vec3 apart = player->Position() - session.player->Position();
+    const bool isCovered = session.isLocalCoOp() && player->playerIndex == 1 && std::abs(apart.x) < bubble.width &&
+                           std::abs(apart.y) < bubble.height;
+    return kAboveMarker + Vec3(0, isCovered ? bubble.height + kTail : 0);
 }
 
 // Returns the first hint that has something to say.

@@ -46,6 +46,7 @@ private:
         std::string_view action, between, key;
         bool operator==(const Hint&) const = default;
     };
+    Vec3 PlaceOfBubble() const;
     Hint ChooseHint();
     Hint MapHint(std::string_view key, std::string_view between) const;
     bool IsMeleeDue();
