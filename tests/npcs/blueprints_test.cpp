@@ -1,4 +1,5 @@
 #include "common/prefab_reference.h"
+#include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
@@ -63,13 +64,17 @@ TEST_F(BlueprintsTest, TheTrapOffersUpToThreeOfThisBookAndOneIsCarriedAway) {
 TEST_F(BlueprintsTest, TheShopTakesAllThatAreCarriedAndThenOpens) {
     StatusOf(kRifles) = StatusOf(kSnipers) = Status::hasBlueprint;
     PutBesideHero(game, {"", "PackageShop"});
+    GameMaster::SetCoopActive(true, {}, false);
     ASSERT_TRUE(PressUse(game)->GetComponent<SketchBlueprintCollectorUI>());
     Submit();
     EXPECT_TRUE(GameData::HasBlueprint() && GameData::HasBlueprintDelivered());
-    Submit(1.2f);
+    Submit();
     EXPECT_FALSE(GameData::HasBlueprint());
+    game.Press("MenuAdditionalAction2"); // too late to pass it on
+    game.Seconds(1.2f);
     ASSERT_TRUE(InteractableItemUI::Shown());
     EXPECT_EQ(InteractableItemUI::Shown()->Class().name, "ShopUI");
+    EXPECT_EQ(InteractableItemUI::Shown()->displayedPlayerIndex, 0);
     EXPECT_EQ(Time::Scale(), 0);
 }
 

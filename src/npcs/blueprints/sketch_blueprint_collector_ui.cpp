@@ -33,10 +33,9 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
     hasAll_ = IsFriendOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
-    if (hasAll_)
-        PlayUnlock(kPostedAnimation);
-    else
-        ChooseBlueprintDelivered();
+    if (!hasAll_) return ChooseBlueprintDelivered();
+    buttons->DeactivateAllButtons();
+    PlayUnlock(kPostedAnimation);
 }
 
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
@@ -47,8 +46,9 @@ void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::s
 
 void SketchBlueprintCollectorUI::Update() {
     handOverButton->interactable = IsOurs();
-    BlueprintUI::Update();
-    if (!hasAll_ || !Animation().HasPassed("ItemPanel_Hide 1", 0)) return;
+    // Nobody passes it on any more, or online the shop that opens next would belong to both.
+    if (!hasAll_) return BlueprintUI::Update();
+    if (!Animation().HasPassed("ItemPanel_Hide 1", 0)) return;
     animationFinished = true;
     Object().SetActive(false);
 }
