@@ -1,4 +1,5 @@
 #include "boss_fight.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"

@@ -5,6 +5,7 @@
 #include "engine/ui/selectable.h"
 #include "npcs/shops/package_shop.h"
 #include "presentation/sound/sound_trigger.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr int kPostedAnimation = 2;
