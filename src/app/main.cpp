@@ -30,10 +30,11 @@
 #include <thread>
 
 namespace {
+constexpr int kFramesPerSecond = 60; // where no window sets the pace
+
 struct Settings {
     std::string room, boss, script, picture, saves, classes, server, roomServerPlace, mode;
-    int seed = 0, frames = 0, framesPerSecond = 0, pages = 0, book = 0, page = 0, saveAfter = 0, kickAfter = 0,
-        speed = 0, interruptions = 0;
+    int seed = 0, frames = 0, pages = 0, book = 0, page = 0, saveAfter = 0, kickAfter = 0, speed = 0, interruptions = 0;
     bool help = false, roomServer = false, selfPlay = false, mortal = false, hasty = false, developer = false,
          spiderPaths = false;
     bool host = false, join = false, isForTwo = false;
@@ -74,7 +75,6 @@ constexpr Option kOptions[] = {
     {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
     {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
-    {"--fps", "N", "count every frame as 1/N s, however long it takes", nullptr, &Settings::framesPerSecond},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
     {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
     {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
@@ -247,8 +247,7 @@ void KeepPace(const Settings& settings) {
     constexpr std::chrono::milliseconds kMostLate{200};
     if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
     static Clock::time_point next = Clock::now();
-    const int framesPerSecond = settings.framesPerSecond ? settings.framesPerSecond : 60;
-    const std::chrono::microseconds frame(1'000'000 / framesPerSecond / std::max(1, settings.speed));
+    const std::chrono::microseconds frame(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
     next = std::max(next + frame, Clock::now() - kMostLate);
     std::this_thread::sleep_until(next);
 }
@@ -322,11 +321,10 @@ void Play(const Settings& settings, bool window) {
         QuickStart::BossFight(BossNamed(settings.boss));
     }
 
-    int frames = settings.frames, fps = settings.framesPerSecond;
+    int frames = settings.frames;
     const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
     if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
-    if (!fps && !window) fps = 60;
-    const float frameTime = fps ? 1 / float(fps) : 0;
+    const float frameTime = window ? 0 : 1.f / kFramesPerSecond;
     const auto goesOn = [&] {
         KeepPace(settings);
         ExpectCoreContent();

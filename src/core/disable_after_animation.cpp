@@ -1,5 +1,3 @@
-#include "core/disable_after_animation.h"
-
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
@@ -13,6 +11,24 @@
 #include "ui/gameplay_tools.h"
 #include "world/world.h"
 
+// The end of a page turn: it lets the rooms load, waits for a key, and dives into the new page.
+class DisableAfterAnimation : public Component {
+public:
+    OPERATIONS(ClickContinue)
+    NEEDS("states: NextPage_NextPage_Idle NextPage_NextPage_Zoom", "parameters: Ready Ready_02", "children: Gfx")
+    void ClickContinue() { waitingForKeyPress = false; }
+
+    void Update() override;
+    void Disabled() override { MoveDrawings(true); } // the game may have gone to the title while they stood still
+
+private:
+    void BeginLoading();
+    void GoOnWhenAsked();
+    void MoveDrawings(bool isMoving) const;
+
+    float doneLoadingTime = 0; // real seconds
+    bool waitingForKeyPress = false;
+};
 COMPONENT(DisableAfterAnimation)
 
 namespace {

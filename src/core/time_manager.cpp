@@ -2,7 +2,6 @@
 
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
-#include "engine/scenes/scene.h"
 #include "engine/time.h"
 
 namespace {

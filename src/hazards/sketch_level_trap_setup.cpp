@@ -10,7 +10,6 @@
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
-#include "engine/random.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/sketch_level_trap.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"

@@ -2,7 +2,6 @@
 
 #include "common/current.h"
 #include "engine/time.h"
-#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_life.h"

@@ -3,7 +3,6 @@
 #include "common/search.h"
 #include "devtools/developer_tools.h"
 #include "engine/render/terrain_renderer.h"
-#include "engine/time.h"
 #include "world/variants/choose_epilogue_setting_variant.h"
 #include "world/world.h"
 

@@ -3,7 +3,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
-#include "core/game_master.h"
 #include "engine/input/input.h"
 #include "engine/input/scripted_input.h"
 #include "fight_test.h"

@@ -13,7 +13,6 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
-#include "engine/random.h"
 #include "game_bench.h"
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"

@@ -6,7 +6,6 @@
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
-#include "engine/input/scripted_input.h"
 #include "game_bench.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"

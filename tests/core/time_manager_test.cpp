@@ -1,7 +1,6 @@
 #include "core/time_manager.h"
 
 #include "core/game_master.h"
-#include "core/profile/game_data.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"

@@ -4,7 +4,6 @@
 #include "combat/projectiles/ammo.h"
 #include "enemies/flying_object.h"
 #include "enemies/parts/flippable_object.h"
-#include "engine/physics/terrain_path.h"
 #include "engine/time.h"
 #include "fight_test.h"
 #include "world/world.h"

@@ -1,9 +1,9 @@
 #include "bad_line.h"
 #include "engine/log.h"
-#include "engine/net/memory_network.h"
 #include "engine/net/protocol.h"
 #include "engine/net/room_server.h"
 #include "engine/net/udp.h"
+#include "memory_network.h"
 #include "noise.h"
 
 #include <enet/enet.h>
@@ -187,11 +187,13 @@ TEST_P(NetworkTest, EventsReachTheOthersInOrder) {
 
 TEST_P(NetworkTest, WhoLeavesIsGoneAtOnce) {
     TwoIntoARoom();
-    ben.service->LeaveRoom();
+    ben.service->Disconnect();
     EXPECT_FALSE(ben.service->InRoom());
     ASSERT_TRUE(Hears(ann, "-2"));
     EXPECT_EQ(ann.service->Members().size(), 1u);
-    ASSERT_TRUE(Hears(ben, "left"));
+    ASSERT_TRUE(Hears(ben, "disconnected Asked"));
+    EXPECT_TRUE(ben.service->Connect());
+    ASSERT_TRUE(Hears(ben, "ready"));
     ben.service->JoinRoom("Jungle");
     ASSERT_TRUE(Hears(ann, "+3 Ben")); // a number never comes again
     ASSERT_TRUE(Hears(ben, "joined"));
@@ -284,10 +286,8 @@ std::vector<std::string> Requests() {
     RoomProperties level{{"progress", "1-1"}, {"name", "x"}};
     return {Writer(Ask::Greet).Number(protocol::kVersion).Text("0123456789abcdef").bytes,
             Writer(Ask::JoinLobby).bytes,
-            Writer(Ask::LeaveLobby).bytes,
             Writer(Ask::Create).Text("Eve").Text("Trap").Texts(level).Number(uint8_t(2)).Number(uint32_t(10)).bytes,
             Writer(Ask::Join).Text("Eve").Text("Jungle").bytes,
-            Writer(Ask::Leave).bytes,
             Writer(Ask::SetProperties).Texts(level).bytes,
             Writer(Ask::Raise).Number(uint32_t(1)).Number(uint8_t(0)).Number(uint8_t(1)).bytes + "bytes",
             Writer(Ask::Remove).Number(int32_t(1)).Number(uint8_t(1)).bytes};
@@ -349,9 +349,8 @@ TEST_F(ServerTest, ABanIsNotEscapedWithAnotherKeyOrFromAnotherAddress) {
 TEST_F(ServerTest, NoiseDisturbsNobody) {
     const std::vector<std::string> requests = Requests();
     Host(1, 1, "Jungle");
-    ASSERT_EQ(server.RoomCount(), 1u);
     Enter(2, 2, "fedcba9876543210");
-    server.Received(2, requests[4], true);
+    server.Received(2, requests[3], true);
     Noise noise(requests);
     double now = 0;
     int player = 3;
@@ -366,7 +365,7 @@ TEST_F(ServerTest, NoiseDisturbsNobody) {
     EXPECT_FALSE(dropped.contains(1));
     EXPECT_FALSE(dropped.contains(2));
     heard.clear();
-    server.Received(1, requests[7], true);
+    server.Received(1, requests[5], true);
     ASSERT_EQ(heard[2].size(), 1u);
     EXPECT_TRUE(heard[2][0].ends_with("bytes"));
 
@@ -414,7 +413,7 @@ TEST(NetworkClient, BelievesNoServerBlindly) {
                              .Member(other)
                              .bytes;
     std::string event = Writer(Say::Event).Number(uint32_t(9)).Number(int32_t(2)).Number(uint8_t(1)).bytes + "hello";
-    Noise noise({joined, event, Writer(Say::Welcome).bytes, Writer(Say::LobbyJoined).bytes, Writer(Say::Left).bytes,
+    Noise noise({joined, event, Writer(Say::Welcome).bytes, Writer(Say::LobbyJoined).bytes,
                  Writer(Say::Rooms).Number(uint16_t(1)).Room(room).bytes, Writer(Say::Entered).Member(other).bytes,
                  Writer(Say::Gone).Number(int32_t(2)).bytes, Writer(Say::Away).Number(int32_t(2)).bytes,
                  Writer(Say::Properties).Texts(room.properties).bytes,

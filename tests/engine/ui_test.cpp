@@ -507,7 +507,7 @@ TEST_F(UiTest, ValuesTellOfEveryRealChange) {
     EXPECT_EQ(Take(), (Heard{"one off", "two on"}));
     Click({200, 300}); // one of them stays on
     EXPECT_EQ(Take(), Heard{});
-    EXPECT_EQ(group->On(), tabs[1]);
+    EXPECT_TRUE(tabs[1]->IsOn() && !tabs[0]->IsOn());
     group->allowNone = true;
     Click({200, 300});
     EXPECT_EQ(Take(), Heard{"two off"});

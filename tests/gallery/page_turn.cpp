@@ -1,5 +1,4 @@
 // From page to page: the turn, the page before a main boss, and the end of a book.
-#include "common/current.h"
 #include "core/run/run_life_cycle.h"
 #include "engine/data/texts.h"
 #include "engine/render/renderer.h"

@@ -11,7 +11,6 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "run_tools.h"
-#include "ui/hud/in_game_ui.h"
 #include "world/world_map.h"
 
 #include <gtest/gtest.h>

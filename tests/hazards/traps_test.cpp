@@ -1,5 +1,4 @@
 #include "combat/projectiles/ammo.h"
-#include "engine/time.h"
 #include "expected_errors.h"
 #include "fight_test.h"
 #include "hazards/traps/fire_cannon_01.h"

@@ -4,7 +4,6 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/render/particle_system.h"
 #include "hero/movement/stomp_shockwave.h"
-#include "npcs/inventory.h"
 
 namespace {
 class DashTest : public HeroTest {};

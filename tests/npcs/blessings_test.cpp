@@ -2,7 +2,6 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/projectiles/ammo.h"
 #include "core/game_master.h"
-#include "engine/time.h"
 #include "expected_errors.h"
 #include "npc_windows.h"
 #include "npcs/blessings/package_monk.h"

@@ -1,4 +1,3 @@
-#include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "engine/time.h"
 #include "npc_windows.h"

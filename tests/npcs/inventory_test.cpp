@@ -9,7 +9,6 @@
 #include "npcs/inventory_item.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/challenge_reward.h"
-#include "ui/hud/in_game_ui.h"
 
 namespace {
 using Type = ItemInfo::ItemType;

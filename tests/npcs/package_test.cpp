@@ -12,7 +12,6 @@
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
-#include "engine/random.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "expected_errors.h"

@@ -4,7 +4,6 @@
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
-#include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"

@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/objects/ref.h"
 
 class DamageableObjectEnemy;
 class PlatformerCharacter2D;

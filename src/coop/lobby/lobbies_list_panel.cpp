@@ -125,7 +125,7 @@ void LobbiesListPanel::Update() {
 
     if (joinLobbyRequest && joinLobbyRequest->IsFinished) {
         if (!joinLobbyRequest->failure) return OnlineSessionJoined();
-        TorvexMultiplayer::Lobby()->isHost = true; // as before
+        TorvexMultiplayer::Lobby()->isHost = true; // whoever joins nobody is his own host
     }
     if (MainMenu::WasCancelPressed()) GoBack();
 }

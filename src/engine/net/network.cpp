@@ -66,9 +66,6 @@ bool NetworkService::Ask(State from, State orFrom, State to, std::string_view me
 bool NetworkService::JoinLobby() {
     return Ask(State::Ready, State::Ready, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
 }
-bool NetworkService::LeaveLobby() {
-    return Ask(State::Lobby, State::Lobby, State::Ready, Writer(protocol::Ask::LeaveLobby).bytes);
-}
 
 bool NetworkService::AskForRoom(State how, std::string_view message) {
     Lock lock(lock_);
@@ -86,9 +83,6 @@ bool NetworkService::CreateRoom(std::string name, RoomOptions options) {
 }
 bool NetworkService::JoinRoom(std::string name) {
     return AskForRoom(State::Joining, Writer(protocol::Ask::Join).Text(Name()).Text(name).bytes);
-}
-bool NetworkService::LeaveRoom() {
-    return Ask(State::Room, State::Room, State::Leaving, Writer(protocol::Ask::Leave).bytes);
 }
 
 bool NetworkService::SetProperties(const RoomProperties& properties) {
@@ -226,9 +220,6 @@ void NetworkService::Handle(std::string_view bytes) {
     case Say::Joined: return EnterRoom(message, kind == Say::Created);
     case Say::CreateFailed:
     case Say::JoinFailed: return FailToEnter(message, kind == Say::CreateFailed);
-    case Say::Left:
-        if (!message.IsComplete() || state_ != State::Leaving) return;
-        return ComeOutOfRoom();
     case Say::Entered: return AddMember(message);
     case Say::Away:
     case Say::Gone: return LoseMember(message, kind == Say::Gone);
@@ -239,7 +230,6 @@ void NetworkService::Handle(std::string_view bytes) {
         return;
     }
     case Say::Event: return ReceiveEvent(message);
-    case Say::LobbyLeft:
     case Say::Count: return;
     }
 }

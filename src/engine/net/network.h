@@ -75,10 +75,8 @@ public:
     bool Connect();
     void Disconnect();
     bool JoinLobby();
-    bool LeaveLobby();
     bool CreateRoom(std::string name, RoomOptions options = {});
     bool JoinRoom(std::string name);
-    bool LeaveRoom();
     bool SetProperties(const RoomProperties& properties); // host only; other keys keep their values
     // Host only: frees the member's place at once. With `forGood` that player can't come back into this room.
     bool Remove(int member, bool forGood);
@@ -88,7 +86,7 @@ public:
 
     virtual std::string Server() const { return "this program"; } // as in "example.org:27415"
     bool IsConnected() const;
-    bool IsReady() const; // connected, and not just on the way into a room or out of one
+    bool IsReady() const; // connected, and not just on the way into a room
     bool InLobby() const; // false as soon as a room is requested
     bool InRoom() const;
     int LocalNumber() const; // 0 outside of rooms
@@ -112,7 +110,7 @@ protected:
     virtual bool Receive(Arrival& arrival) = 0; // false when there is nothing more
 
 private:
-    enum class State { Away, Connecting, Greeting, Ready, Lobby, Creating, Joining, Room, Leaving };
+    enum class State { Away, Connecting, Greeting, Ready, Lobby, Creating, Joining, Room };
     using Call = std::function<void(NetworkListener&)>;
 
     bool Ask(State from, State orFrom, State to, std::string_view message);

@@ -4,23 +4,21 @@
 // The messages between players and the room server: a kind, then its values in order, low byte first. The receiver
 // drops any malformed message.
 namespace protocol {
-constexpr uint32_t kVersion = 2;
+constexpr uint32_t kVersion = 3;
 constexpr size_t kLongestText = 64, kMostProperties = 8, kMostMembers = 8;
 constexpr size_t kMostListed = 500; // rooms that players see
 constexpr size_t kLongestRoom = (1 + 2 * kMostProperties) * (1 + kLongestText) + 3;
 constexpr size_t kLongestToServer = 2048, kLongestToPlayer = kMostListed * kLongestRoom + 3;
 
-enum class Ask : uint8_t { Greet, JoinLobby, LeaveLobby, Create, Join, Leave, SetProperties, Raise, Remove, Count };
+enum class Ask : uint8_t { Greet, JoinLobby, Create, Join, SetProperties, Raise, Remove, Count };
 enum class Say : uint8_t {
     Welcome,
     LobbyJoined,
-    LobbyLeft,
     Rooms,
     Created,
     Joined,
     CreateFailed,
     JoinFailed,
-    Left,
     Entered,
     Away,
     Gone,

@@ -251,13 +251,6 @@ struct RoomServer::Rooms {
             player.bytes -= double(list.bytes.size()); // or who comes and goes would have it sent without end
             return Say(id, list);
         }
-        case Ask::LeaveLobby:
-            if (!message.IsComplete() || !std::exchange(player.isInLobby, false)) return;
-            return Say(id, Writer(Say::LobbyLeft));
-        case Ask::Leave:
-            if (!message.IsComplete() || !player.room) return;
-            Leave(player, true);
-            return Say(id, Writer(Say::Left));
         case Ask::Count: return;
         }
     }
@@ -306,7 +299,4 @@ void RoomServer::Received(int player, std::string_view bytes, bool reliable) {
 }
 void RoomServer::Advance(double now) {
     rooms_->Advance(now);
-}
-size_t RoomServer::RoomCount() const {
-    return rooms_->rooms.size();
 }

@@ -15,8 +15,6 @@ public:
     void Received(int player, std::string_view bytes, bool reliable);
     void Advance(double now); // call regularly, with the time in seconds
 
-    size_t RoomCount() const;
-
 private:
     struct Rooms;
     std::unique_ptr<Rooms> rooms_;

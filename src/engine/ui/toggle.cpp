@@ -40,12 +40,6 @@ void Toggle::Clicked(const Pointer&) {
     if (IsInteractable()) SetOn(!isOn);
 }
 
-Ref<Toggle> ToggleGroup::On() const {
-    for (const Ref<Toggle>& member : members_)
-        if (member && member->IsOn()) return member;
-    return {};
-}
-
 bool ToggleGroup::IsOnBeside(const Toggle& toggle) const {
     return std::any_of(members_.begin(), members_.end(),
                        [&](const Ref<Toggle>& member) { return member && member != &toggle && member->IsOn(); });

@@ -33,7 +33,6 @@ public:
     bool allowNone = false; // the one that is on can be switched off
     FIELDS(allowNone)
 
-    Ref<Toggle> On() const; // the first one that is on
     void AllOff();
 
 private:

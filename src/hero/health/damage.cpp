@@ -13,7 +13,6 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
-#include "engine/scenes/scene.h"
 #include "engine/scratch.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"

@@ -2,7 +2,6 @@
 
 #include "common/texts.h"
 #include "engine/objects/component_records.h"
-#include "engine/objects/event.h"
 #include "engine/random.h"
 #include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"

@@ -4,7 +4,6 @@
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
-#include "engine/objects/event.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "npcs/windows/npc_action_horizontal_button.h"

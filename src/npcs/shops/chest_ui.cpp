@@ -2,7 +2,6 @@
 
 #include "common/current.h"
 #include "engine/log.h"
-#include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "npcs/item_info.h"

@@ -1,7 +1,6 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "engine/ui/selectable.h"
-#include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"

@@ -9,7 +9,6 @@
 #include "engine/log.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
-#include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"

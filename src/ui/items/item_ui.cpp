@@ -8,7 +8,6 @@
 #include "common/texts.h"
 #include "devtools/cheat_items_panel.h"
 #include "engine/log.h"
-#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/consumable.h"
 #include "hero/bonuses.h"

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/profile/game_data.h"
 
-class Firearm;
 class Image;
 class ItemInfo;
 class Label;

@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
 
-class CustomizeHeroUI;
-
 // The button for a preset, which is a head with its body, or in the gallery for the head alone. It may have to be
 // unlocked first: by beating a main boss, by a combo, or by completing the game in a mode.
 class CustomHeadBtn : public Component {

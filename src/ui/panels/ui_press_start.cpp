@@ -1,5 +1,3 @@
-#include "ui/panels/ui_press_start.h"
-
 #include "common/button_glyphs.h"
 #include "common/common_tools.h"
 #include "common/texts.h"
@@ -15,6 +13,23 @@
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
 
+// Waits for somebody to press a button, and takes that device for the first player.
+class UIPressStart : public Component {
+public:
+    Ref<SceneObject> pressStartObject, loadingProfileObject;
+    FIELDS(pressStartObject, loadingProfileObject)
+
+    void OnFinishLoadingProfile(bool success);
+
+    void Enabled() override;
+    void Update() override;
+
+private:
+    void ShowHowToStart();
+
+    Ref<Image> backgroundImage;
+    bool isLoading = false;
+};
 COMPONENT(UIPressStart)
 
 namespace {

@@ -1,6 +1,5 @@
 #include "common/current.h"
 #include "core/run/session_data.h"
-#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "world/generator/room_names.h"

@@ -9,7 +9,6 @@
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
-#include "engine/physics/body.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"

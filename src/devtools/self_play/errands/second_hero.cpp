@@ -1,6 +1,5 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/geometry.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
 #include "engine/input/input.h"
