@@ -140,7 +140,7 @@ public:
     void CopyUniqueValues(const Firearm& firearm); // copies the randomly rolled values
     void PlayReloadSound();
     void GunFireSound();
-    void GunContinuousFiringSound(); // for guns whose sound is one long one; none of today's is
+    void GunContinuousFiringSound(); // for a gun that sounds on while it fires; no gun of the game does
     void SetAmmoElite(Body& projectile) const;
     Vec2 CalculateSingleBulletVelocity(Vec2 direction, float speed) const;
 

@@ -3,7 +3,6 @@
 #include "engine/render/sprite.h"
 
 class Ammo;
-class Animator;
 class Crosshair;
 class DamageableObjectEnemy;
 class DamageEnemyOnContact;

@@ -1,5 +1,5 @@
 #include "coop/lobby/online_requests.h"
-#include "memory_network.h"
+#include "engine/net/memory_network.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 #include "coop/lobby/online_requests.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/engine.h"
+#include "engine/net/memory_network.h"
 #include "engine/objects/scene_object.h"
-#include "memory_network.h"
 
 #include <gtest/gtest.h>
 

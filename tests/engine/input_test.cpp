@@ -181,11 +181,11 @@ TEST_F(InputTest, NewKeysSurviveARestartAndSwapWithTheirFormerAction) {
     Hands::SetKey(Key::F, true);
     Frame();
     EXPECT_TRUE(First().WasPressed("Jump") && !First().IsHeld("Melee"));
-    EXPECT_EQ(First().ElementMaps("Melee").at(0).element, "Space");
-    EXPECT_EQ(First().ElementMaps("Submit").at(1).element, "Space"); // menus keep theirs
-    EXPECT_EQ(Second().ElementMaps("Jump").at(0).element, "Space");
+    EXPECT_EQ(First().ElementMaps("Melee", ControllerType::Keyboard).at(0).element, "Space");
+    EXPECT_EQ(First().ElementMaps("Submit", ControllerType::Keyboard).at(1).element, "Space"); // menus keep theirs
+    EXPECT_EQ(Second().ElementMaps("Jump", ControllerType::Keyboard).at(0).element, "Space");
     First().ResetBindings();
-    EXPECT_EQ(First().ElementMaps("Jump").at(0).element, "Space");
+    EXPECT_EQ(First().ElementMaps("Jump", ControllerType::Keyboard).at(0).element, "Space");
 }
 
 TEST_F(InputTest, ActionsThatShareAButtonMoveTogetherWhenAnotherOneGetsIt) {

@@ -1,9 +1,9 @@
 #include "bad_line.h"
 #include "engine/log.h"
+#include "engine/net/memory_network.h"
 #include "engine/net/protocol.h"
 #include "engine/net/room_server.h"
 #include "engine/net/udp.h"
-#include "memory_network.h"
 #include "noise.h"
 
 #include <enet/enet.h>

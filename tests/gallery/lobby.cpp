@@ -1,9 +1,9 @@
 #include "coop/lobby/lobbies_list_panel.h"
 #include "core/start/build_version.h"
 #include "engine/data/texts.h"
+#include "engine/net/memory_network.h"
 #include "engine/ui/selectable.h"
 #include "gallery.h"
-#include "memory_network.h"
 #include "menu_screens.h"
 #include "ui/panels/main_panel.h"
 

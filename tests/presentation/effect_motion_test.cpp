@@ -58,7 +58,7 @@ TEST(EffectTemplatesTest, EachThatEndsByItselfSaysWhereItIsDrawn) {
     GameBench game;
     Bundles::OpenFolder(folders::Content() + "/AssetBundles");
     int seen = 0;
-    for (const std::string& name : Templates::Names())
+    for (const std::string& name : Bundles::Names("template"))
         for (const Ref<ParticleSystem>& particles :
              Templates::Find(name)->GetComponentsInChildren<ParticleSystem>(true)) {
             if (particles->sprites.empty() || !particles->GetComponentInParent<ParticleSystemAutoDestroy>(true))

@@ -319,7 +319,9 @@ TEST_F(OptionsPageTest, AResolutionThatThisScreenLacksIsForgotten) {
 }
 
 TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOne) {
-    const auto first = [](const char* action) { return Input::Player(0).ElementMaps(action).at(0).element; };
+    const auto first = [](const char* action, ControllerType device = ControllerType::Keyboard) {
+        return Input::Player(0).ElementMaps(action, device).at(0).element;
+    };
     const auto change = [&](const char* row, Key key) {
         Click(Menu().ScreenOf(Panel::Controls)->FindChild(row));
         for (const bool isDown : {true, false}) {
@@ -343,7 +345,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
 
     game.Restart();
     EXPECT_EQ(first("Melee") + first("Reload") + first("Fire1"), "RFC");
-    EXPECT_EQ(first("SuperPower1"), "Left Mouse Button");
+    EXPECT_EQ(first("SuperPower1", ControllerType::Mouse), "Left Mouse Button");
     EXPECT_EQ(first("SuperPower2"), "G");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
     EXPECT_EQ(first("Dash") + ", " + first("Swap Weapons"), "Keypad -, Beside Left Shift");

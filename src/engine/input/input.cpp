@@ -410,9 +410,6 @@ bool Input::IsHeld(Key key) {
 bool Input::WasPressed(Key key) {
     return IsHeld(key) && !WasDown(Keyboard(), Index(key));
 }
-bool Input::WasReleased(Key key) {
-    return !IsHeld(key) && WasDown(Keyboard(), Index(key));
-}
 bool Input::IsAnyKeyHeld() {
     for (const Controller* controller : {&Keyboard(), &Mouse()})
         for (const InputElement& element : controller->elements)

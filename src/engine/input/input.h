@@ -33,7 +33,6 @@ Controller& TouchControls();
 
 bool IsHeld(Key key);
 bool WasPressed(Key key);
-bool WasReleased(Key key);
 bool IsAnyKeyHeld();          // keys and mouse buttons
 bool IsMouseHeld(int button); // 0 left, 1 right, 2 middle
 bool WasMousePressed(int button);

@@ -191,13 +191,6 @@ void InputPlayer::RemoveMap(ControllerType type, int mapId) {
     std::erase_if(maps_, [&](const ControlMap& map) { return map.type == type && map.id == mapId; });
 }
 
-std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action) const {
-    std::vector<ElementMap> found;
-    for (const ControlMap& map : maps_)
-        for (const ElementMap& binding : map.elements)
-            if (binding.action == action.index) found.push_back(binding);
-    return found;
-}
 std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerType type) const {
     std::vector<ElementMap> found;
     for (const ControlMap& map : maps_)

@@ -85,7 +85,6 @@ public:
     void RemoveMap(ControllerType type, int mapId);
 
     // What an action is bound to, in the order of the maps, for button glyphs and the controls page.
-    std::vector<ElementMap> ElementMaps(ActionKey action) const;
     std::vector<ElementMap> ElementMaps(ActionKey action, ControllerType type) const;
 
     // Rebinds an action and saves that in the preferences. Actions that had the new element get the old one, unless one

@@ -261,10 +261,6 @@ bool Templates::Has(std::string_view name) {
     return (known != The().templatesByName.end() && known->second) || Bundles::Has("template", name);
 }
 
-std::vector<std::string> Templates::Names() {
-    return Bundles::Names("template");
-}
-
 std::vector<Ref<SceneObject>> Templates::Loaded() {
     return The().templates->Roots();
 }

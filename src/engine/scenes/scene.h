@@ -74,7 +74,6 @@ class Templates {
 public:
     static Ref<SceneObject> Find(std::string_view name);
     static bool Has(std::string_view name);
-    static std::vector<std::string> Names();
     static std::vector<Ref<SceneObject>> Loaded();
     // Turns a living object into a template: for tests, and for things that are put together at run time.
     static Ref<SceneObject> Keep(const Ref<SceneObject>& object);

@@ -2,8 +2,6 @@
 #include "engine/render/painter.h"
 #include "engine/ui/ui_rect.h"
 
-class Graphic;
-
 // The root of a screen. On an overlay canvas world units are screen pixels, origin bottom left. Switching the component
 // off hides the screen, while its objects go on. Canvases with a higher order are in front.
 class Canvas : public Drawable {

@@ -2,8 +2,6 @@
 #include "engine/ui/graphic.h"
 #include "engine/ui/ui_events.h"
 
-class Animator;
-
 // A widget that can be selected, hovered and pressed, and shows it. With an Animator on its object it sets the triggers
 // "Normal", "Highlighted", "Pressed" and "Disabled"; else it tints its picture.
 class Selectable : public Component, public SelectHandler, public HoverHandler, public PressHandler {

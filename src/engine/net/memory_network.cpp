@@ -1,4 +1,4 @@
-#include "memory_network.h"
+#include "engine/net/memory_network.h"
 
 #include "engine/net/room_server.h"
 

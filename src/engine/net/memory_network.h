@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/net/network.h"
 
-// A room server within the program: same rules, no sockets, and time passes only when it is told to.
+// A room server within the program, for tests: same rules, no sockets, and time passes only when it is told to.
 class MemoryNetwork {
 public:
     MemoryNetwork();
