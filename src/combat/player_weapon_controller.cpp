@@ -158,12 +158,14 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
 }
 
-// Turns the arms to where the hero aims; the first shot waits a frame for this.
+// Turns the arms to where the hero aims; the first shot waits a frame for this. They aim from the muzzle, so they turn
+// once more when it is up.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
-        if (arm->IsEnabled()) arm->LateUpdate();
+    for (int turn = 0; turn < 2; ++turn)
+        for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
+            if (arm->IsEnabled()) arm->LateUpdate();
 }
 
 bool PlayerWeaponController::IsOnFreshBeat() const {

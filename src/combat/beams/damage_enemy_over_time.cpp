@@ -20,7 +20,7 @@ void DamageEnemyOverTime::Disabled() {
 
 void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    if (tag == "Enemy") Mark(*other, true);
+    if (tag == "Enemy") Mark(*other, 1);
     if (tag == "Shield" || tag == "Armor") {
         shield = true;
         ComboSystem::RefreshCombos();
@@ -30,19 +30,16 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
 
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
-    if (!other || other->Object().tag != "Enemy") return;
-    Mark(*other, false);
-    actualDamageCooldown = damageCooldown;
+    if (other && other->Object().tag == "Enemy" && Mark(*other, -1) == 0) actualDamageCooldown = damageCooldown;
 }
 
-void DamageEnemyOverTime::Mark(const Collider& part, bool isInRange) {
+// Returns how many of its enemy's parts are in the beam now.
+int DamageEnemyOverTime::Mark(const Collider& part, int change) {
     const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(true);
-    for (DamageableObjectInRange& known : targetDamageableObjects)
-        if (known.damageableObjectEnemy == enemy) {
-            known.isInRange = isInRange;
-            return;
-        }
-    if (enemy && isInRange) targetDamageableObjects.push_back({enemy});
+    if (!enemy) return 0;
+    auto known = std::ranges::find(targetDamageableObjects, enemy, &DamageableObjectInRange::damageableObjectEnemy);
+    if (known == targetDamageableObjects.end()) known = targetDamageableObjects.insert(known, {enemy});
+    return known->partsInRange = std::max(0, known->partsInRange + change);
 }
 
 void DamageEnemyOverTime::Update() {
@@ -62,7 +59,7 @@ void DamageEnemyOverTime::Tick() {
     });
     targets.clear();
     for (const DamageableObjectInRange& known : targetDamageableObjects)
-        if (known.isInRange) targets.push_back(known.damageableObjectEnemy);
+        if (known.isInRange()) targets.push_back(known.damageableObjectEnemy);
     if (targets.empty()) return;
     DamageInfo hit = damageInfo;
     GameplayTools::DamageEnemies(firearm->player, hit, Object(), firearm, targets);

@@ -23,10 +23,11 @@ public:
 private:
     struct DamageableObjectInRange {
         Ref<DamageableObjectEnemy> damageableObjectEnemy;
-        bool isInRange = true;
+        int partsInRange = 0; // some enemies have two
+        bool isInRange() const { return partsInRange > 0; }
     };
 
-    void Mark(const Collider& part, bool isInRange);
+    int Mark(const Collider& part, int change);
     void Tick();
 
     std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam

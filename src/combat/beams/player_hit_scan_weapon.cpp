@@ -90,13 +90,17 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
     const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shields"} | kWalls;
     const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kShotReach, layers, raycastHitResults);
-    if (count == 0) return DrawLine(way, kShotReach);
+    const auto met = std::span(raycastHitResults).first(size_t(count));
+    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
+    // Enemy shots don't stop this one.
+    const auto shots =
+        std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
+    const std::span hits(met.begin(), shots.begin());
+    if (hits.empty()) return DrawLine(way, kShotReach);
 
-    const auto hits = std::span(raycastHitResults).first(size_t(count));
     const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);
     DrawLine(way, std::max(0.01f, end.distance - barrel));
     ShowEnd(way, end);
-    for (const RayHit& hit : hits) Ammo::ShootDown(*hit.collider);
     HurtTargets();
 }
 

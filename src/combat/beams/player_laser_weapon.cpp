@@ -97,11 +97,24 @@ void PlayerLaserWeapon::MeasureBeams() {
         lastBeamLength = isMain ? length : std::max(lastBeamLength, length);
         if (hit && stoppers.Has(hit.collider->Object().layer) && length >= hit.distance)
             beam->SetLocalScale(beam->LocalScale() + Vec3(0, kBite));
+        BurnFromHand(*one.collider, way.Unit(), stoppers);
         if (isMain)
             for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, 0.01f);
     }
     if (additionalLineGraphics)
         additionalLineGraphics->SetActive(!additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle"));
+}
+
+// Heroes run through enemies, so whoever stands between hand and muzzle burns too.
+void PlayerLaserWeapon::BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
+    SceneObject& beam = zone.Object();
+    const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
+    const Vec2 hand = Vec2(beam.Position()) - way * barrel;
+    if (Physics::Ray(hand, way, barrel, stoppers)) beam.SetLocalScale({beam.LocalScale().x, kBite, 0});
+    const float back = barrel / beam.LocalScale().y;
+    BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
+    box.size.y = 1 + back;
+    box.offset.y = (1 - back) / 2;
 }
 
 void PlayerLaserWeapon::ShowBeams(bool isVisible) const {

@@ -45,6 +45,7 @@ private:
     void WarmUp();
     void EndShot();
 
+    void BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
     void ShowBeams(bool isVisible) const;
     void Flicker();
     // A tenth of a second of its beam counts as a shot.

@@ -92,10 +92,13 @@ TEST_F(HitScanTest, ShieldsAndPropsTakeTheShotButBoneShieldsOnlyPartOfIt) {
     }
 }
 
-TEST_F(HitScanTest, ShotsInTheWayAreShotDownIfTheyCanBe) {
+TEST_F(HitScanTest, ShotsInTheWayStopNothingAndAreShotDownIfTheyCanBe) {
     const auto gun = Ready("HitScan");
     const auto soft = PutEnemyShot(6, true), hard = PutEnemyShot(9, false), last = PutEnemyShot(12, true);
+    const auto enemy = PutEnemy(14);
+    game.Frames(1);
     gun->RaycastDirection({1, 0});
+    EXPECT_GT(Lost(enemy), 0);
     EXPECT_TRUE(IsGone(soft));
     EXPECT_FALSE(IsGone(hard));
     EXPECT_TRUE(IsGone(last));

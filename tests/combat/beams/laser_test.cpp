@@ -42,6 +42,27 @@ TEST_F(LaserTest, ItKeepsHurtingAnEnemyWhoBacksAway) {
     EXPECT_GE(Lost(enemy), 6 * gun->damage);
 }
 
+TEST_F(LaserTest, ItHurtsOnlyWhoTouchesTheHeroIfSomebodyDoes) {
+    Ready();
+    const auto close = PutEnemy(0.5f), behind = PutEnemy(6);
+    Burn();
+    game.Seconds(0.5f);
+    EXPECT_GT(Lost(close), 3 * gun->damage);
+    EXPECT_EQ(Lost(behind), 0);
+}
+
+TEST_F(LaserTest, AnEnemyOfTwoPartsIsHurtUntilBothHaveLeftTheBeam) {
+    Ready();
+    const auto enemy = PutEnemy(6);
+    const Ref<SceneObject> part = PutBlock(enemy->Position() + Vec3(0, 2), {1, 1}, "Enemy", "Enemy", enemy->Object());
+    Burn();
+    game.Seconds(0.3f);
+    part->SetPosition(part->Position() + Vec3(0, 9));
+    const int before = Lost(enemy);
+    game.Seconds(0.5f);
+    EXPECT_GT(Lost(enemy), before + 3 * gun->damage);
+}
+
 TEST_F(LaserTest, APiercingBeamEndsAtTheWallAndBurnsShotsOnItsWay) {
     Ready();
     gun->isPiercing = true;
