@@ -136,15 +136,11 @@ void CountCarriedPotions(const SessionData& session) {
         HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
 }
 
-// Says whether the run that begins, or goes on, has lessons.
+// Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
+// the one about the map.
 void DecideOnLessons(GameData& data, int page) {
-    // A player who asks for the lessons in the middle of a run gets them with the next one. Else they are over on the
-    // second page, even if the game was closed before the lesson about the map.
-    const bool isForNextRun =
-        data.isTutorialAskedFor && SessionData::FindInstance()->sessionRuntime > 0 && TorvexMultiplayer::IsHost();
-    data.isTutorialAskedFor = isForNextRun;
-    if ((page > 0 && !isForNextRun) || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = isForNextRun || data.currentTutorialStep != int(Lesson::Initial);
+    if (page > 0 || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
 }
 }
 

@@ -225,7 +225,6 @@ TEST_F(TutorialTest, WhoAsksForItInARunFinishesThatRunFirst) {
     Tutorial::isLeftOut = false;
     game.Press("Jump"); // the run's clock starts with the first press
     game.Seconds(0.5f);
-    TutorialUI::SetProgress(Progress::Initial); // as the options do
     GameData::FindInstance()->isTutorialAskedFor = true;
     GameData::FindInstance()->Store(true, false);
     ASSERT_TRUE(game.ContinueRun());

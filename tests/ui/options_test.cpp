@@ -446,7 +446,8 @@ TEST_F(OptionsPageTest, ErasingAsksFirstAndComesBack) {
     ask("RestartTutorial");
     Options().confirmPanel->yesButton->Click();
     EXPECT_TRUE(isBack());
-    EXPECT_EQ(profile.currentTutorialStep, 0);
+    EXPECT_TRUE(profile.isTutorialAskedFor);
+    EXPECT_EQ(profile.currentTutorialStep, 2) << "a lesson may be under way, and shuts the room until it is over";
     game.Press("Cancel");
     game.Frames(3);
     EXPECT_EQ(Menu().currentPanel, Panel::Main);

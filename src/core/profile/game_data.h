@@ -73,7 +73,7 @@ public:
     StoryVariant lastStoryVariantIdx = StoryVariant::Tutorial;
     std::vector<StoryFragmentPlacement> storyFragmentsList;
     bool wasTutorialCompleted = false, wasTutorialInCurrentSession = false, singleTutorialLevelGenerated = false;
-    bool isTutorialAskedFor = false; // once more, with the next run
+    bool isTutorialAskedFor = false; // once more, with the next new run
     int currentTutorialStep = 0;
     std::array<bool, kContextualTutorials> contextualTutorialsStatus{}; // hints already shown
     int introductionItemsQueue = 0, lastSeenTipIndex = 0;

@@ -192,7 +192,6 @@ void OptionsPanel::ResetPlayer() {
 }
 
 void OptionsPanel::ResetTutorial() {
-    GameData::FindInstance()->currentTutorialStep = 0;
     GameData::FindInstance()->isTutorialAskedFor = true;
     confirmPanel->Object().SetActive(false);
 }
