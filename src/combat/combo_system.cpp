@@ -63,16 +63,11 @@ void GrowHealthOfAll(SessionData& session) {
 }
 
 void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
-    if (kill.weaponType == WeaponType::Melee) {
-        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
-        const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
-        if (contract && contract->extendedTime && ChallengeComponent::CheckIfChallengeActiveAndUnlocked())
-            contract->actualTime += kContractTime;
-        return;
-    }
-    const bool isHerosDoing = kill.weaponType != WeaponType::NotSet || kill.type == DamageType::Stomp;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (isHerosDoing && !(room && room->HasBoss())) ChallengeLife::Break(*hero, {Challenge::GeneralMeleeKills});
+    if (kill.weaponType != WeaponType::Melee) return;
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
+    const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
+    if (contract && contract->extendedTime && ChallengeComponent::CheckIfChallengeActiveAndUnlocked())
+        contract->actualTime += kContractTime;
 }
 }
 

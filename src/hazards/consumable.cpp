@@ -196,9 +196,8 @@ void Consumable::OfferToSmash() {
     } else if (actionPopUp) {
         actionPopUp->DisablePopUp();
     }
-    const bool strikes = GameMaster::GetButtonDown("Melee") || character->playerWeaponController->isAttackingMelee;
     const bool facesIt = character->facingRight ? toHero.x <= 0 : toHero.x >= 0;
-    if (isInReach && strikes && facesIt) Smash();
+    if (isInReach && character->playerWeaponController->isAttackingMelee && facesIt) Smash();
 }
 
 void Consumable::Smash() {

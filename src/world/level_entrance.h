@@ -59,6 +59,7 @@ public:
 private:
     void CreateLights(const Level& room);
     void WarnOfDarkness(const Level& behind);
+    void KeepEnemiesInside() const;
     bool Hold(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
     void DecideToLeave(bool someoneStays);

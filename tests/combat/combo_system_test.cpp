@@ -256,7 +256,7 @@ TEST_F(ComboTest, AChallengeCountsFromNothingAndGivesTheBetterComboBack) {
     }
 }
 
-TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
+TEST_F(ComboTest, AStrikeGivesAContractTimeAndALostComboFailsTheChallengeThatForbidsIt) {
     const auto take = [&](GameData::ChallengeType type) {
         const Ref<ChallengeComponent> running = hero->Object().AddComponent<ChallengeComponent>();
         running->chosenChallenge = &GameData::FindInstance()->challenges[Index(type)];
@@ -264,7 +264,6 @@ TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
         return running;
     };
     const Ref<ChallengeComponent> inARow = take(GameData::ChallengeType::GeneralCombo);
-    take(GameData::ChallengeType::GeneralMeleeKills);
     const Ref<ContractKillChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
     contract->chosenChallenge = &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::ContractKill)];
     contract->extendedTime = contract->isNotTimed = true;
@@ -274,9 +273,6 @@ TEST_F(ComboTest, TheWrongKillOrALostComboFailsTheChallengeThatForbidsIt) {
     Kill(); // by a trap
     EXPECT_EQ(contract->actualTime, 5);
     contract->Remove();
-    game.Frames(1);
-    EXPECT_EQ(hero->challengeComponents.size(), 2u);
-    Kill(1, kStomp);
     game.Frames(1);
     EXPECT_EQ(hero->challengeComponents, std::vector{inARow});
     game.Seconds(4.1f);

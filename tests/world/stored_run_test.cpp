@@ -371,8 +371,11 @@ TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge(SpeedChallenge), nullptr, 1, true);
     GameplayTools::GenerateChallengeRewardPackage(TheHero(), false, challenge(GeneralCombo));
     Profile().Store(true, true);
+    challenge(ComboChallenge)->isCompleted = true; // won since then
+    Profile().StoreKeepingRun();
 
     ASSERT_TRUE(game.ContinueRun());
+    EXPECT_TRUE(challenge(ComboChallenge)->isCompleted);
     const auto running = TheHero().GetComponent<ContractKillChallengeComponent>();
     EXPECT_EQ(running->chosenChallenge, challenge(ContractKill));
     EXPECT_NEAR(running->actualTime, 42, 0.5f);

@@ -106,6 +106,13 @@ void BreakContract() {
         ChallengeLife::Break(*hero, {ContractKill, ContractKillWithExtendingTime, ContractKillsManyEnemies});
 }
 
+// The kill may count for the other hero, who has hit the enemy first. But nobody loses by his friend's shot.
+void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
+    const bool isShot = hit.weaponType != WeaponType::NotSet && hit.weaponType != WeaponType::Melee;
+    if ((isShot || hit.type == DamageType::Stomp) && !CurrentRoom()->HasBoss())
+        ChallengeLife::Break(killer, {GameData::ChallengeType::GeneralMeleeKills});
+}
+
 void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
     Level& room = *World::FindInstance()->currentLevel;
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
@@ -184,6 +191,7 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
         CountMeleeKill(enemy, killer);
     else if (enemy.isNinjaContractTarget)
         BreakContract();
+    BreakMeleeChallenge(enemy.lastDamageInfo, killer);
 
     if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
         RaiseSoulSkull(enemy, killer);

@@ -113,16 +113,19 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// Weapons and achievements that were won since the run was stored stay won. Modes that share their ink go on sharing
+// Challenges and achievements that were won since the run was stored stay won. Modes that share their ink go on sharing
 // it.
 void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     data.heroStats = stored.heroStats;
     for (size_t i = 0; i < data.challenges.size(); ++i) {
-        const bool isWon = data.challenges[i].isCompleted && data.IsOfLentWeapon(data.challenges[i]);
-        data.challenges[i] = stored.challenges[i];
-        data.challenges[i].isCompleted |= isWon;
-        data.challenges[i].uiActive = false;
+        GameData::Challenge& challenge = data.challenges[i];
+        const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;
+        challenge = stored.challenges[i];
+        challenge.uiActive = false;
+        // One that was running then runs again, for the reward that the run hasn't got yet.
+        const bool runsAgain = challenge.isUnlocked && !challenge.isCompleted && !data.IsOfLentWeapon(challenge);
+        (runsAgain ? challenge.isCompletedLocally : challenge.isCompleted) |= isWon;
     }
     data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
     for (size_t i = 0; i < data.achievements.size(); ++i) {

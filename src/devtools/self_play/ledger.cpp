@@ -137,6 +137,8 @@ void CountCompletions(Amounts& amounts) {
         amounts["comics completed in " + NameOf(mode)] = std::popcount(books);
     }
     for (const GameData::Achievement& one : Profile().achievements) amounts["achievements"] += one.awarded;
+    for (const GameData::Challenge& one : Profile().challenges)
+        amounts["challenges completed"] += one.isCompleted || one.isCompletedLocally;
 }
 
 // What a continued run must have as it was stored. Between two books there is no page yet.

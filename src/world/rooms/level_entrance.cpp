@@ -1,6 +1,7 @@
 #include "world/level_entrance.h"
 
 #include "combat/combo_system.h"
+#include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
@@ -102,6 +103,13 @@ void LevelEntrance::KeepHeroesInside() const {
         if (DepthOf(hero->Position()) < 0) PlaceHero(*hero, AtDepth(hero->Position(), kPutBack));
 }
 
+// A blow may push them out, where nobody would find them.
+void LevelEntrance::KeepEnemiesInside() const {
+    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
+        if (enemy && !enemy->isDead && IsBehind(enemy->Position()))
+            enemy->SetPosition(Vec3(AtDepth(enemy->Position(), 0), enemy->Position().z));
+}
+
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     const int index = room.EntranceAt(Position());
@@ -201,6 +209,8 @@ void LevelEntrance::Update() {
         StopWaiting();
         if (!TorvexMultiplayer::IsHost()) return EnterEntrance(); // the host has gone ahead
     }
+
+    if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
 
     bool someoneLeaves = false, someoneStays = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {

@@ -184,6 +184,20 @@ TEST_F(EnemyDamageTest, AQuestWeaponCountsItsKillsAndAShotBreaksAContract) {
     EXPECT_EQ(Stat(StatsNames::ShotgunKills), 2);
 }
 
+TEST_F(EnemyDamageTest, AFriendsShotDoesntFailTheChallengeThatForbidsShots) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    const Ref<ChallengeComponent> running = hero->Object().AddComponent<ChallengeComponent>();
+    running->chosenChallenge = &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::GeneralMeleeKills)];
+    const Ref<Enemy> enemy = Put();
+    Hit(*enemy, 1, {}, {.weaponType = Weapon::Melee});
+    enemy->Hit(enemy->Health, {}, {.weaponType = Weapon::Shotgun}, enemy->Position(), second, 1);
+    game.Frames(1);
+    EXPECT_TRUE(running);
+    Kill(*Put(), Weapon::Shotgun);
+    game.Frames(1);
+    EXPECT_FALSE(running);
+}
+
 TEST_F(EnemyDamageTest, TwoBossesShareTheBarOfTheHudAndWarnWhenNearlyBeaten) {
     const auto makeBoss = [](Enemy& it) {
         const Ref<BossStateMachine> machine = it.Object().AddComponent<BossStateMachine>();
