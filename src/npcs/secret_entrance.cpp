@@ -76,7 +76,9 @@ void SecretEntrance::Update() {
 }
 
 bool SecretEntrance::IsOpen() const {
-    return couldPlayerEnter || player->comboSystem->actualCombo >= requiredCombo;
+    return couldPlayerEnter || std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [this](const auto& hero) {
+               return hero->comboSystem->actualCombo >= requiredCombo;
+           });
 }
 
 // The entrance is made in the middle of the wall. The first look back from outside the rock finds the wall's face.

@@ -68,7 +68,7 @@ public:
     std::shared_ptr<Level> chosenTargetLevel;
     Enemy targetEnemy;
 
-    virtual void ChooseEnemyOnEnterLevel();          // on the first visit of each room
+    virtual void ChooseEnemyOnEnterLevel() {}        // on the first visit of each room
     void MarkTargetEnemy(const Enemy& tTargetEnemy); // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
     Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);

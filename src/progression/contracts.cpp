@@ -63,15 +63,9 @@ void ContractKillChallengeComponent::Update() {
     for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel)
         if (enemy && !enemy->isDead && enemy->isNinjaContractTarget && !enemy->ninjaContractMarker)
             MarkTargetEnemy(enemy);
-    // A stored run has lost a target that rode on a platform, so its room gets a new one.
-    if (overwrittenFromSave && gotTarget && !targetEnemy && chosenTargetLevel == CurrentRoom()) {
-        gotTarget = false;
-        ChooseAndMarkTargetEnemy();
-    }
-}
-
-void ContractKillChallengeComponent::ChooseEnemyOnEnterLevel() {
-    if (chosenTargetLevel == CurrentRoom()) Guard(this, "choosing a target", [this] { ChooseAndMarkTargetEnemy(); });
+    // The room's enemies may still be behind their doors. And a stored run has lost a target that rode on a platform.
+    const bool isLost = overwrittenFromSave && !targetEnemy;
+    if ((!gotTarget || isLost) && chosenTargetLevel == CurrentRoom()) ChooseAndMarkTargetEnemy();
 }
 
 void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
@@ -90,8 +84,7 @@ ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& da
 }
 
 void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    if (!tTargetEnemy) return LogWarning("Unable to find target contract enemy");
-    if (tTargetEnemy->ninjaContractMarker) return;
+    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return;
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
     const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
     const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
