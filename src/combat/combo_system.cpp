@@ -127,7 +127,8 @@ void ComboSystem::RunOut() {
     if (level < 1 || player->comboShieldCounter < 1) {
         if (actualCombo > 0) {
             HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-            ChallengeLife::Break(*player, {Challenge::GeneralCombo});
+            const GameData::Challenge& inARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
+            if (ChallengeLife::CountOf(inARow) > 0) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
         }
         return ResetCombo();
     }

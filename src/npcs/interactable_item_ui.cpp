@@ -42,7 +42,10 @@ namespace {
 constexpr int kSwapImage = 0, kSwapActionId = 12; // of the prompts
 constexpr float kHiddenAt = 0.8f;                 // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;          // seconds
+constexpr float kFollowsWithin = 0.2f;            // seconds
 constexpr int kVoteOptions = 3;
+
+double lastEnd = -1; // of a window
 
 bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
@@ -79,7 +82,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
     GameMaster::gm->Pause(Object());
-    GetComponent<ReadingTime>()->SetEnabled(OpensUnasked());
+    if (!OpensUnasked()) LetRead(0);
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
@@ -95,12 +98,22 @@ void InteractableItemUI::Enabled() {
     timeIsVisible = 0;
 }
 
-// The page's end opens the rewards that are left. Else a hero has pressed the use key, and is quick.
+// The page's end opens the rewards that are left, and some windows lead to another. Else a hero has pressed the use
+// key, and is quick.
 bool InteractableItemUI::OpensUnasked() const {
-    return World::FindInstance()->waitingForRewardsCollection;
+    return World::FindInstance()->waitingForRewardsCollection || std::abs(Time::Now() - lastEnd) < kFollowsWithin;
+}
+
+void InteractableItemUI::LetRead(float time) const {
+    GetComponent<ReadingTime>()->Begin(time);
+}
+
+bool InteractableItemUI::WasPressed(std::string_view action) const {
+    return CurrentController()->WasPressed(action) && !ReadingTime::IsRunning();
 }
 
 void InteractableItemUI::Disabled() {
+    lastEnd = Time::Now();
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens || !buttons) return; // the program ends
     if (const Ref<InGameUI> hud = Hud()) hud->ShowGuiElementsInScreenCenter();
@@ -151,7 +164,7 @@ void InteractableItemUI::RefreshBackButton() {
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf()) buttons->Offer(prompt, Prompt::Back, *this, [this] { ExitUI(); });
     // On a pad the button that has opened the window is the one that goes back.
-    if (timeIsVisible > 0 && CurrentController()->WasPressed("Cancel")) ExitUI();
+    if (timeIsVisible > 0 && WasPressed("Cancel")) ExitUI();
 }
 
 void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {

@@ -83,6 +83,10 @@ protected:
     virtual bool OpensUnasked() const;             // then it has to be read before it listens
     static void CountGoldSpent(int price);         // in the statistics of the run and of the profile
     void ReportSale(int price) const;
+    // What its buttons do has changed, and a quick second press means what was there before.
+    void LetRead(float time) const;
+    static constexpr float kDoubleClick = 0.4f, kGlance = 0.6f; // seconds
+    bool WasPressed(std::string_view action) const;             // by its hero's player, who could read what it does
     void AssignSoundsOnButtonAction() const;
     void EnsureDiplayedPlayerIsConnected();
     void DoDefaultTestActionIfNeeded();

@@ -163,6 +163,19 @@ void ChallengeLife::Break(const Hero& hero, std::initializer_list<GameData::Chal
         for (const Running& running : TakenBy(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
 }
 
+void ChallengeLife::BreakByHit(Hero& hero) {
+    using enum GameData::ChallengeType;
+    if (const Ref<Hero> other = SessionData::FindInstance()->GetOtherAlivePlayer(hero))
+        Break(*other, {PageClearWithoutHit}); // a page without a hit is without one for both
+    Break(hero, {PageClearWithoutHit, GeneralCombo, DeathChallengeWithoutHit});
+}
+
+bool ChallengeLife::IsLostByHit(const Record& record) {
+    using enum GameData::ChallengeType;
+    const auto is = [&](GameData::ChallengeType type) { return &record == &Profile().challenges[Index(type)]; };
+    return is(PageClearWithoutHit) || is(GeneralCombo) || is(DeathChallengeWithoutHit);
+}
+
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         if (Profile().IsOfLentWeapon(*running->chosenChallenge)) continue;

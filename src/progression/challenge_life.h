@@ -30,6 +30,9 @@ void Lose(ChallengeComponent& running);          // of Death's it costs ink and 
 // Loses the hero's challenges of these types, if he has them.
 void Break(const Hero& hero, std::initializer_list<GameData::ChallengeType> types);
 
+void BreakByHit(Hero& hero); // those that forbid it, in every room
+bool IsLostByHit(const Record& record);
+
 // Without being lost, a challenge ends only for this hero:
 void Fall(const Hero& hero);   // Death's ends with him, and all others but those of lent weapons are lost
 void Leave(const Hero& hero);  // he takes lent weapons along, with their challenges

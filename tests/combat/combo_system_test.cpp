@@ -274,7 +274,11 @@ TEST_F(ComboTest, AStrikeGivesAContractTimeAndALostComboFailsTheChallengeThatFor
     EXPECT_EQ(contract->actualTime, 5);
     contract->Remove();
     game.Frames(1);
-    EXPECT_EQ(hero->challengeComponents, std::vector{inARow});
+    inARow->count = 0;
+    game.Seconds(4.1f);
+    EXPECT_EQ(hero->challengeComponents, std::vector{inARow}) << "the combo was there before the challenge";
+    Kill();
+    inARow->count = 1;
     game.Seconds(4.1f);
     EXPECT_TRUE(hero->challengeComponents.empty());
 }

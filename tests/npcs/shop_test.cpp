@@ -164,10 +164,11 @@ TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
         const int slot = isFinger ? 3 : 2;
         point(window->slots.at(size_t(slot)).button->Object());
         EXPECT_TRUE(shop->IsForSale(slot) && window->selectedItem == slot);
-        point(window->buttons->RightButtons.at(0));
+        for (int click = 0; click < 2; ++click) point(window->buttons->RightButtons.at(0));
         EXPECT_FALSE(shop->IsForSale(slot));
+        game.Seconds(0.4f);
     }
-    EXPECT_TRUE(shop->IsForSale(0) && shop->IsForSale(1));
+    EXPECT_TRUE(shop->IsForSale(0) && shop->IsForSale(1)) << "a double click buys one ware";
 }
 
 TEST_F(ShopTest, KeysChooseWaresAlsoAfterAClickOnOnesOwnGun) {

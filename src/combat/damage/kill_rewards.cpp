@@ -93,9 +93,10 @@ void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
         HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
-void CountQuestKill(WeaponType weapon, Hero& killer) {
-    const Ref<Firearm> gun = GunInHand(killer);
-    if (!gun || !gun->isQuestWeapon) return;
+// He may have swapped weapons while the shot flew.
+void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
+    const auto isLent = [weapon](const Ref<Firearm>& gun) { return gun->isQuestWeapon && gun->weaponType == weapon; };
+    if (std::ranges::none_of(killer->playerWeaponController->GetFirearms(), isLent)) return;
     for (const auto& [kind, stat] : kQuestKills)
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }

@@ -9,8 +9,12 @@ namespace {
 std::vector<const ReadingTime*> liveReadingTimes;
 }
 
+void ReadingTime::Begin(float time) {
+    ends_ = Time::Now() + time;
+}
+
 void ReadingTime::GoLive() {
-    ends_ = Time::Now() + seconds;
+    Begin(seconds);
     liveReadingTimes.push_back(this);
 }
 

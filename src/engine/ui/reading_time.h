@@ -8,6 +8,7 @@ public:
     float seconds = 0.6f; // real time since the screen was shown, however often it is pressed meanwhile
     FIELDS(seconds)
 
+    void Begin(float time);  // anew, as what a press does there has changed
     static bool IsRunning(); // on any screen that is shown
 
 protected:

@@ -86,10 +86,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     ShakeScreen(cameraShakeValue);
     if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
     comboSystem->ResetCombo();
-    using enum GameData::ChallengeType;
-    if (const Ref<PlatformerCharacter2D> other = session.GetOtherAlivePlayer(Hero()))
-        ChallengeLife::Break(*other, {PageClearWithoutHit}); // a page without a hit is without one for both
-    ChallengeLife::Break(Hero(), {PageClearWithoutHit, GeneralCombo, DeathChallengeWithoutHit});
+    ChallengeLife::BreakByHit(Hero());
     if (isDead) return; // Death has taken him, and a hit brings one death
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);

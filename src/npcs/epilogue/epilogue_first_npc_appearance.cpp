@@ -26,7 +26,7 @@ void EpilogueFirstNPCAppearance::Enabled() {
 void EpilogueFirstNPCAppearance::Update() {
     if (isLeaving_) return;
     InteractableItemUI::Update();
-    if (CurrentController()->WasPressed("Submit")) OnSubmit();
+    if (WasPressed("Submit")) OnSubmit();
 }
 
 void EpilogueFirstNPCAppearance::OnSubmit() {

@@ -103,6 +103,7 @@ private:
             package->player->inventory->Remove(rerolls[0]);
         TellPeer(kChangeAction);
         ChangeContentAction("");
+        LetRead(kGlance);
     }
 
     // `json` describes the new offer; without one it is rolled.

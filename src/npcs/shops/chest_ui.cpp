@@ -91,6 +91,7 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 
 void ChestUI::ShowItem() {
     ShowStage(true);
+    LetRead(kGlance);
     OfferGoldCoins(false);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());

@@ -52,8 +52,7 @@ public:
         newValueText->text = health.TextAfter(packageDoctor->actionValues.at(0));
         // On a pad the button that has opened the window is also Cancel.
         if (std::exchange(isFirstFrame, false) || !IsOurs()) return;
-        if (CurrentController()->WasPressed("Cancel") || CurrentController()->WasPressed("Submit"))
-            OnClickCollectHealth();
+        if (WasPressed("Cancel") || WasPressed("Submit")) OnClickCollectHealth();
     }
 
     void OnClickCollectHealth() {

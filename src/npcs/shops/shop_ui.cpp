@@ -35,6 +35,8 @@ void ShopUI::Enabled() {
     PayingUI::Enabled();
     SetShown(tutorial, ExplainsGold() && !TutorialUI::WasFollowed(TutorialUI::Hint::Shop));
     selectedItem = -1;
+    const bool isForGood = World::FindInstance()->worldIndex >= kEpilogue; // whoever leaves it there has chosen nothing
+    if (isForGood && !OpensUnasked()) LetRead(kGlance);
 }
 
 std::string_view ShopUI::GreetingKey() const {
@@ -144,6 +146,7 @@ void ShopUI::BuyItem(int itemIndex) {
     package->Accept(itemIndex);
     InteractableItem::AssignUIControl(DisplayedHero()); // the hand-over has given it back to both players
     ShowWares();
+    LetRead(kDoubleClick);
 }
 
 bool ShopUI::CanReroll() const {
@@ -158,6 +161,7 @@ void ShopUI::RerollShop() {
     package->rerolled = true;
     HideComparison();
     ShowWares();
+    LetRead(kDoubleClick);
 }
 
 // The reroll has a prompt of its own, because the one beside Back is for swapping heroes.
@@ -183,8 +187,8 @@ void ShopUI::Update() {
     if (!Object().IsActive()) return;
     RefreshSideUIButtons();
     if (!wasOurs || controller != CurrentController()) return; // it has just been handed over
-    if (controller->WasPressed("Submit")) doAccept(selectedItem);
-    if (controller->WasPressed("MenuAdditionalAction2")) RerollShop();
+    if (WasPressed("Submit")) doAccept(selectedItem);
+    if (WasPressed("MenuAdditionalAction2")) RerollShop();
 }
 
 void ShopUI::ExitShop() {

@@ -93,7 +93,7 @@ public:
     void Update() override {
         const bool wasDecided = gotResult;
         VoteUI::Update();
-        if (wasDecided && IsOurs() && CurrentController()->WasPressed("Submit")) OnClickSubmit();
+        if (wasDecided && IsOurs() && WasPressed("Submit")) OnClickSubmit();
     }
 
     void RemoteActionTaken(int actionIndex, const std::string& json) override {

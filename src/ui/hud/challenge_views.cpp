@@ -48,7 +48,8 @@ void ChallengeProgresUi::Start() {
 void ChallengeProgresUi::Update() {
     if (!isActive) return;
     GameData::Challenge& challenge = *currentlyDisplayedChallenge;
-    locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked());
+    locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked() &&
+                      !ChallengeLife::IsLostByHit(challenge));
     if (!externalProgressSource) ShowCount(challenge);
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);

@@ -151,7 +151,10 @@ void WorldGenerator::GenerateFirstRoomNpc() {
     if (!IsComicBook()) return;
     const GameData& profile = *GameData::FindInstance();
     NPCType& npc = world.initialLvl->hasNPC;
-    if (world.worldIndex == world.startingWorldIndex && world.worldSubIndex == 0) {
+    // A portal begins a run in a book that the player didn't choose.
+    const bool isRunsFirst =
+        world.worldIndex == world.startingWorldIndex || SessionData::FindInstance()->sessionRuntime == 0;
+    if (isRunsFirst && world.worldSubIndex == 0) {
         if (GameData::HasBlueprintDelivered() && profile.gameMode != GameData::GameMode::RhythmBased)
             npc = NPCType::InkmasterUnlocker;
     } else if (!world.lastPageHasChallenge && Rolls(kStartRoomNpcChance)) {

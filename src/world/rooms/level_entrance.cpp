@@ -103,10 +103,10 @@ void LevelEntrance::KeepHeroesInside() const {
         if (DepthOf(hero->Position()) < 0) PlaceHero(*hero, AtDepth(hero->Position(), kPutBack));
 }
 
-// A blow may push them out, where nobody would find them.
+// A blow may push them out, where nobody would find them. A boss may have his rails there.
 void LevelEntrance::KeepEnemiesInside() const {
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
-        if (enemy && !enemy->isDead && IsBehind(enemy->Position()))
+        if (enemy && !enemy->isDead && !enemy->isBoss && IsBehind(enemy->Position()))
             enemy->SetPosition(Vec3(AtDepth(enemy->Position(), 0), enemy->Position().z));
 }
 

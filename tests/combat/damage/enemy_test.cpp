@@ -172,7 +172,9 @@ TEST_F(EnemyDamageTest, KillsAreCountedByHowTheyWereDone) {
 }
 
 TEST_F(EnemyDamageTest, AQuestWeaponCountsItsKillsAndAShotBreaksAContract) {
-    hero->playerWeaponController->firearms.at(0)->isQuestWeapon = true;
+    Firearm& lent = *hero->playerWeaponController->firearms.at(0);
+    lent.isQuestWeapon = true;
+    lent.weaponType = Weapon::Shotgun;
     const Ref<ChallengeComponent> contract = hero->Object().AddComponent<ContractKillChallengeComponent>();
     contract->chosenChallenge = &GameData::FindInstance()->challenges[Index(GameData::ChallengeType::ContractKill)];
     Kill(*Put(), Weapon::Shotgun);
