@@ -16,6 +16,7 @@
 #include "ui/modes/change_difficulty_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -175,6 +176,7 @@ void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
     hub.hasNextWorldData = false;
+    PauseMenuPanel::GiveWay();
     GameMaster::gm->DeactivateUI();
     UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
     notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
