@@ -68,7 +68,7 @@ void SuperPower::AnnounceUsage() {
     ShowWhetherFull();
     const Ref<SceneObject> popUp = Own(&InGameUI::superPowerGuiPopUp);
     if (const Ref<Label> label = popUp ? popUp->GetComponentInChildren<Label>(true) : nullptr)
-        label->text = Texts::Get("SuperPower.PowerReady");
+        label->text = Texts::Get(kind == Powers::Granades ? "SuperPower.GrenadeReady" : "SuperPower.PowerReady");
     Tell(popUp, "Show");
 }
 

@@ -35,7 +35,10 @@ InteractableItem::Item PackageLoadoutWeapon::GetChallengeLoadoutItem() const {
 // A client gets here only when the host has opened, whatever its own profile says.
 void PackageLoadoutWeapon::OpenPackage() {
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (!chosenItem) chosenItem = GetChallengeLoadoutItem();
+    const Items& weapons = Weapons();
+    const bool isDrawn = size_t(offeredWeapon) < weapons.size() && IsLockedWeapon(weapons[size_t(offeredWeapon)]);
+    if (!chosenItem) chosenItem = isDrawn ? weapons[size_t(offeredWeapon)] : GetChallengeLoadoutItem();
+    offeredWeapon = IndexOfWeapon(weapons, chosenItem);
     isChallenge = !isHost || (isChallenge && chosenItem);
     if (!isChallenge) return;
     overwrittenValues = true; // what is lent has no random properties

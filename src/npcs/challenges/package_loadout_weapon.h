@@ -7,9 +7,10 @@
 class PackageLoadoutWeapon : public InteractableItem {
 public:
     bool isChallenge = false; // set by the room; without a challenge nothing opens
-    FIELDS(isChallenge)
+    int offeredWeapon = -1;   // of `Weapons`, drawn at the first opening
+    FIELDS(isChallenge, offeredWeapon)
 
-    Item chosenItem; // a template, drawn at the first opening
+    Item chosenItem; // its template
     Item lentWeapon; // made of it, and the same on both devices
 
     virtual const Items& Weapons() const { return storedItems; } // of `player`; the first is never locked
