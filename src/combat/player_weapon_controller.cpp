@@ -158,14 +158,12 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
 }
 
-// Turns the arms to where the hero aims; the first shot waits a frame for this. They aim from the muzzle, so they turn
-// once more when it is up.
+// Turns the arms to where the hero aims; the first shot waits a frame for this.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    for (int turn = 0; turn < 2; ++turn)
-        for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
-            if (arm->IsEnabled()) arm->LateUpdate();
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
+        if (arm->IsEnabled()) arm->LateUpdate();
 }
 
 bool PlayerWeaponController::IsOnFreshBeat() const {

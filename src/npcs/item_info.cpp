@@ -27,6 +27,12 @@ int ItemInfo::GetPropertyIndex(Modifier modifier) {
     return found ? int(found - properties.data()) : 0;
 }
 
+bool ItemInfo::SuitsGameMode() const {
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    return (mode != GameData::GameMode::TimeShift || availableInTimeShiftMode) &&
+           (mode != GameData::GameMode::RhythmBased || availableInRhythmBasedMode);
+}
+
 bool ItemInfo::ComparableItemTypes() const {
     switch (itemType) {
     case ItemType::Other:

@@ -57,6 +57,7 @@ public:
     Property* GetProperty(Modifier modifier); // the first match, or nullptr
     int GetPropertyIndex(Modifier modifier);  // also 0 when the property is missing
     bool ComparableItemTypes() const;         // true when it is compared with the worn item
+    bool SuitsGameMode() const;               // some things would kill at once, or do nothing
     static bool CheckIfPropertyIsStreamChallenge(const Property& property);
     Asset<Sprite> GetInterfaceImage() const { return interfaceImage; }
     void SetInterfaceImage(const Asset<Sprite>& imageSprite) { interfaceImage = imageSprite; }

@@ -157,8 +157,10 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     game.Frames(1);
     GameMaster::SetCoopActive(true, Pad(2), false);
     const Ref<PlatformerCharacter2D> second = session->players[1];
+    Hands::SetKey(Key::D, true); // the first player's
     lost->Set("X", 1);
     game.Frames(2);
+    Hands::SetKey(Key::D, false);
     lost->Set("X", 0);
     game.Frames(2);
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
@@ -180,6 +182,22 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     game.Frames(2);
     EXPECT_TRUE(Input::Player(1).Has(Pad(2)) && !Input::Player(0).Has(Pad(2)));
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
+}
+
+TEST_F(ControllersTest, WhoLosesHisPadCanTakeUpWhatNobodyPlaysWith) {
+    Tap(left, "X");
+    auto lost = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Pad(2), false);
+    Tap(*lost, "X");
+    lost.reset();
+    game.Seconds(0.7f);
+    Tap(left, "X"); // his friend's
+    EXPECT_EQ(InHands(), "kmt01|");
+    Hands::SetKey(Key::Space, true);
+    game.Frames(2);
+    Hands::SetKey(Key::Space, false);
+    EXPECT_EQ(InHands(), "t01|km");
 }
 
 TEST(TwoPadsTest, ThatWereAwayTogetherComeBackToTheirPlayers) {

@@ -6,6 +6,7 @@
 #include "core/run/session_data.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
+#include "npcs/inventory_item.h"
 #include "npcs/item_info.h"
 
 namespace {
@@ -54,6 +55,10 @@ void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
     if (items.empty() || !TorvexMultiplayer::IsHost()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
+    for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems)) {
+        const ItemInfo& info = *item->GetComponent<ItemInfo>();
+        if (info.itemType == ItemType::Other && !info.SuitsGameMode()) hero.inventory->Remove(item->Object());
+    }
     hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
     SessionData::FindInstance()->player->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
 }

@@ -191,6 +191,7 @@ void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
     SessionData& session = *SessionData::FindInstance();
     const float healthPercent = session.GetHealthPercent(player); // with what the item may replace
+    const int overfull = std::max(0, player->playerData.Health - player->playerData.MaxHealth);
     PickUpItem(item, player, -1, false);
     ConsumePackage();
     RestoreUIControl();
@@ -198,7 +199,7 @@ void InteractableItem::Accept(const Item& item) {
         const int value = int(property.modifierValue);
         if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
         if (property.modifier != Modifier::BonusHealth) continue;
-        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
+        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100) + overfull;
         player->playerData.Health = std::max(1, share); // what the item replaces may have left a maximum of 1
         session.ModifyHP(player, value);
     }

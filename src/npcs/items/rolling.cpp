@@ -39,12 +39,6 @@ template <class T> bool IsAmong(T value, std::initializer_list<T> list) {
     return std::ranges::count(list, value) > 0;
 }
 
-bool SuitsGameMode(const ItemInfo& info) {
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
-    return (mode != GameData::GameMode::TimeShift || info.availableInTimeShiftMode) &&
-           (mode != GameData::GameMode::RhythmBased || info.availableInRhythmBasedMode);
-}
-
 // The name of a copy begins with that of its template.
 bool IsCopyOf(std::string_view name, const Item& original) {
     return name.find(original->name) != std::string_view::npos;
@@ -112,7 +106,7 @@ private:
             const bool isRareEnough = info.itemRarity == rarity_ ||
                                       (asked_ != InteractableItem::kAnyType && info.itemRarity != ItemRarity::Common);
             const int weight = info.itemRarity == ItemRarity::Legendary ? kLegendaryWeight : kOtherWeight;
-            weights.push_back(isRareEnough && SuitsGameMode(info) ? weight : 0);
+            weights.push_back(isRareEnough && info.SuitsGameMode() ? weight : 0);
         }
         const int index = weights.empty() ? -1 : GameplayTools::ChooseFromOddsTable(weights);
         if (index >= 0) picked_ = candidates_[size_t(index)];
@@ -240,7 +234,7 @@ Items InteractableItem::GetFinalPossibleItemsList() {
     for (const TemplateListWrapper& group : Catalogue())
         for (const Item& item : group.list)
             if (const ItemInfo& info = InfoOfItem(item);
-                IsUnlocked(info.itemGroup) && info.worldAssignment <= book && SuitsGameMode(info))
+                IsUnlocked(info.itemGroup) && info.worldAssignment <= book && info.SuitsGameMode())
                 allowed.push_back(item);
     return allowed;
 }

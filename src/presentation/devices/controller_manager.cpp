@@ -70,6 +70,7 @@ void ControllerManager::FollowPads() {
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
+    TakeUpSpare();
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
@@ -85,6 +86,28 @@ void ControllerManager::FollowPads() {
         if (newest_ && isSpare && Time::Now() < newestCame_ + kOnCableWithin) hero->controller->Add(newest_, true);
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
+    }
+}
+
+// A hero without a device gets the one that is pressed now, if it only lay with his friend.
+void ControllerManager::TakeUpSpare() const {
+    const SessionData& session = *SessionData::FindInstance();
+    const auto pressed = Input::FindPressedElement();
+    if (!pressed || !session.isLocalCoOp() || lender_) return;
+    const auto isKeys = [](const Ref<Controller>& device) {
+        return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
+    };
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        const size_t other = size_t(1 - hero->playerIndex);
+        const InputPlayer& friends = *session.players.at(other)->controller;
+        const Ref<Controller>& played = lastPlayedWith_.at(other).device;
+        const bool isSpare = friends.Has(pressed->controller) && pressed->controller != played &&
+                             !(isKeys(pressed->controller) && isKeys(played));
+        if (GameMaster::HasDevice(*hero) || !isSpare) continue;
+        hero->controller->Add(pressed->controller, true);
+        if (isKeys(pressed->controller))
+            for (const Ref<Controller>& mouse : friends.Controllers(ControllerType::Mouse))
+                hero->controller->Add(mouse, true);
     }
 }
 

@@ -28,7 +28,8 @@ private:
     void ShowCursor();
     bool IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const;
     void FollowPads(); // a new one goes to who has no device; one that was played with is missed
-    void LendKeys();   // of a fallen player to who lives and has no device
+    void TakeUpSpare() const;
+    void LendKeys(); // of a fallen player to who lives and has no device
 
     bool isCursorShown_ = true;
     std::vector<Ref<Controller>> pads_;
