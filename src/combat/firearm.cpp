@@ -207,8 +207,8 @@ void Firearm::StartReloading() {
 }
 
 // A revolver is filled shot by shot, and all are there at the end.
-float Firearm::FullReloadTime() const {
-    return reloadTime * (weaponType == WeaponType::Revolver ? float(std::max(1, gunClipSize - actualClipSize)) : 1);
+float Firearm::ReloadTimeFor(int shots) const {
+    return reloadTime * (weaponType == WeaponType::Revolver ? float(std::max(1, shots)) : 1);
 }
 
 float Firearm::ReloadSpeed() const {
@@ -223,11 +223,13 @@ float Firearm::ReloadSpeed() const {
 float Firearm::Reload(bool animate) {
     if (!player) return 1;
     if (!std::exchange(hasBegunReload_, true))
-        actualReloadTime = Rolls(ItemValue(player, Modifier::InstantReload)) ? -1 : FullReloadTime();
+        actualReloadTime =
+            Rolls(ItemValue(player, Modifier::InstantReload)) ? -1 : ReloadTimeFor(gunClipSize - actualClipSize);
     const float speed = ReloadSpeed();
     if (animate && actualReloadTime > 0 && !std::exchange(showsReload_, true)) ShowReloading(speed);
     actualReloadTime -= speed * Time::Delta();
-    if (actualReloadTime > 0) return 1 - actualReloadTime / std::max(actualReloadTime, FullReloadTime());
+    if (actualReloadTime > 0)
+        return 1 - actualReloadTime / std::max(actualReloadTime, ReloadTimeFor(gunClipSize - actualClipSize));
     if (std::exchange(showsReload_, false)) player->playerWeaponController->EndReloadPose();
     isReloading = hasBegunReload_ = false;
     actualReloadTime = reloadTime;

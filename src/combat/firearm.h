@@ -129,6 +129,7 @@ public:
     float InstantReloadStart();
     void StartReloading(); // plays the reload sound; does nothing during a reload
     virtual void SetDamage(int tDamage) { damage = tDamage; }
+    float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
     float GetRecoil() const { return playerRecoil; }
@@ -202,7 +203,6 @@ private:
 
     // The steps of reloading.
     float ReloadSpeed() const;
-    float FullReloadTime() const;
     void ShowReloading(float speed) const;
 
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;

@@ -144,7 +144,10 @@ void Collectible::RollHealth() {
 void Collectible::ArmAcid() {
     const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(true);
     if (!acid) return;
-    acid->player = collector || Living().empty() ? collector : Living()[0];
+    acid->player = collector;
+    for (const Hero& hero : Living())
+        if (!acid->player || ItemValue(hero, Modifier::AcidInk) > ItemValue(acid->player, Modifier::AcidInk))
+            acid->player = hero;
     const float damage = acid->player ? (*acid->player->inventory)[Modifier::AcidInk] : 0;
     acid->meleeDamage = int(damage);
     acid->Object().SetActive(damage > 0);

@@ -119,7 +119,7 @@ TEST_F(ItemsTest, APanelSaysWhatIsBetterAndWhatIsWorse) {
     weak->GetComponent<Firearm>()->damage = 8;
     const std::pair<Thing, const char*> cases[] = {{Offer("Shotgun"), "+78;-Low;9x7;1.2;4;"},
                                                    {weak, "-30;High;8;1;12;"},
-                                                   {GunInHand(*hero)->Object(), "50;High;18;0.15;6;"},
+                                                   {GunInHand(*hero)->Object(), "50;High;18;0.9;6;"},
                                                    {Offer("Hornets"), "+41x2;-Medium;7;1.1;35;;"},
                                                    {worn, "-6/10;;"},
                                                    {Offer("MedKit"), "15;"}};
