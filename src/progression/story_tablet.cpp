@@ -30,7 +30,9 @@ void StoryTablet::TellOn() const {
     GameData& profile = *GameData::FindInstance();
     if (epilogueLetter) profile.ReachStory(epilogueLetterStoryFragment);
     const auto isBeaten = [&](DamageSource boss) { return profile.heroStats.winCount.at(Index(boss)) > 0; };
-    if (std::ranges::all_of(kSenders, isBeaten)) profile.ReachStory(kAllLetters);
+    // Who is still before the letters has beaten them as a guest in somebody else's story.
+    const bool getsLetters = profile.GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueMainBossFightLost;
+    if (getsLetters && std::ranges::all_of(kSenders, isBeaten)) profile.ReachStory(kAllLetters);
 }
 COMPONENT(StoryTablet)
 

@@ -36,6 +36,12 @@ TEST(StoryTest, ALetterMovesTheStoryOnButNeverBackAndAllThreeLeadToTheSecondFigh
     EXPECT_EQ(read(DamageSource::W04DemonBoss, Fragment::EpilogueKilledDemon), Fragment::EpilogueKilledDemon);
     EXPECT_EQ(read(DamageSource::W04VampireBoss, Fragment::EpilogueKilledVampire), Fragment::EpilogueKilledDemon);
     EXPECT_EQ(read(DamageSource::W04VikingBoss, Fragment::EpilogueKilledViking), Fragment::EpilogueAllLetterCollected);
+
+    tablet->Object().SetActive(false);
+    tablet->epilogueLetter = false;
+    StorySoFar() = Fragment::W01FirstPageEndStory;
+    tablet->Object().SetActive(true);
+    EXPECT_EQ(StorySoFar(), Fragment::W01FirstPageEndStory) << "he has beaten them as a guest";
 }
 
 TEST(StoryTest, TheHandbookSkipsLettersThatWereNotWon) {
