@@ -18,6 +18,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
+#include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -60,6 +61,7 @@ bool IsSomebodyToBeat() {
 const Rules::Rule Rules::kRules[] = {
     {"somebody can act, or a screen answers", &Rules::SomebodyCanAct},
     {"the pause menu opens", &Rules::PauseMenuOpens},
+    {"no menu is left while the heroes play", &Rules::MenuIsClosed},
     {"a cleared room opens", &Rules::ClearedRoomOpens},
     {"an opening lets the heroes through", &Rules::OpeningLetsThrough},
     {"the page turns", &Rules::PageTurns},
@@ -92,6 +94,10 @@ bool Rules::SomebodyCanAct(const Bot& bot) {
 
 bool Rules::PauseMenuOpens(const Bot& bot) {
     return !bot.hero || !bot.controls.IsTapping("Pause");
+}
+
+bool Rules::MenuIsClosed(const Bot& bot) {
+    return !bot.hero || !UIRoot::Get()->MainMenu()->Object().IsActive();
 }
 
 bool Rules::ClearedRoomOpens(const Bot& bot) {

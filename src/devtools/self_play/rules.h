@@ -17,6 +17,7 @@ private:
 
     bool SomebodyCanAct(const Bot& bot);
     bool PauseMenuOpens(const Bot& bot);
+    bool MenuIsClosed(const Bot& bot);
     bool ClearedRoomOpens(const Bot& bot);
     bool OpeningLetsThrough(const Bot& bot);
     bool PageTurns(const Bot& bot);
