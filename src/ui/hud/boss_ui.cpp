@@ -13,6 +13,7 @@
 #include "engine/data/texts.h"
 #include "engine/scenes/scene.h"
 #include "engine/ui/image.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
@@ -109,8 +110,8 @@ void BossUI::Update() {
         ReturnToGame();
     else if (IsTaunting())
         ChallengeBoss(true);
-    else if (GameMaster::GetButtonDown("Submit") || GameMaster::GetButtonDown("Cancel") ||
-             DeveloperTools::automateLoading)
+    else if (GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading ||
+             (GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning()))
         OnClickReturnToGameButton();
 }
 
