@@ -5,6 +5,8 @@
 #include "common/current.h"
 #include "common/parts/effects.h"
 #include "common/prefab_reference.h"
+#include "coop/messages/world_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
@@ -13,6 +15,7 @@
 #include "engine/physics/body.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
@@ -122,6 +125,28 @@ void Consumable::Consume(const Hero& player, bool ignoreRange) {
         Take(player);
 }
 
+// Each device sees the other's hero where he was a moment ago, so the host decides who takes it.
+bool Consumable::IsDecided(const Hero& player) const {
+    if (boughtInPackage || isHostsWord) return true;
+    if (TorvexMultiplayer::IsHost()) ItemCollectedMessage::Send(flyingStartPosition, player->playerIndex);
+    return TorvexMultiplayer::IsHost();
+}
+
+void ItemCollectedMessage::Process() {
+    constexpr float kRolledApart = 3; // units
+    Ref<Consumable> taken;
+    float nearest = kRolledApart;
+    for (const Ref<Consumable>& lying : FindAll<Consumable>()) {
+        const float distance = (Vec2(lying->Position()) - position).Length();
+        if (!lying->canBeCollected || distance >= nearest) continue;
+        nearest = distance;
+        taken = lying;
+    }
+    if (!taken) return LogWarning("The host's hero takes something that isn't there");
+    taken->isHostsWord = true;
+    taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)), true);
+}
+
 // Grenades that this hero has no room for go to the other one, or else stay.
 void Consumable::TakeGrenades(const Hero& player) {
     using namespace consumable;
@@ -132,6 +157,7 @@ void Consumable::TakeGrenades(const Hero& player) {
         if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
         return;
     }
+    if (!IsDecided(player)) return;
     canBeCollected = canBeDestroyedByUse = false;
     isFlyingToPlayer = true;
     if (contour) contour->SetActive(false);
@@ -144,6 +170,7 @@ void Consumable::TakeGrenades(const Hero& player) {
 
 void Consumable::Take(const Hero& player) {
     using namespace consumable;
+    if (!IsDecided(player)) return;
     canBeCollected = false;
     isActive = isFlyingToPlayer = true;
     JoinRunningPotions(player);

@@ -39,6 +39,7 @@ public:
     bool canBeDestroyedByUse = false;   // no hero has room for it, so a strike turns it into ink
     bool isActive = false;              // it has been taken; a package that sells it sets this, with the next two
     bool boughtInPackage = false;
+    bool isHostsWord = false;     // the host has said who takes it
     Hero character;               // whose it is; until then the nearest hero
     bool countsAsDropped = false; // in the statistic ActivePotions, which limits how many drop
     bool countsOnHero = false;    // in ActualPotionsActiveOnPlayers
@@ -57,6 +58,7 @@ public:
     void Destroyed() override { LeaveNoTrace(); }
 
 private:
+    bool IsDecided(const Hero& player) const;
     void TakeGrenades(const Hero& player);
     void Take(const Hero& player);
     void JoinRunningPotions(const Hero& player);

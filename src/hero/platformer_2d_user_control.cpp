@@ -306,8 +306,10 @@ bool Platformer2DUserControl::ReadDash() {
 void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     PlatformerCharacter2D& hero = *character;
     if (isDashInput) {
-        const bool isNew = !wasDashInput;
-        const bool runsOn = hero.isOnGround && (!wasJumpInput || !hero.didActuallyJump);
+        // A jump in the same frame takes off, as one that ends a dash does.
+        const bool isNew = !wasDashInput && !(hero.isOnGround && hero.HasJustJumped());
+        const bool runsOn =
+            hero.isOnGround && !hero.blockVerticalVelocityModification && (!wasJumpInput || !hero.didActuallyJump);
         const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
         if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping && !hero.isDashing)
             hero.StartDash();

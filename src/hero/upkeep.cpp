@@ -1,6 +1,7 @@
 // What a hero needs once a frame, apart from moving.
 #include "combat/combo_system.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/position_history.h"
 #include "core/game_master.h"
@@ -15,12 +16,12 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kDeathShown = 1;              // seconds until a dead hero is gone
-constexpr int64_t kBleedsAt = 30;             // percent of health
-constexpr float kFellOut = 2;                 // units below everything in the room
-constexpr float kRoomSettles = 0.5f;          // seconds
-constexpr float kTooNear = 2, kStepAside = 4; // units, units a second: two heroes at rest make room
-constexpr float kSamePlace = 0.3f;            // units
+constexpr float kDeathShown = 1;                     // seconds until a dead hero is gone
+constexpr int64_t kBleedsAt = 30;                    // percent of health
+constexpr float kFellOut = 2;                        // units below everything in the room
+constexpr float kRoomSettles = 0.5f;                 // seconds
+constexpr float kTooNear = 2, kStepAside = 4;        // units, units a second: two heroes at rest make room
+constexpr float kSamePlace = 0.3f, kDownhill = 1.7f; // units; the second from a unit above the feet
 }
 
 void PlatformerCharacter2D::Update() {
@@ -85,7 +86,11 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
     const Vec2 step{(goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0};
     const float reach = std::abs(step.x) + initColliderSize.x / 2; // a frame may be long, and rock near
-    if (!Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls)) SetPosition(Position() + Vec3(step));
+    const Vec2 next = Vec2(Position()) + step;
+    const bool isOverGround =
+        bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
+    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls))
+        SetPosition(Position() + Vec3(step));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

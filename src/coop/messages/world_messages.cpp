@@ -11,6 +11,7 @@
 #include "world/variants/replace_prefab.h"
 #include "world/world.h"
 
+MESSAGE(ItemCollectedMessage, 14, ActsOn::Client)
 MESSAGE(EntranceEnteredMessage, 38, ActsOn::Client)
 MESSAGE(FastTravelMessage, 41)
 MESSAGE(ChangeLevelSettingMessage, 61, ActsOn::Client)

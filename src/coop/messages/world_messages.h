@@ -96,6 +96,15 @@ struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {
     static void Send(int slot, Vec2 place) { SendValues(slot, place); }
     void Process() override;
 };
+// A hero takes what lies there.
+struct ItemCollectedMessage : Message<ItemCollectedMessage> {
+    Vec2 position;
+    int playerIndex = 0;
+    FIELDS(position, playerIndex)
+    static void Send(Vec2 place, int hero) { SendValues(place, hero); }
+    void Process() override;
+};
+
 struct DropCollecitbleMessage : Message<DropCollecitbleMessage> {
     CLASS_ENUM(CollecitbleType, Ink, Health, Gold)
     int bubbleTypeNumber = 0, bubbleValue = 0;

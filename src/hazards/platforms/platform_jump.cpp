@@ -25,6 +25,7 @@ void PlatformJump::Update() {
 // The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it.
 Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
     playersPushed.push_back(player);
+    if (player->isDashing) player->StopDash();
     player->thisRigidbody->velocity = {};
     player->blockVerticalVelocityModification = true;
     co_await EndOfFrame();

@@ -45,6 +45,7 @@ public:
     Ref<Animator> dashAnimator;
     Ref<ParticleSystem> fxGroundDash;
     void StartDash();
+    bool HasJustJumped() const { return timeSinceLastJump == 0; } // in this frame
     void StopDash();
 
     // The stomp.
