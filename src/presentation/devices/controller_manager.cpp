@@ -89,7 +89,7 @@ void ControllerManager::FollowPads() {
     }
 }
 
-// A hero without a device gets the one that is pressed now, if it only lay with his friend.
+// Whose pad has gone gets the device that is pressed now, if it only lay with his friend.
 void ControllerManager::TakeUpSpare() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto pressed = Input::FindPressedElement();
@@ -103,7 +103,8 @@ void ControllerManager::TakeUpSpare() const {
         const Ref<Controller>& played = lastPlayedWith_.at(other).device;
         const bool isSpare = friends.Has(pressed->controller) && pressed->controller != played &&
                              !(isKeys(pressed->controller) && isKeys(played));
-        if (GameMaster::HasDevice(*hero) || !isSpare) continue;
+        const bool misses = lastPlayedWith_.at(size_t(hero->playerIndex)).misses && !GameMaster::HasDevice(*hero);
+        if (!misses || !isSpare) continue;
         hero->controller->Add(pressed->controller, true);
         if (isKeys(pressed->controller))
             for (const Ref<Controller>& mouse : friends.Controllers(ControllerType::Mouse))
