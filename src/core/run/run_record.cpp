@@ -113,15 +113,13 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// Bosses, records, challenges and achievements that were won since the run was stored stay won. Modes that share their
-// ink go on sharing it.
+// Records, challenges and achievements that were won since the run was stored stay won. Modes that share their ink go
+// on sharing it.
 void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     data.blueprintsStatusList = stored.blueprintsStatusList;
     const HeroStats sinceThen = std::exchange(data.heroStats, stored.heroStats);
     for (const StatsNames record : {StatsNames::MaxCombo, StatsNames::MaxComboAnyDifficulty})
         data.heroStats[record] = std::max(data.heroStats[record], sinceThen[record]);
-    std::ranges::transform(data.heroStats.winCount, sinceThen.winCount, data.heroStats.winCount.begin(),
-                           [](int won, int wonSince) { return std::max(won, wonSince); });
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;
