@@ -27,8 +27,9 @@ namespace {
 constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
-constexpr float kTogether = 1.1f; // two heroes so near each other leave as one
-constexpr float kPutBack = 2;     // inside the opening
+constexpr float kTogether = 1.1f;     // two heroes so near each other leave as one
+constexpr float kPutBack = 2;         // inside the opening
+constexpr float kEnemiesStand = 1.3f; // in it, where they can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -106,8 +107,9 @@ void LevelEntrance::KeepHeroesInside() const {
 // A blow may push them out, where nobody would find them. A boss may have his rails there.
 void LevelEntrance::KeepEnemiesInside() const {
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
-        if (enemy && !enemy->isDead && !enemy->isBoss && IsBehind(enemy->Position()))
-            enemy->SetPosition(Vec3(AtDepth(enemy->Position(), 0), enemy->Position().z));
+        if (enemy && !enemy->isDead && !enemy->isBoss && IsBehind(enemy->Position()) &&
+            DepthOf(enemy->Position()) < -kEnemiesStand)
+            enemy->SetPosition(Vec3(AtDepth(enemy->Position(), -kEnemiesStand), enemy->Position().z));
 }
 
 void LevelEntrance::CheckIfDisabled() {
