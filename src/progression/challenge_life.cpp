@@ -13,6 +13,10 @@ namespace {
 using ChallengeLife::Record;
 using Running = Ref<ChallengeComponent>;
 
+constexpr std::initializer_list<GameData::ChallengeType> kLostByHit = {
+    GameData::ChallengeType::PageClearWithoutHit, GameData::ChallengeType::GeneralCombo,
+    GameData::ChallengeType::DeathChallengeWithoutHit};
+
 GameData& Profile() {
     return *GameData::FindInstance();
 }
@@ -45,9 +49,9 @@ void AnnounceOutcome(Record& record, const Ref<PlatformerCharacter2D>& hero, boo
 }
 
 void UnlockWeapon(Skill skill) {
-    if (skill != Skill::UnlockSniperRifle && skill != Skill::UnlockShotgun && skill != Skill::UnlockBazooka) return;
-    for (size_t mode = 0; mode < Profile().inkByMode.size(); ++mode)
-        Profile().playerParametersByMode(GameData::GameMode(mode)).at(Index(skill)).value = 1;
+    if (!GameData::IsWeapon(skill)) return;
+    Profile().defaultPlayerParameters.at(Index(skill)).value = 1;
+    Profile().ShareWeapons();
 }
 
 void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& hero) {
@@ -167,13 +171,11 @@ void ChallengeLife::BreakByHit(Hero& hero) {
     using enum GameData::ChallengeType;
     if (const Ref<Hero> other = SessionData::FindInstance()->GetOtherAlivePlayer(hero))
         Break(*other, {PageClearWithoutHit}); // a page without a hit is without one for both
-    Break(hero, {PageClearWithoutHit, GeneralCombo, DeathChallengeWithoutHit});
+    Break(hero, kLostByHit);
 }
 
 bool ChallengeLife::IsLostByHit(const Record& record) {
-    using enum GameData::ChallengeType;
-    const auto is = [&](GameData::ChallengeType type) { return &record == &Profile().challenges[Index(type)]; };
-    return is(PageClearWithoutHit) || is(GeneralCombo) || is(DeathChallengeWithoutHit);
+    return std::ranges::any_of(kLostByHit, [&](auto type) { return &record == &Profile().challenges[Index(type)]; });
 }
 
 void ChallengeLife::Fall(const Hero& hero) {

@@ -29,6 +29,12 @@ public:
     OPERATIONS(Submit)
     NEEDS("animator states: Outro_03 Outro_05 Desc_Idle Outro_06", "animator parameters: Continue")
 
+    void Enabled() override {
+        GameOptions::FindInstance()->blockInput = true;
+        SessionData::CutsceneTakeoverControl(false);
+        GameplayTools::InGameUI(false);
+    }
+
     void Submit() {
         if (std::exchange(canContinue, false)) animator->SetTrigger("Continue");
     }

@@ -14,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
+#include "ui/ui_root.h"
 #include "world/generator/room_names.h"
 #include "world/level_entrance.h"
 #include "world/rooms/enemy_count.h"
@@ -348,4 +349,5 @@ void World::OnLoadChangeScene() {
     }
     GameData::FindInstance()->continuingLastGame = false;
     if (worldMap) worldMap->UpdateObjectMarkers();
+    if (SessionData::FindInstance()->isLastBossBeaten) UIRoot::Get()->outroCutscene->SetActive(true);
 }

@@ -79,6 +79,7 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     const Ref<GameData> data = GameData::FindInstance();
     for (const auto& ink : data->inkByMode) *ink = 50;
     data->defaultPlayerParameters[0].value = 3;
+    data->playerParametersByMode(Mode::Hard)[Index(GameData::PlayerParameterType::UnlockBazooka)].value = 1;
     data->heroStats[StatsNames::Deaths] = 7;
     data->gameMode = Mode::TimeShift;
     data->lastWills[0] = "Ring";
@@ -90,6 +91,7 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
         EXPECT_EQ(*data->inkByMode[mode], isKept ? 50 : 0) << mode;
     }
     EXPECT_EQ(data->defaultPlayerParameters[0].value, 0);
+    EXPECT_EQ(data->playerParametersByMode(Mode::Hard)[Index(GameData::PlayerParameterType::UnlockBazooka)].value, 0);
     EXPECT_EQ(data->heroStats[StatsNames::Deaths], 0);
     EXPECT_TRUE(data->gameMode == Mode::Normal && data->lastWills[0].empty());
 }

@@ -77,7 +77,7 @@ TEST_F(AssistsTest, AJumpBesideAnOpeningSlidesIntoIt) {
 TEST_F(AssistsTest, OpeningsAreInReachFromAsFarAtAnyFrameRate) {
     Enter("Shaft");
     for (int framesPerSecond : {30, 60, 144, 240})
-        for (float x : {-1.2f, -1.5f}) {
+        for (float x : {-1.3f, -1.7f}) {
             Stand({x, At("Opening").y, At("Opening").z});
             for (int frame = 0; frame < 3; ++frame) Engine::Frame(1 / float(framesPerSecond)); // steps follow frames
             game.Hold("Jump");
@@ -86,7 +86,7 @@ TEST_F(AssistsTest, OpeningsAreInReachFromAsFarAtAnyFrameRate) {
                 Engine::Frame(1 / float(framesPerSecond));
                 isHelped |= hero->wasUpAssistVelocityUsed;
             }
-            EXPECT_EQ(isHelped, x > -1.3f) << x << " at " << framesPerSecond;
+            EXPECT_EQ(isHelped, x > -1.5f) << x << " at " << framesPerSecond;
             EXPECT_EQ(Feet() > At("Opening").y + 3.5f, isHelped) << x << " at " << framesPerSecond;
             game.Release("Jump");
             game.Seconds(1);

@@ -1,3 +1,4 @@
+#include "bosses/epilogue/author/mr_scrivo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
@@ -503,4 +504,21 @@ TEST_F(StoredRunTest, SomeRoomsCannotBeLeftWithSaving) {
         std::tie(room.hasBlockedEnterances, room.hasNPC, room.chosenBoss) = std::tie(one.isBlocked, one.npc, one.boss);
         EXPECT_EQ(GameData::CanSaveAndQuit(), one.isAllowed) << NameOf(one.npc) << ' ' << one.isBlocked;
     }
+}
+
+TEST_F(StoredRunTest, WhoeverHasBeatenTheAuthorHasWonAlsoIfTheProgramIsKilled) {
+    game.StartRun(kEpilogue);
+    World& world = TheWorld();
+    world.LoadLevel(world.mrScrivoLevel);
+    game.Seconds(2);
+    game.The<MrScrivo_MainBossStateMachine>()->Body()->Kill({}, TheHero());
+    game.Frames(3);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_TRUE(game.Until(
+        [&] {
+            game.Press("Submit");
+            game.Seconds(0.2f);
+            return Profile().highestDifficultyCompleted >= 0;
+        },
+        60));
 }

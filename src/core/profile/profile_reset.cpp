@@ -8,6 +8,7 @@
 
 void GameData::ResetProgress() {
     for (PlayerParameter& skill : defaultPlayerParameters) skill.value = 0;
+    ShareWeapons();
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
     for (std::vector<int>* list : {&heroStats.statsValues, &heroStats.winCount, &heroStats.lossCount})
         std::ranges::fill(*list, 0);

@@ -71,21 +71,16 @@ void GameData::StoreProfile(StorageData file, bool keepsChallenges) {
 // Steps that follow from the loaded values.
 namespace {
 void ApplySkills(GameData& data) {
-    constexpr Parameter kWeapons[] = {Parameter::UnlockSniperRifle, Parameter::UnlockShotgun, Parameter::UnlockBazooka};
     // Skills are cheaper in the hard mode, but these were bought in the easier ones.
     Mode mode = std::exchange(data.gameMode, Mode::Easy);
     int used = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
-        if (!std::ranges::count(kWeapons, Parameter(i)))
+        if (!GameData::IsWeapon(Parameter(i)))
             used += data.defaultPlayerParameters[i].GetSkillPointsUsedToUpgradeValue();
     *data.actualSkillPointCounterByMode[0] = std::max(0, *data.playerHeroLevelByMode[0] - used);
     data.CheckInitializeHeroLevel();
     data.gameMode = mode;
-
-    for (Parameter weapon : kWeapons) // a weapon is unlocked for all modes at once
-        for (size_t i = 0; i < Index(Mode::NumModes); ++i)
-            data.playerParametersByMode(Mode(i))[Index(weapon)].value =
-                data.defaultPlayerParameters[Index(weapon)].value;
+    data.ShareWeapons();
 }
 
 void ApplyStatistics(GameData& data) {
@@ -104,8 +99,8 @@ void ApplyLooks(GameData& data, StorageData& file) {
     const bool isKnownWhatIsEarned = bool(UIRoot::Get()); // by its buttons
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
         if (!isKnownWhatIsEarned || GameData::CheckChosenHeadAvailability(hero)) continue;
-        hero->playerCustomizables[Index(Look::Head)].value = 0;
-        data.playerCustomizables[Index(Look::Head)].value = 0;
+        for (const Look part : {Look::Head, Look::Body})
+            hero->playerCustomizables[Index(part)].value = data.playerCustomizables[Index(part)].value = 0;
     }
     first.ApplyCustomization();
     if (file.GetIntValue("HC2.Gender", 1) != 0) second.ReinitializeAfterGenderChange();
@@ -124,6 +119,8 @@ void ApplyPlayerMadeHeads(GameData& data) {
             head = 0;
             hero->isCustomHeadActive = false;
             hero->headScale = 1;
+            int& skin = hero->playerCustomColors[Index(GameData::PlayerColorType::SavedSkin)].value;
+            if (skin >= CustomizeHeroUI::initialSkinColorsCount) skin = 0; // the head had brought it along
             hero->ApplyCustomization();
         }
     }

@@ -72,6 +72,16 @@ ProfileSkills::ParameterList& ProfileSkills::playerParametersByMode(GameMode mod
     return mode <= GameMode::Normal ? defaultPlayerParameters : ownParameters_.at(Index(mode));
 }
 
+bool ProfileSkills::IsWeapon(PlayerParameterType skill) {
+    return skill == Type::UnlockSniperRifle || skill == Type::UnlockShotgun || skill == Type::UnlockBazooka;
+}
+
+void ProfileSkills::ShareWeapons() {
+    for (size_t skill = 0; skill < defaultPlayerParameters.size(); ++skill)
+        for (size_t mode = 0; IsWeapon(Type(skill)) && mode < inkByMode.size(); ++mode)
+            playerParametersByMode(Mode(mode))[skill].value = defaultPlayerParameters[skill].value;
+}
+
 void ProfileSkills::CheckInitializeHeroLevel() {
     if (playerHeroLevel() != 0) return;
     for (const PlayerParameter& parameter : defaultPlayerParameters)

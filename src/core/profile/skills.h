@@ -79,6 +79,10 @@ struct ProfileSkills {
 
     void CheckInitializeHeroLevel(); // repairs it after a load
 
+    // A weapon that is unlocked in one mode is in all.
+    static bool IsWeapon(PlayerParameterType skill);
+    void ShareWeapons();
+
 protected:
     void MakeParametersOfModes(); // from the default ones
 

@@ -53,12 +53,9 @@ using Hero = Ref<PlatformerCharacter2D>;
 // Takes away what a hero has learnt, for the modes that start every run from nothing.
 void LoseSkills(GameData& data) {
     data.actualSkillPointCounter() = data.playerHeroLevel() = data.ink() = data.sessionData->sessionStartInk = 0;
-    using Skill = GameData::PlayerParameterType;
     GameData::ParameterList& skills = data.playerParameters();
-    for (size_t i = 0; i < skills.size(); ++i) // a weapon is unlocked for all modes at once
-        if (Skill(i) != Skill::UnlockShotgun && Skill(i) != Skill::UnlockSniperRifle &&
-            Skill(i) != Skill::UnlockBazooka)
-            skills[i].value = 0;
+    for (size_t i = 0; i < skills.size(); ++i)
+        if (!GameData::IsWeapon(GameData::PlayerParameterType(i))) skills[i].value = 0;
 }
 
 // Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that

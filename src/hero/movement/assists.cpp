@@ -26,7 +26,7 @@ constexpr float kLookEvery = 0.0025f;                 // seconds
 constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is enough
 
 // Help past the edge of an opening above the head.
-constexpr float kHalfWidth = 0.92f, kHeight = 3.08f;
+constexpr float kHalfWidth = 0.92f, kHeight = 2.88f;
 constexpr float kFastestSlide = 15;                        // units a second: more would be seen
 constexpr float kSoonest = 0.05f;                          // seconds until the head is there
 constexpr float kTakeOff = 1 / 30.f, kReaction = 1 / 60.f; // seconds until it looks up, and until it slides

@@ -27,7 +27,7 @@ const char* ArrivalHint(RoomShape::Side side) {
     if (side == RoomShape::Side::Down) return "heroes come up onto the first '=' above its middle: draw one";
     if (side == RoomShape::Side::Up)
         return "heroes fall straight down from its middle: they need ground without spikes";
-    return "it must be 3 rows high and free of spikes";
+    return "it must be 2 rows high and free of spikes";
 }
 
 class Proof {
@@ -63,7 +63,7 @@ private:
         for (size_t i = 0; i < openings_.size(); ++i)
             add(Describe(openings_[i]), graph_.Arrival(int(i)), 1u << i, ArrivalHint(openings_[i].side));
         for (const Landmark& point : spawnPoints)
-            add(point, graph_.SpotBelow(point.position + Vec2(0, kChest)), 0, "a hero needs 3 columns and 3 rows");
+            add(point, graph_.SpotBelow(point.position + Vec2(0, kChest)), 0, "a hero needs 3 columns and 2 rows");
         for (const Entry& entry : entries_) reached_.push_back(Reach(entry, 0));
     }
 

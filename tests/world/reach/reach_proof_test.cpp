@@ -104,12 +104,12 @@ TEST(ReachProofTest, ItSaysFromWhereToWhere) {
             ########    ########
             ########    ########)",
          "the opening in the floor > safe ground"},
-        // Two rows are too low to walk through, and the enemy hides around the corner.
+        // One row is too low to walk through, and the enemy hides around the corner.
         {R"(
             ####################
             #        ####   E  #
             #        ####  #####
-            #                  #
+            #        ####      #
             #  S               #
             ####################)",
          "S > E"},

@@ -53,8 +53,9 @@ void RecordStory(GameData::StoryVariant story) {
 }
 
 void WinRun() {
-    if (!std::exchange(SessionData::FindInstance()->isLastBossBeaten, true))
-        RecordStory(GameData::StoryVariant::EpilogueMainBoss);
+    if (std::exchange(SessionData::FindInstance()->isLastBossBeaten, true)) return;
+    RecordStory(GameData::StoryVariant::EpilogueMainBoss);
+    GameData::FindInstance()->Store(true, true); // the last pages may never come
 }
 }
 
@@ -278,6 +279,4 @@ void Author::StateEnd::FadeAway(Animator& picture) {
     if (wasOutroActivated || timeIsHidden <= kUntilOutro) return;
     wasOutroActivated = true;
     UIRoot::Get()->outroCutscene->SetActive(true);
-    HoldHeroes(true);
-    GameplayTools::InGameUI(false);
 }
