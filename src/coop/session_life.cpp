@@ -155,15 +155,12 @@ void TorvexMultiplayer::HandleKickRequests() {
     KickRequestReceived = isRunUnreadable = false;
 }
 
-// Who stays behind dead has lost the run, unless the story is told or the next page is about to bring him back.
+// Who stays behind dead has lost the run, unless the story is told or his friend has brought them to the next page.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
-    const SessionData& session = *SessionData::FindInstance();
-    const Ref<UIRoot> screens = UIRoot::Get();
+    SessionData& session = *SessionData::FindInstance();
+    if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu || session.IsWon()) return;
     const Ref<World> world = World::FindInstance();
-    if (!session.IsNobodyLeft() || !screens || CommonElementsLoader::isMainMenu || (world && world->goingToNextWorld))
-        return;
-    if (session.IsWon()) return;
-    GameMaster::GoToGameOverScreen(session.player);
+    world && world->IsPageOver() ? session.Revive(session.player) : GameMaster::GoToGameOverScreen(session.player);
 }
 
 void TorvexMultiplayer::HandleRestartRequest() {

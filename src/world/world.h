@@ -122,8 +122,9 @@ public:
     std::string GetCurrentSessionProgress() const;
 
     // From book to book.
-    void EndComic();  // its main boss's page is over: from here on the stored run goes on with the next book
-    void NextComic(); // begins that book
+    bool IsPageOver() const; // the heroes have left it, and with the next one the dead come back
+    void EndComic();         // its main boss's page is over: from here on the stored run goes on with the next book
+    void NextComic();        // begins that book
 
     // From page to page, in this order.
     static void CheckGeneralPageChallenge(); // fills the summary, which completes page challenges

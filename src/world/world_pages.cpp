@@ -144,6 +144,11 @@ void DecideOnLessons(GameData& data, int page) {
 }
 }
 
+bool World::IsPageOver() const {
+    return waitingForRewardsCollection || goingToNextWorld || SessionData::FindInstance()->comicToBegin >= 0 ||
+           UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
+}
+
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
     if (session.IsWon()) { // no book follows

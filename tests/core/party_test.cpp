@@ -219,6 +219,20 @@ TEST_F(PartyTest, WhoLeavesHandsHisRewardOnAndTakesHisChallengeAlong) {
     EXPECT_TRUE(game.Until([] { return UIRoot::Get()->FindPanel("ChallengeRewardUI")->Object().IsActive(); }, 3));
 }
 
+TEST_F(PartyTest, WhoHasFallenComesBackAlsoIfHisFriendLeavesWhileThePageTurns) {
+    for (const int page : {0, 2}) { // the last one leads to the main boss's page, which turns in its own way
+        game.StartRun(0, page);
+        Come();
+        Kill(*first);
+        RunTools::LeavePage(game);
+        game.Seconds(0.3f);
+        Go();
+        RunTools::PressOnToNextPage(game);
+        EXPECT_EQ(RunTools::TheWorld().worldSubIndex, page + 1);
+        EXPECT_FALSE(first->isDead || IsOver());
+    }
+}
+
 TEST_F(PartyTest, WhoIsPassedARewardGetsItAlsoWhenHisFriendLeavesMeanwhile) {
     GameplayTools::GenerateChallengeReward(second, false, 100, nullptr)->OpenReward();
     game.Frames(3);
