@@ -157,6 +157,10 @@ TEST_F(InputTest, TheDeviceInHandIsTheOneUsedLast) {
     EXPECT_EQ(First().LastActive()->type, ControllerType::Mouse);
     EXPECT_EQ(Input::LastKind(), InputKind::KeyboardAndMouse);
     EXPECT_EQ(First().LastActive(ControllerType::Joystick)->type, ControllerType::Joystick);
+    pad.Set("Left Stick X", 1); // a friend moves, while somebody presses a key
+    Hands::SetKey(Key::D, true);
+    Frame();
+    EXPECT_EQ(Input::LastActive()->type, ControllerType::Keyboard);
     Hands::Touch(1, Hands::Finger::Down, {10, 10});
     Frame();
     EXPECT_EQ(Input::LastKind(), InputKind::Touch);

@@ -110,7 +110,6 @@ void Controller::Set(std::string_view element, float amount) {
 }
 
 bool Controller::BeginFrame() {
-    bool isUsed = false;
     for (InputElement& element : elements) {
         element.before = element.raw;
         element.value = element.raw = element.pushed != 0 ? element.pushed : element.tapped;
@@ -128,11 +127,11 @@ bool Controller::BeginFrame() {
         for (size_t trigger : {4, 5})
             if (elements[trigger].raw <= kTriggerRest) elements[trigger].value = elements[trigger].raw = 0;
     }
-    for (size_t i = 0; i < elements.size(); ++i) {
-        const InputElement& element = elements[i];
-        bool isAxis = i < size_t(AxisCount(type));
-        isUsed |= isAxis ? std::abs(element.raw) > 0.3f && element.raw != element.before
-                         : element.raw > 0 && element.before <= 0;
-    }
-    return isUsed;
+    const auto isMoved = [](const InputElement& axis) { return std::abs(axis.raw) > 0.3f && axis.raw != axis.before; };
+    return std::any_of(elements.begin(), elements.begin() + AxisCount(type), isMoved) || IsAnyPressed();
+}
+
+bool Controller::IsAnyPressed() const {
+    const auto isPressed = [](const InputElement& button) { return button.raw > 0 && button.before <= 0; };
+    return std::any_of(elements.begin() + AxisCount(type), elements.end(), isPressed);
 }

@@ -43,7 +43,8 @@ public:
     int device = -1;                    // the system's own number for a joystick
 
     Controller(ControllerType type_, int id_, std::string name_, std::string hardwareName_);
-    bool BeginFrame(); // returns true when the device is in use
+    bool BeginFrame();         // returns true when the device is in use
+    bool IsAnyPressed() const; // a button, in this frame
 };
 
 // The elements of each kind of controller, axes first, as bindings name them.

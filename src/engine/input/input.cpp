@@ -372,6 +372,8 @@ void Input::BeginFrame() {
         bool isMouse = controller->type == ControllerType::Mouse;
         if (isUsed || (isMouse && touches.empty() && pointer.moved.Length() > kMouseWakes)) MarkUsed(*controller);
     }
+    for (const auto& controller : controllers) // a press is heard beside a stick that a friend moves
+        if (controller->IsAnyPressed()) MarkUsed(*controller);
     for (const auto& player : players) player->BeginFrame();
 }
 
