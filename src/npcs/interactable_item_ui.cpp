@@ -82,7 +82,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
     GameMaster::gm->Pause(Object());
-    if (!OpensUnasked()) LetRead(0);
+    if (!OpensUnasked()) LetRead(kDoubleClick); // to jump and to accept are the same key
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();

@@ -399,10 +399,10 @@ void DeskPanel::HideHandbook() {
 
 // A player who came from the end of a run wants to play again.
 void DeskPanel::TakeHandbookBack() {
-    isPuppetActual = false;
     handbookVisibility->alpha = 1;
     JumpToTop();
     if (std::exchange(upgradeIngoreModeCheck, false)) SetActivePage(ActivePage::Comics);
+    isPuppetActual = false; // what is made while the handbook closes would wake without its pose
 }
 
 // With a pad the first prompt on the right says how to select, and the others move up by one.
