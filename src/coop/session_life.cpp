@@ -11,6 +11,7 @@
 #include "core/start/common_elements_loader.h"
 #include "devtools/on_screen_log.h"
 #include "engine/log.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "ui/modes/change_difficulty_panel.h"
@@ -155,12 +156,14 @@ void TorvexMultiplayer::HandleKickRequests() {
     KickRequestReceived = isRunUnreadable = false;
 }
 
-// Who stays behind dead has lost the run, unless the story is told or his friend has brought them to the next page.
+// Who stays behind dead has lost the run, unless his friend has won it or brought them to the next page.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
-    if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu || session.IsWon()) return;
+    if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu) return;
     const Ref<World> world = World::FindInstance();
-    world && world->IsPageOver() ? session.Revive(session.player) : GameMaster::GoToGameOverScreen(session.player);
+    if (!session.IsWon() && !(world && world->IsPageOver())) return GameMaster::GoToGameOverScreen(session.player);
+    session.Revive(session.player);
+    PlaceHero(*session.player, session.players[1]->Position());
 }
 
 void TorvexMultiplayer::HandleRestartRequest() {

@@ -233,6 +233,14 @@ TEST_F(PartyTest, WhoHasFallenComesBackAlsoIfHisFriendLeavesWhileThePageTurns) {
     }
 }
 
+TEST_F(PartyTest, WhoHasFallenLivesWhenHisFriendLeavesARunThatIsWon) {
+    Kill(*first);
+    session->isLastBossBeaten = true;
+    Go();
+    game.Seconds(3);
+    EXPECT_FALSE(first->isDead || IsOver());
+}
+
 TEST_F(PartyTest, WhoIsPassedARewardGetsItAlsoWhenHisFriendLeavesMeanwhile) {
     GameplayTools::GenerateChallengeReward(second, false, 100, nullptr)->OpenReward();
     game.Frames(3);
