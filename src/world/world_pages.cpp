@@ -139,8 +139,9 @@ void CountCarriedPotions(const SessionData& session) {
 // Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
 // the one about the map.
 void DecideOnLessons(GameData& data, int page) {
-    if (page > 0 || Tutorial::isLeftOut) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
+    const bool isGuest = !TorvexMultiplayer::IsHost(); // his own lessons are still before him
+    if (!isGuest && (page > 0 || Tutorial::isLeftOut)) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = isGuest || data.currentTutorialStep != int(Lesson::Initial);
 }
 }
 

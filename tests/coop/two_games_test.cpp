@@ -174,6 +174,7 @@ TEST_F(SecondGame, DISABLED_Plays) {
                                    : text == "notice" ? LastNotice()
                                    : text == "trap"   ? DescribeTrap()
                                    : text == "bodies" ? DescribeBodies()
+                                   : text == "lesson" ? Join(GameData::FindInstance()->currentTutorialStep)
                                                       : Report();
         send(line, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
@@ -338,6 +339,7 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     PressOn();
     ExpectSameRun();
     EXPECT_EQ(DescribeBodies(), Tell("bodies"));
+    const std::string ownLesson = Tell("lesson");
     for (int page = 1; page <= 3; ++page) {
         Wait(30); // the first page is still being uncovered
         Tell("count a kill");
@@ -347,6 +349,7 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
         EXPECT_EQ(World::FindInstance()->worldSubIndex, page);
         ExpectSameRun();
     }
+    EXPECT_EQ(Tell("lesson"), ownLesson);
     UIRoot::Get()->PauseMenuPanel()->ResetAction();
     UntilOther("waits:OnlineSessionStatus.AwaitingForHostToLoadLevels");
     PressOn();
