@@ -3,6 +3,7 @@
 #include "common/current.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/self_player.h"
+#include "engine/physics/physics.h"
 #include "engine/time.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
@@ -57,6 +58,13 @@ protected:
         Scenes::Active().SetRootsActive(true);
     }
 
+    // Ice, lightning and blows look for what lies near, and ask whose each collider is.
+    static bool IsFoundByPowers(const DamageableObjectEnemy& enemy) {
+        return std::ranges::any_of(
+            Physics::InCircle(enemy.BodyCenter(), 1, LayerMask{"Enemy"}),
+            [&](const Ref<Collider>& near) { return near->GetComponent<DamageableObjectEnemy>().Get() == &enemy; });
+    }
+
     bool IsShotDead(const Ref<DamageableObjectEnemy>& enemy) {
         SelfPlayer player({.staysInRoom = true});
         game.Until(
@@ -82,6 +90,8 @@ TEST_P(CastTest, HurtsBearsEverythingAndCanBeShot) {
         const Ref<DamageableObjectEnemy> enemy = Enter(original, side);
         EXPECT_EQ(enemy->damageInfo.source, member.kind);
         if (member.attacks) EXPECT_TRUE(GetsHurtWithin(kPatience));
+        const bool isWarded = member.kind == DamageSource::SkeletonElite03; // by his totem
+        if (enemy && !isWarded) EXPECT_TRUE(IsFoundByPowers(*enemy));
 
         // Each of these comes at another moment of its attack. One that attacks by blowing up is gone by now.
         const std::function<void()> disturbances[] = {[&] { enemy->SetIsFrozen(true, 1); },

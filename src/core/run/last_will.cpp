@@ -55,10 +55,8 @@ void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
     if (items.empty() || !TorvexMultiplayer::IsHost()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
-    for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems)) {
-        const ItemInfo& info = *item->GetComponent<ItemInfo>();
-        if (info.itemType == ItemType::Other && !info.SuitsGameMode()) hero.inventory->Remove(item->Object());
-    }
+    for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems))
+        if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) hero.inventory->Remove(item->Object());
     hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
     SessionData::FindInstance()->player->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
 }

@@ -67,6 +67,12 @@ private:
         if (const Ref<FollowPath> follower = GetComponent<FollowPath>()) follower->SetEnabled(drifts);
     }
 
+    void ChangeBody(const Ref<Collider>& body) {
+        bigColider->SetEnabled(body == bigColider);
+        smallColider->SetEnabled(body == smallColider);
+        enemy->thisCollider = body;
+    }
+
     struct StateHidden : StateOf<HiddenDemonStateMachine> {
         using StateOf::StateOf;
         void OnEnter(State*) override {
@@ -75,8 +81,7 @@ private:
         }
         void Update() override {
             machine.invisibleObject->isHidden = true;
-            machine.bigColider->SetEnabled(false);
-            machine.smallColider->SetEnabled(true);
+            machine.ChangeBody(machine.smallColider);
             if (!machine.PlayerInViewDistance()) return;
             machine.headAnimator->SetBool("Visible", true);
             machine.animator->SetBool("Visible", true);
@@ -91,8 +96,7 @@ private:
             machine.invisibleObject->isHidden = false;
             const float time = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
             if (time > kRises) {
-                machine.smallColider->SetEnabled(false);
-                machine.bigColider->SetEnabled(true);
+                machine.ChangeBody(machine.bigColider);
                 machine.headCollider2D->SetEnabled(true);
             }
             if (time > kRests && World::FindInstance()->CanEnemiesAttack() && machine.SeePlayer()) Shift<StateAttack>();
