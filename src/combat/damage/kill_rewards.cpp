@@ -192,7 +192,7 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
         CountMeleeKill(enemy, killer);
     else if (enemy.isNinjaContractTarget)
         BreakContract();
-    BreakMeleeChallenge(enemy.lastDamageInfo, killer);
+    if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(enemy.lastDamageInfo, killer); // a barrel is no kill
 
     if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
         RaiseSoulSkull(enemy, killer);
