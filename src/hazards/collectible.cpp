@@ -311,10 +311,14 @@ void Collectible::Consume() {
     collector->comboSystem->Addtime(kComboBonus);
 }
 
+// Kits are left out: they heal as much as their text says.
+int Collectible::HealthFrom(int bonus) {
+    return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
+}
+
 void Collectible::Heal() const {
     SessionData& session = *SessionData::FindInstance();
-    // Kits are left out: they heal as much as their text says.
-    const int health = Round(GameMaster::gm->enemiesHealingValue * float(bonusHealth));
+    const int health = HealthFrom(bonusHealth);
     collector->StartRoutine(collector->ShowPickupAmount(health, true, false, kHealthColor, true, false));
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_Health Drop");
     const int before = collector->playerData.Health;

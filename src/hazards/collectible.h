@@ -39,8 +39,9 @@ public:
 
     void SetInkAmmount(int inkValue, float size);
     void SetHealthAmmount(int health, float size);
-    void Consume();        // credits it to its collector
-    static void Deliver(); // at once, all that flies to a hero by itself: he may move on before it arrives
+    static int HealthFrom(int bonus); // in this mode
+    void Consume();                   // credits it to its collector
+    static void Deliver();            // at once, all that flies to a hero by itself: he may move on before it arrives
 
     void Created() override;
     void Enabled() override;

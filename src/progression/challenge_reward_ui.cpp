@@ -3,6 +3,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "hazards/collectible.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_reward.h"
@@ -30,7 +31,7 @@ void ChallengeRewardUI::ShowAmounts() const {
     const bool isFriendElsewhere = challengeReward->secretReward && IsFriendOnline(); // not in the secret room
     packageChoice->SetActive(!isFriendElsewhere);
     goldValueText->text = Join('+', challengeReward->goldReward);
-    healthValueText->text = Join('+', challengeReward->healthReward);
+    healthValueText->text = Join('+', Collectible::HealthFrom(challengeReward->healthReward));
     inkValueText->text = Join('+', challengeReward->inkReward);
     chooseRewardText->text = LocalizedText(reward == Reward::Ink ? "Challenge.YourReward" : "Package.Golden.Title");
     std::ranges::replace(chooseRewardText->text, '\n', ' ');

@@ -77,7 +77,7 @@ TEST_F(EpilogueMachinesTest, AVikingWhoseThrowWasSpoiltThrowsAgain) {
 
 TEST_F(EpilogueMachinesTest, TheLurkerRisesForAHeroBehindCoverButThrowsOnlyAtOneItSees) {
     const auto demon = Put("W04_Demon_02", {8, 20});
-    const Ref<Collider> trunk = demon->Object().FindChild("Trunk")->GetComponent<Collider>();
+    const Ref<Collider> trunk = demon->GetComponent<PolygonCollider>();
     const auto& ring = demon->firearm->GetComponent<MovingCircleFirearm>()->projectilesOnOrbit;
     EXPECT_FALSE(Reaches(demon, "StateActive", 1));
     EXPECT_FALSE(trunk->IsEnabled());
