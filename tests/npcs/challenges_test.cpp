@@ -153,6 +153,7 @@ TEST_F(ChallengeTest, TimeStandsWhereChallengesDoNotCountAndDeathTakesInkAndLife
     EXPECT_TRUE(running->inGameProgresUi->locked->IsActive());
     CurrentRoom()->isStoryLevel = false;
     EXPECT_TRUE(game.Until([] { return Hero()->isDead; }, 1));
+    EXPECT_EQ(Hero()->playerData.Health, 0);
     EXPECT_EQ(Profile().ink(), 225);
 }
 

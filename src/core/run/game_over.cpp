@@ -79,6 +79,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     player->isInControl = player->isDashing = false;
     SessionData& session = *SessionData::FindInstance();
     session.Fall(player);
+    UpdatePlayerHealthBarValue(player);
     if (ItemValue(player, Modifier::PlayerExplode) > 0)
         if (Ref<SceneObject> explosion = PrefabReference::GetPrefab("PlayerExplosionPrefab"))
             Instantiate(explosion, player->Position());

@@ -171,6 +171,7 @@ void SessionData::BringBackWhoIsSetAside() {
 
 void SessionData::Fall(const Hero& hero) {
     hero->isDead = true;
+    hero->playerData.Health = std::min(0, hero->playerData.Health); // Death takes a life whole
     hero->timeIsDead = 0;
     BringBackWhoIsSetAside();
     ListPlayers();

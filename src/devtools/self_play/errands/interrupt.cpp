@@ -56,6 +56,12 @@ bool MayOpenScreen(const Bot& bot) {
     return bot.hero || GameOptions::FindInstance()->isRemotePause;
 }
 
+// A page between two rooms or after a fight, which waits for a press as long as the player likes.
+bool IsPageWaiting(const Bot& bot) {
+    return !bot.hero && !CommonElementsLoader::isMainMenu && !IsPauseMenuOpen() && EventSystem::Current() &&
+           !InteractableItemUI::Shown() && (bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Use2"));
+}
+
 // Each interruption is asked in every frame, until it says that it is done. While it waits, the run goes on.
 enum class Step { Waits, Acts, Done };
 
@@ -114,14 +120,18 @@ bool IsPlayed() {
     return World::FindInstance() && CurrentRoom() && !CommonElementsLoader::isMainMenu && Time::Delta() > 0;
 }
 
+void Strike(PlatformerCharacter2D& hero) {
+    hero.invulnerabilityTime = 0;
+    DamageInfo blow;
+    blow.source = DamageSource::Spikes;
+    hero.DamagePlayer(100 * hero.playerData.MaxHealth, {}, blow);
+}
+
 // An armour or a shield may stop the first blow.
 Step Slay(Moment& moment) {
     const Ref<PlatformerCharacter2D> hero = IsPlayed() ? AnyLivingHero() : nullptr;
     if (!hero) return Step::Waits;
-    hero->invulnerabilityTime = 0;
-    DamageInfo blow;
-    blow.source = DamageSource::Spikes;
-    hero->DamagePlayer(100 * hero->playerData.MaxHealth, {}, blow);
+    Strike(*hero);
     return hero->isDead || moment.IsOver() ? Step::Done : Step::Waits;
 }
 
@@ -130,6 +140,17 @@ Step Bleed(Moment&) {
     const Ref<PlatformerCharacter2D> hero = IsPlayed() ? AnyLivingHero() : nullptr;
     if (!hero) return Step::Waits;
     SessionData::FindInstance()->ReduceHP(hero, hero->playerData.Health);
+    return Step::Done;
+}
+
+// The first hero falls, and his friend's line breaks, best of all on a page that waits for a press.
+Step LoseFriend(Moment& moment) {
+    const SessionData& session = *SessionData::FindInstance();
+    if (!session.IsCoOp() || CommonElementsLoader::isMainMenu) return Step::Done;
+    if (IsPlayed() && !session.player->isDead) Strike(*session.player);
+    if (!moment.IsOver() && !IsPageWaiting(moment.bot)) return Step::Waits;
+    moment.bot.options.isForTwo = false;
+    GameMaster::SetCoopActive(false, {}, true);
     return Step::Done;
 }
 
@@ -252,6 +273,7 @@ constexpr Interruption kInterruptions[] = {
     {"the hero's stats open and close", OpenAndClose, "Hero Stats"},
     {"a window closes at once", CloseWindow},
     {"a friend joins or leaves", ChangePlayers, "", Interruption::OnlyOnOneDevice},
+    {"a friend is lost", LoseFriend, "", Interruption::OnlyOnOneDevice | Interruption::NeverLast},
     {"a pad is pulled out", PullOutPad, "", Interruption::NeedsNoHero},
     {"a hero is slain", Slay, "", Interruption::NeverLast},
     {"a hero bleeds to death", Bleed, "", Interruption::NeverLast},
@@ -266,12 +288,6 @@ constexpr Interruption kInterruptions[] = {
     {"the window is closed", CloseProgram, "", Interruption::NeverLast | Interruption::NeedsNoHero},
     {"the program is killed", KillProgram, "", Interruption::NeverLast | Interruption::NeedsNoHero},
 };
-
-// A page between two rooms or after a fight, which waits for a press as long as the player likes.
-bool IsPageWaiting(const Bot& bot) {
-    return !bot.hero && !CommonElementsLoader::isMainMenu && !IsPauseMenuOpen() && EventSystem::Current() &&
-           !InteractableItemUI::Shown() && (bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Use2"));
-}
 
 // Breaks the run off at moments that the seed chooses, and proves after each that the pause menu still opens. Half of
 // them come soon after something was won, or on a page that waits for a press: that is where most can be lost. The
