@@ -258,7 +258,8 @@ float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
 }
 
 int Firearm::DamagePerSecond(float pause) const {
-    const float round = pause + (fireRate > 0 ? float(gunClipSize - 1) / fireRate : 0);
+    const float pace = timeDependentRate ? finalFireRate : fireRate;
+    const float round = pause + (pace > 0 ? float(gunClipSize - 1) / pace : 0);
     if (round <= 0) return 0;
     const Ref<FollowUpDamage> later = GetComponent<FollowUpDamage>();
     const float shot = float(damage * numberOfBullets) * (1 + (later ? later->share : 0));
