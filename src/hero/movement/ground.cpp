@@ -19,6 +19,7 @@ constexpr float kLevel = 0.05f;       // width of a normal: less is no slope
 
 void HeroMovement::FindGround() {
     footing = FindFooting();
+    if (footing.gap > -kStands) standsOn = footing.ground; // else it is pressed into that, or runs under a floor
     // Whoever stood on the ground also follows it where it falls away.
     const bool isThere = IsGroundBelow() || (isOnGround && footing.isFound && !IsTakingOff());
     if (!isThere) {
@@ -68,12 +69,13 @@ HeroMovement::Footing HeroMovement::FindFooting() const {
                                           whatIsGround, hits);
         for (const RayHit& hit : std::span(hits, size_t(count))) {
             if (hit.distance == 0 || hit.normal.y < kSteepest || thisCollider->Ignores(*hit.collider)) continue;
-            if (!best.isFound || hit.distance - kKnee < best.gap) best = {true, hit.normal, hit.distance - kKnee};
+            if (!best.isFound || hit.distance - kKnee < best.gap)
+                best = {true, hit.normal, hit.distance - kKnee, hit.collider};
             break;
         }
     }
     if (const float ramp = isOnGround ? FindStepAhead() : kNowhere; ramp > (best.isFound ? -best.gap : 0))
-        best = {true, {0, 1}, -ramp};
+        best = {true, {0, 1}, -ramp, {}};
     return best;
 }
 

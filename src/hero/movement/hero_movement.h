@@ -137,9 +137,11 @@ private:
         bool isFound = false;
         Vec2 normal{0, 1};
         float gap = 0; // from the feet down to it
+        Ref<Collider> ground;
     };
     float groundedRadius = 0.2f;
     Footing footing;
+    Ref<Collider> standsOn;
     float fallSpeed = 0;  // downward, before the ground stopped it
     float climbSpeed = 0; // upward along the slope it runs on
     void FindGround();

@@ -47,13 +47,15 @@ void HeroMovement::CheckGround() {
     if (velocity.y <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
-// All floors above let the hero through, and so do those that it runs under without quite fitting.
+// All floors above let the hero through, and so do those that it runs under without quite fitting. Not so the one that
+// it stands on: rock that hangs in the way of a dash may press it down a little.
 void HeroMovement::PassFloorsAbove() {
     const Vec2 feet = groundCheckPoints.at(0)->Position();
     Ref<Collider> floors[16];
     const int count = Physics::InBox(feet + Vec2(0, kFarAbove / 2), {kReach, kFarAbove}, oneWayMask, floors);
     for (const Ref<Collider>& floor : std::span(floors, size_t(count)))
-        if (floor->Bounds().Max().y > feet.y + kUnderfoot) thisCollider->Ignore(floor);
+        if (floor->Bounds().Max().y > feet.y + kUnderfoot && !(isOnGround && floor == standsOn))
+            thisCollider->Ignore(floor);
 }
 
 // A jump that nearly reaches a floor is helped, once.
