@@ -197,7 +197,7 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     const auto& powers = killerPlatformerCharacter2D->superPowers;
     if (!powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get())) {
         Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
-        return;
+        if (!isBoss) return;
     }
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
     if (!isCustomInkDrop)

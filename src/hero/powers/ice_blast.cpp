@@ -10,7 +10,7 @@ constexpr int kStep = 3;         // units
 constexpr float kLaterWaves = 1; // seconds that each takes after the first one
 }
 
-// The ice blast is never active: the hero's death doesn't end it, and the guns get nothing of it.
+// The ice blast is never active: the hero's death doesn't end it.
 void IceBlast::ApplyPower() {
     actualDuration = Duration() + invokeTime;
     FlashFrame();
@@ -18,6 +18,7 @@ void IceBlast::ApplyPower() {
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
     StopRoutine(spreading);
     spreading = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
+    BeginAfterEffect();
 }
 
 void IceBlast::StopWave() {

@@ -150,6 +150,10 @@ void SuperPower::EndPower() {
         if (soundSuperPowerEnd) soundSuperPowerEnd->Play(Object());
     }
     HideFrame();
+    BeginAfterEffect();
+}
+
+void SuperPower::BeginAfterEffect() {
     StopRoutine(afterEffect);
     afterEffect = StartRoutine(AfterEffect());
 }

@@ -60,6 +60,7 @@ protected:
     bool IsContinuingRun() const;
     void Refuse();
     void DealBurst(Vec2 center); // the burst of damage that some items add, once for each use
+    void BeginAfterEffect();     // of the skill that makes the guns hit harder for a while
 
     // Returns this hero's entry of a HUD list. It is looked up each time, because touch controls replace the widgets.
     template <class T> Ref<T> Own(std::vector<Ref<T>> InGameUI::*widgets) const {

@@ -48,13 +48,13 @@ void JoltSkillPoints() {
 }
 
 // Health and fast travel are stored on the heroes. The other skills are looked up whenever they are needed.
-void ApplyToHeroes(Skill skill) {
+void ApplyToHeroes(Skill skill, bool isBought) {
     SessionData& session = *SessionData::FindInstance();
     if (skill == Skill::Teleport) session.player->SetTeleportUsagesCounter();
     if (skill != Skill::HealthPoints) return;
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
         session.ModifyHP(hero, 0);
-        session.AddHP(hero, int(Profile().GetPlayerParameter(skill).percentIncreasePerUpgrade));
+        if (isBought) session.AddHP(hero, int(Profile().GetPlayerParameter(skill).percentIncreasePerUpgrade));
     }
 }
 }
@@ -130,7 +130,7 @@ void SkillboxButton::Buy() {
     PlaySkillSound("SkillpointAdd");
     SpendSkillPoints(specificParameter().GetCurrentUpgradeCost());
     ++specificParameter().value;
-    ApplyToHeroes(buttonParameter);
+    ApplyToHeroes(buttonParameter, true);
     if (!std::ranges::count(Profile().ParametersUpgradedThisSession, buttonParameter))
         Profile().ParametersUpgradedThisSession.push_back(buttonParameter);
 
@@ -145,6 +145,7 @@ void SkillboxButton::DowngradeParameter() {
     if (!MayBeSold()) return;
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.SellLevel(buttonParameter);
+    ApplyToHeroes(buttonParameter, false);
     tree.playerUpgradedHero = true;
     tree.SetSkillTreeEffects();
     PlaySkillSound("SkillpointSubtract");

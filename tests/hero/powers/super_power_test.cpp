@@ -115,6 +115,7 @@ TEST_F(PowersTest, TheIceWaveReachesAsFarAtEveryFrameRateAndBurstsOnce) {
         Use(ice);
         for (int i = 0; i < int(rate / 2); ++i) Engine::Frame(1 / rate);
         EXPECT_TRUE(reached->isFrozen);
+        EXPECT_TRUE(Gun().afterEffect);
         EXPECT_NEAR(reached->freezeTimer, 4.65f, 0.15f);
         EXPECT_FALSE(beyond->isFrozen);
         EXPECT_EQ(near->Health, 990);
