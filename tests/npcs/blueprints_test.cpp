@@ -106,6 +106,17 @@ TEST_F(BlueprintsTest, TwoAreUnlockedOneByOneAndTheItemOpensTheRoom) {
     EXPECT_TRUE(Time::Scale() > 0 && !CurrentRoom()->hasBlockedEnterances);
 }
 
+TEST_F(BlueprintsTest, SheGivesNothingThatWouldKillInThisMode) {
+    GameData::FindInstance()->gameMode = GameData::GameMode::TimeShift;
+    for (auto& blueprint : GameData::FindInstance()->blueprintsStatusList) blueprint.SetStatus(Status::isUnlocked);
+    StatusOf(ItemGroup::Hat_SkullBlood) = Status::blueprintDelivered;
+    PutBesideHero(game, {"", "Draughtswoman"});
+    const Ref<SketchBlueprintUI> window = PressUse(game)->GetComponent<SketchBlueprintUI>();
+    Submit();
+    EXPECT_EQ(StatusOf(ItemGroup::Hat_SkullBlood), Status::isUnlocked);
+    EXPECT_TRUE(!window->item || window->item->GetComponent<ItemInfo>()->SuitsGameMode());
+}
+
 TEST_F(BlueprintsTest, WithNothingToUnlockSheLeavesAndShutsNothing) {
     const Ref<SceneObject> owl = game.Put("Draughtswoman", Vec2(SessionData::FindInstance()->player->Position()));
     game.Seconds(1);

@@ -136,7 +136,9 @@ void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
 
 void SketchBlueprintUI::CreateItem() {
     const InteractableItem::Items group = InteractableItem::GetItemsGroup(SelectedGroup());
-    item = group.empty() ? nullptr : sketchBlueprint->CreateItem(group[0]);
+    const auto gift = std::ranges::find_if(
+        group, [](const auto& thing) { return thing->template GetComponent<ItemInfo>()->SuitsGameMode(); });
+    item = gift == group.end() ? nullptr : sketchBlueprint->CreateItem(*gift);
     if (!item) return;
     item->SetActive(false); // only the window shows it
     item->SetParent(sketchBlueprint->Object(), false);

@@ -296,7 +296,7 @@ void DeskPanel::UpdateComicsPage() {
     if (comic.isUnlocked) {
         if (!goingToStartGame) StartGameButton(); // for its question
         if (goingToStartGame) OpenCurrentlySelectedComic();
-    } else if (IsStoryMode() || (data.gameMode > DeskMode::Harder && iComic < kEpilogue)) {
+    } else {
         ExplainLock();
     }
 }
@@ -346,7 +346,7 @@ void DeskPanel::StartGameButton() {
     if (comic.isUnlocked && comic.isAvailableYet) {
         if (SkipsStory(iComic)) return Object().FindChild("AskStory")->SetActive(true);
         goingToStartGame = true;
-    } else if (IsStoryMode()) {
+    } else {
         ExplainLock();
     }
 }
@@ -366,7 +366,8 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
 
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> info = UIRoot::Get()->uiComicUnlocked;
-    if (!info || !IsModeForThisParty()) return; // no boss would open it, and its own text says why
+    const bool isForBosses = (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
+    if (!info || !isForBosses) return; // its own text says why
     info->world = iComic - 1;
     info->Object().SetActive(true);
     isOnTop = false;
