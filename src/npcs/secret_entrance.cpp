@@ -70,9 +70,19 @@ void SecretEntrance::Update() {
     if (!IsOpen()) return;
     couldPlayerEnter = true;
     if (!isShownOpen_) RefreshLocalizedText();
-    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost()) return;
+    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost() || IsMeantForAnother()) return;
     OpenPackage();
     if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+}
+
+// Whoever stands nearer to a box or a person wants that.
+bool SecretEntrance::IsMeantForAnother() const {
+    const auto distance = [&](const InteractableItem& item) {
+        return std::abs(item.Position().x - player->Position().x);
+    };
+    return std::ranges::any_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
+        return std::ranges::count(item->playersInRange, player) && distance(*item) < distance(*this);
+    });
 }
 
 bool SecretEntrance::IsOpen() const {

@@ -28,6 +28,7 @@ public:
     void Update() override;
 
 private:
+    bool IsMeantForAnother() const;
     bool IsOpen() const;
     void SettleOnWall();
     void MarkBorder();

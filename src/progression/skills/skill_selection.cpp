@@ -7,6 +7,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/skills/upgrade_hero_ui.h"
@@ -17,7 +18,8 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr float kFadeSpeed = 3; // a second
+constexpr float kFadeSpeed = 3;      // a second
+constexpr float kReadingTime = 1.2f; // seconds, for each offer
 
 // The game-over page shows ink becoming hero levels. That also works while it is closed.
 GameOverPanel& Conversion() {
@@ -84,7 +86,9 @@ void SkillSelection::GenerateSkillButtons() {
         offer.RefreshButton();
         createdSkillButtons.push_back(offer);
     }
-    if (!createdSkillButtons.empty()) createdSkillButtons.front()->Select();
+    if (createdSkillButtons.empty()) return;
+    createdSkillButtons.front()->Select();
+    GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 
 void SkillSelection::OfferToBuy() {

@@ -316,7 +316,7 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
 
     const Ref<SceneObject> otherFade = UIRoot::Get()->GUIFade->Object().Parent();
     otherFade->SetActive(true);
-    const auto chest = game.Put<InteractableItem>("InkmasterChest", Vec2(hero->Position()));
+    const auto chest = game.Put<InteractableItem>("InkmasterChest", Vec2(hero->Position()) - out * 1.7f);
     game.Frames(2);
     use(5);
     EXPECT_EQ(world->currentLevel, outside);
