@@ -83,7 +83,7 @@ public:
     }
 
     void SetDisplayedPackage(const Ref<InteractableItem>& package, int) override {
-        InteractableItemUI::SetDisplayedPackage(package, 0);
+        InteractableItemUI::SetDisplayedPackage(package, OrFirstHero({})->playerIndex);
         packageChallengeStream = package->GetComponent<PackageChallengeStream>();
         package->player = DisplayedHero();
         InteractableItem::AssignUIControl(DisplayedHero());
