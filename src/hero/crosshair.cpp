@@ -248,10 +248,11 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     if (isBreakable && off > kBreakableCone) return;
     if (!isDeadLock && HasTrait(enemy->damageInfo.source, Trait::IgnoredByAimAssist)) return;
 
-    // Near enemies are aimed at from the shoulder, else the muzzle would swing about them.
+    // Near enemies are aimed at from the shoulder, and still nearer ones from its height over the hero's middle, else
+    // the muzzle would swing about them.
     const Vec2 origin = Lerp(search.arm, search.muzzle, ((search.arm - place).Length() - 10) / 2);
     const float flight = search.speed > 0 ? (origin - place).Length() / search.speed : 0;
-    const Vec2 from = Lerp(search.center, origin, (distance - 7) / 2);
+    const Vec2 from = Lerp({search.center.x, search.arm.y}, origin, (distance - 7) / 2);
     const Vec2 lead = isDeadLock ? Vec2() : VelocityOf(*enemy) * flight;
     const Vec2 way = place - from, aim = way + lead - Vec2(0, 0.5f * search.gravity * flight * flight);
     const float angle = aim_assist::AngleBetween(padInput, aim);
