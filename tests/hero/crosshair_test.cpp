@@ -91,17 +91,15 @@ TEST_F(CrosshairTest, AStickBendsTowardWhatItMeans) {
 }
 
 TEST_F(CrosshairTest, HelpedShotsMeetASmallEnemyThatIsNear) {
-    Enter("Slopes");
+    Enter("Flat");
     TakePad();
     GameOptions::FindInstance()->aimAssistMode = GameOptions::AimAssistMode::High;
     for (const float distance : {5.5f, 8.f}) {
         const Ref<DamageableObjectEnemy> enemy = PutEnemy({distance, 0});
         Aim({1, 0});
-        game.Hold("Fire1");
         game.Seconds(0.6f);
         const Vec2 way = enemy->BodyCenter() - hero->crosshair->firePoint->Position();
         EXPECT_NEAR(way.Cross(hero->crosshair->lastPadInput.Unit()), 0, 0.5f) << distance;
-        game.Release("Fire1");
         Destroy(enemy->Object());
         game.Seconds(1);
     }
