@@ -29,6 +29,11 @@
 #include <random>
 #include <thread>
 
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
 namespace {
 constexpr int kFramesPerSecond = 60; // where no window sets the pace
 
@@ -252,9 +257,34 @@ void KeepPace(const Settings& settings) {
     std::this_thread::sleep_until(next);
 }
 
+void EndSoon(int) {
+    constexpr unsigned kLongest = 10; // seconds
+    Engine::Quit();
+    alarm(kLongest);
+}
+
+// When the display goes, as at a logout, its driver may never come back from a frame, and the next program would find
+// the progress locked. So a thread waits for the end of the connection.
+void WatchDisplay() {
+    constexpr int kSockets = 256;
+    for (int socket = 0; socket < kSockets; ++socket) {
+        sockaddr_un server{};
+        socklen_t size = sizeof server;
+        if (getpeername(socket, reinterpret_cast<sockaddr*>(&server), &size) != 0 || server.sun_family != AF_UNIX ||
+            std::string_view(server.sun_path, sizeof server.sun_path).find("X11-unix") == std::string_view::npos)
+            continue;
+        return std::thread([socket] {
+                   pollfd connection{socket, 0, 0};
+                   while (poll(&connection, 1, -1) < 0) {
+                   }
+                   EndSoon(SIGTERM);
+               })
+            .detach();
+    }
+}
+
 // Lets the game play itself. A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
-    std::signal(SIGTERM, [](int) { Engine::Quit(); }); // without a window nobody else listens to it
     SelfPlayer player(
         {.pages = settings.pages,
          .book = std::max(1, settings.book),
@@ -372,6 +402,8 @@ int main(int count, char** words) {
                               .saveFolder = saves,
                               .window = window,
                               .seed = uint64_t(settings.seed)});
+        std::signal(SIGTERM, EndSoon);
+        WatchDisplay();
         ScreenSettings::SizeFirstWindow();
         Play(settings, window);
         return 0;
