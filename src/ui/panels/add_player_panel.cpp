@@ -32,11 +32,19 @@ void AddPlayerPanel::Opened() {
     }
     const Ref<Controller> last = Input::LastActive();
     // The second player may also take up his own pad again.
-    const bool isFirstPlayersPad = last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
-    previouslyActivePad = isFirstPlayersPad ? last : nullptr;
+    isPadTaken = last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
+    previouslyActivePad = isPadTaken ? last : nullptr;
+}
+
+// The first player's pad may have fallen asleep meanwhile, and comes back as another one.
+void AddPlayerPanel::FindPadAgain() {
+    if (!isPadTaken || previouslyActivePad) return;
+    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
+        if (Input::Player(0).Has(pad)) previouslyActivePad = pad;
 }
 
 void AddPlayerPanel::Update() {
+    FindPadAgain();
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const auto pressed = Input::FindPressedElement();
     const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };

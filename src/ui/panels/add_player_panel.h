@@ -19,7 +19,10 @@ public:
     void Update() override;
 
 private:
+    void FindPadAgain();
     void Join(const Ref<Controller>& pad);
     void GoOnAlone();
     void Close();
+
+    bool isPadTaken = false; // the first player plays with one
 };
