@@ -153,6 +153,7 @@ private:
         TellPeer(kDonateAction, Join(size, '|', packageMonk->GetBlessingContentJson()));
         packageMonk->Accept(packageMonk->chosenProperty);
         ShowResult(true);
+        LetRead(kGlance);
         ChangePackageContent();
         session.Pay(price);
         session.heroStats[StatsNames::InkUsedForBlessings] += price;

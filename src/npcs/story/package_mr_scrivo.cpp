@@ -5,6 +5,7 @@
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/input/input.h"
+#include "engine/ui/reading_time.h"
 #include "hazards/blockade_wall.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
@@ -76,8 +77,8 @@ public:
     }
 
     void Update() override {
-        if (Input::Player(0).WasPressed("Submit") && GetComponent<Animator>()->IsIn("ItemPanel_Idle"))
-            ContinueToStoryLvl();
+        const bool isRead = GetComponent<Animator>()->IsIn("ItemPanel_Idle") && !ReadingTime::IsRunning();
+        if (isRead && Input::Player(0).WasPressed("Submit")) ContinueToStoryLvl();
         DoDefaultTestActionIfNeeded();
     }
 

@@ -12,7 +12,7 @@
 #include "ui/widgets/shown_number.h"
 
 namespace {
-constexpr double kPlainInkTime = 2.5; // seconds that dropped ink lasts without the skill
+constexpr double kPlainInkTime = 6; // seconds that dropped ink lasts without the skill
 constexpr float kHiddenTabWidth = 105;
 }
 

@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "hero/bonuses.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/shown_number.h"
 
 namespace {
 constexpr float kHealthOfNewHero = 100, kArmorOfNewHero = 8, kSafeSecondsALevel = 0.2f;
@@ -46,7 +47,7 @@ std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int lev
                          : LocalizedText(level == 1 ? "OptionsPanel.Crosshair.Small" : "OptionsPanel.Crosshair.Big");
     case Text: {
         std::string sentence = Word(skill.name + ".Value");
-        CommonTools::ReplaceAll(sentence, "#V1", Join(Figure(skill, type, level)));
+        CommonTools::ReplaceAll(sentence, "#V1", ShownNumber(std::round(10 * double(Figure(skill, type, level))) / 10));
         return sentence;
     }
     default: return "";
