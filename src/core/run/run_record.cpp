@@ -195,7 +195,16 @@ void GameData::CleanJsons() {
     canContinueLastGame = false;
 }
 
+// One that can't be read is refused when somebody wants to continue it, not by the title that offers it.
 StoredRun StoredRun::Look() {
+    try {
+        return Read();
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+StoredRun StoredRun::Read() {
     const GameData& data = *GameData::FindInstance();
     const Json session = ParseRecord(data.jsonSavedSession);
     StoredRun run;

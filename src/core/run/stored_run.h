@@ -7,4 +7,7 @@ struct StoredRun {
     bool isOnline = false;
 
     static StoredRun Look();
+
+private:
+    static StoredRun Read();
 };
