@@ -36,7 +36,12 @@ uint64_t OtherSeed() {
 }
 
 std::string SaveFolder() {
-    return std::filesystem::temp_directory_path() / Join("torvex-bench-", getpid());
+    static const std::string folder = [] {
+        const std::filesystem::path path = std::filesystem::temp_directory_path() / Join("torvex-bench-", getpid());
+        std::filesystem::remove_all(path); // a program that was killed may have had the same number
+        return path.string();
+    }();
+    return folder;
 }
 }
 
