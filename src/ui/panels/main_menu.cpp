@@ -1,5 +1,6 @@
 #include "ui/panels/main_menu.h"
 
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
@@ -25,6 +26,7 @@
 #include "ui/panels/play_game_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
+#include "world/world.h"
 
 COMPONENT(MainMenu)
 
@@ -241,7 +243,7 @@ void MainMenu::Disabled() {
     GameMaster::SetCursorVisible(false, false);
     buttons->DeactivateAllButtons();
     EventSystem::LetBothSteer();
-    GameplayTools::InGameUI(true);
+    GameplayTools::InGameUI(!CurrentRoom() || !CurrentRoom()->isStoryLevel);
     StopRoutines();
 }
 
