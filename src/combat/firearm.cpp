@@ -43,6 +43,7 @@ void Firearm::Created() {
     actualClipSize = gunClipSize;
     actualReloadTime = reloadTime;
     actualAccelerationTime = accelerationTime;
+    plainDamage_ = damage;
 }
 
 void Firearm::Enabled() {

@@ -205,6 +205,7 @@ private:
     float ReloadSpeed() const;
     void ShowReloading(float speed) const;
 
+    int plainDamage_ = 0; // as its template has it
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;
 };

@@ -115,7 +115,8 @@ void Firearm::SetProjectilesDamageInfo() {
 
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
-    shot.hitDamage = alternativeShoot ? alternativeDamage : damage;
+    const float growth = plainDamage_ > 0 ? float(damage) / float(plainDamage_) : 1;
+    shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
     const float stronger = 1 + 0.01f * ItemValue(player, Modifier::BulletDamage);
     if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
         blast->SetDamage(Round(stronger * float(damage)));

@@ -97,13 +97,13 @@ TEST_F(GunShotTest, ALongFrameBringsAllThatFellDueButNoMoreThanTheClip) {
 
 TEST_F(GunShotTest, ItemsAndTheComboRaiseChargedShotsToo) {
     const Ref<Firearm> gun = Take("ChargeGun");
-    gun->damage = 10;
     gun->alternativeDamage = 80;
+    gun->damage *= 2; // found in a later book, where the ball grows, too
     Item(Modifier::BulletDamage) = 50;
     Item(Modifier::ComboBonusDmg) = 10;
     hero->comboSystem->SetEnabled(false);
     hero->comboSystem->actualCombo = 4;
-    for (const auto& [held, damage] : {std::pair{0.2f, 21}, {1.f, 126}}) {
+    for (const auto& [held, damage] : {std::pair{0.2f, 54}, {1.f, 255}}) {
         game.Hold("Fire1");
         if (!game.Until([&] { return gun->didFireLastFrame; }, held)) game.Release("Fire1");
         game.Frames(1);
