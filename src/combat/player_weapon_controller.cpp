@@ -279,8 +279,9 @@ void PlayerWeaponController::PlayReloadSound() const {
 
 void PlayerWeaponController::ReadReload(Firearm& gun) {
     bool& shared = owner->userControl->playerInput.reload;
-    if (owner->isLocalPlayer && owner->controller->IsHeld("Reload")) shared = true;
-    const bool wantsTo = owner->isLocalPlayer ? owner->controller->IsHeld("Reload") : shared;
+    const bool isPressed = owner->isLocalPlayer && owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
+    if (isPressed) shared = true;
+    const bool wantsTo = owner->isLocalPlayer ? isPressed : shared;
     if (wantsTo && gun.actualClipSize != gun.GetFinalClipSize(owner)) gun.StartReloading();
 }
 

@@ -18,7 +18,8 @@
 class PlatformerCharacter2D : public HeroHealth {
 public:
     // Flags that other components set.
-    bool blockUseInput = false, blockJumpInput = false; // the held press was used by something else
+    // The held press was used by something else.
+    bool blockUseInput = false, blockJumpInput = false, blockReloadInput = false;
     bool tutorialBlockStomping = false, tutorialBlockDashing = false;
     bool isNearPackage = false, isKickingBarrel = false;
     bool hasCompletedGame = false;

@@ -61,10 +61,12 @@ void PlatformerCharacter2D::LateUpdate() {
 
 // What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.
 void PlatformerCharacter2D::UpdateLocks() {
-    if (Time::Delta() == 0)
-        blockJumpInput = true;
-    else if (!controller->IsHeld("Jump"))
-        blockJumpInput = false;
+    if (Time::Delta() == 0) {
+        blockJumpInput = blockReloadInput = true;
+    } else {
+        blockJumpInput = blockJumpInput && controller->IsHeld("Jump");
+        blockReloadInput = blockReloadInput && controller->IsHeld("Reload");
+    }
     if (!controller->IsHeld("Use2")) blockUseInput = false;
 }
 
