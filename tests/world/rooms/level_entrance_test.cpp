@@ -86,6 +86,16 @@ TEST_F(EntranceTest, AFriendWhoJoinsWhileTheHeroComesUpThroughTheFloorComesUpToo
     }
 }
 
+TEST_F(EntranceTest, NoBlowThrowsAHeroBehindTheBorder) {
+    const Ref<LevelEntrance> way = FindWay(Direction::Right);
+    hero->SetPosition(way->Position() + Vec3(0.2f, 0));
+    game.Frames(2);
+    hero->externalHitVelocity = {30, 0};
+    hero->timeSinceWasHit = 0;
+    game.Seconds(0.5f);
+    EXPECT_LT(hero->Position().x, way->Position().x + 1);
+}
+
 TEST_F(EntranceTest, WhoOnlyStandsInTheOpeningGoesAlong) {
     GameMaster::SetCoopActive(true, nullptr, false);
     const Ref<LevelEntrance> way = FindWay(Direction::Right);
