@@ -258,12 +258,11 @@ bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
         hero.jumpCountNow = 0;
     } else {
         const float out = DirectionToVector(direction).x;
-        // A blow doesn't throw him behind the panel's border.
-        if (depth < 0 && hero.externalHitVelocity.x * out > 0) hero.externalHitVelocity.x = 0;
         const bool isPushing = hero.movementInput * out > 0 || (hero.isDashing && float(hero.dashDirection) * out > 0);
         const bool isBehind = hero.Position().x * out >= Position().x * out + extraXOffset;
-        if (!isBehind || !isPushing || (hero.Position() - Position()).Length() >= kThroughWallReach) return false;
-        hero.SetPosition(AtDepth(hero.Position(), -extraXOffset));
+        if (!isBehind || (hero.Position() - Position()).Length() >= kThroughWallReach) return false;
+        hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
+        return isPushing;
     }
     return true;
 }

@@ -88,12 +88,12 @@ TEST_F(EntranceTest, AFriendWhoJoinsWhileTheHeroComesUpThroughTheFloorComesUpToo
 
 TEST_F(EntranceTest, NoBlowThrowsAHeroBehindTheBorder) {
     const Ref<LevelEntrance> way = FindWay(Direction::Right);
-    hero->SetPosition(way->Position() + Vec3(0.2f, 0));
+    hero->SetPosition(way->Position() + Vec3(LevelEntrance::extraXOffset, 0));
     game.Frames(2);
     hero->externalHitVelocity = {30, 0};
     hero->timeSinceWasHit = 0;
     game.Seconds(0.5f);
-    EXPECT_LT(hero->Position().x, way->Position().x + 1);
+    EXPECT_LE(hero->Position().x, way->Position().x + LevelEntrance::extraXOffset + 0.1f);
 }
 
 TEST_F(EntranceTest, WhoOnlyStandsInTheOpeningGoesAlong) {
