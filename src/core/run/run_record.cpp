@@ -138,6 +138,7 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     if (data.gameMode == GameData::GameMode::Hard) {
         data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
         TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);
+        data.ShareWeapons(); // one may have been won since
     }
     for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
 }
