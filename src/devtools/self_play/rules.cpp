@@ -107,9 +107,11 @@ bool Rules::ClearedRoomOpens(const Bot& bot) {
 
 bool Rules::OpeningLetsThrough(const Bot&) {
     const World& world = *World::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    if (session.IsNobodyLeft()) return true; // a run that is won comes to its end without them
     const bool isOpen = !CommonElementsLoader::isMainMenu && CurrentRoom() && !CurrentRoom()->hasBlockedEnterances;
     return !isOpen || Time::Delta() == 0 || world.levelTimer < 1 ||
-           !std::ranges::all_of(SessionData::FindInstance()->alivePlayers, [](const Hero& hero) {
+           !std::ranges::all_of(session.alivePlayers, [](const Hero& hero) {
                return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
            });
 }
