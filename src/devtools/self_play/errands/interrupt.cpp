@@ -247,7 +247,9 @@ Step BargainWithDeath(Moment& moment) {
     return Step::Done;
 }
 
+// Once a page's last reward is taken, the run is stored within this frame, and the ledger sees no frame after it.
 Step CloseProgram(Moment&) {
+    if (World::FindInstance()->waitingForRewardsCollection && !InteractableItemUI::Shown()) return Step::Waits;
     Engine::Quit();
     return Step::Acts;
 }
