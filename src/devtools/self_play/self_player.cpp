@@ -14,6 +14,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/epilogue/epilogue_arch.h"
 #include "npcs/interactable_item.h"
+#include "progression/challenge_component.h"
 #include "world/world.h"
 
 namespace {
@@ -39,11 +40,11 @@ bool IsMeantToLose() {
            GameData::FindInstance()->GetCurrentStoryVariantIdx() == GameData::StoryVariant::EpilogueEntered;
 }
 
-// Whoever owes Death a challenge dies of a single hit, however healthy he is.
-// Whoever owes Death a challenge dies of a single hit, with all the health that he has.
-bool HasLostToDeath() {
-    return std::ranges::any_of(SessionData::FindInstance()->activePlayers,
-                               [](const Ref<PlatformerCharacter2D>& hero) { return hero->playerData.Health > 0; });
+// Whoever owes Death a challenge may die of a single hit, however healthy he is.
+bool OwesDeath(const Ref<PlatformerCharacter2D>& hero) {
+    return std::ranges::any_of(hero->GetComponents<ChallengeComponent>(), [](const auto& running) {
+        return running->chosenChallenge && running->chosenChallenge->npcType == NPCType::Death;
+    });
 }
 
 bool IsTimeShift() {
@@ -151,7 +152,7 @@ void SelfPlayer::FollowRun() {
         GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
         hasDied_ = true;
         bot_.NoteProgress();
-        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0 && !HasLostToDeath())
+        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0 && !owesDeath_)
             return Fail("the hero died although it was healed");
         EndPage("died");
     }
@@ -199,6 +200,7 @@ void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
     }
     const bool isSentToFight = bot_.options.staysInRoom || bot_.options.boss != DamageSource::NotSet;
     isMeantToLose_ = !isSentToFight && IsMeantToLose();
+    owesDeath_ = std::ranges::any_of(session.alivePlayers, OwesDeath);
     if (!bot_.options.isMortal && !isMeantToLose_)
         for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
             if (one->isLocalPlayer) Protect(*one);

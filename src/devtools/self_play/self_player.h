@@ -61,6 +61,7 @@ private:
     int health_ = 0;
     bool hasDied_ = false;
     bool isMeantToLose_ = false; // the fight that the hero is in
+    bool owesDeath_ = false;     // one of the heroes, until the last has fallen
     FrameTimes frames_;
     bool wasPagePlayed_ = false;
 
