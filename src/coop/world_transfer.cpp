@@ -1,6 +1,5 @@
 // How the host's run comes to the client: at first, and again with each page. Both wait until the client has loaded it.
 #include "common/current.h"
-#include "common/object_pool.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
@@ -15,7 +14,6 @@
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/time.h"
-#include "hazards/consumable.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "ui/hud/in_game_ui.h"
@@ -58,13 +56,6 @@ bool IsPageScreenShown() {
     const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
     return (pageTurn && pageTurn->IsActive()) ||
            std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
-}
-
-// The page's record has nothing that lies about, and a client who was there heard of each thing as it fell.
-void TellWhatIsInTheRoom() {
-    for (const Ref<Consumable>& lying : FindAllIn<Consumable>(Scenes::Active()))
-        if (const auto origin = lying->GetComponent<PrefabInfo>(); origin && lying->canBeCollected)
-            ConsumableSpawnedMessage::Send(origin->projectUniquePrefabID, lying->Position());
 }
 }
 
@@ -144,7 +135,6 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
-    TellWhatIsInTheRoom();
 }
 
 // Whoever closes the game goes on from where the run was last stored, so the texts of this moment are only sent.

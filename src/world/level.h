@@ -52,6 +52,11 @@ struct Level {
         Vec3 position;
         Rotation rotation;
     };
+    struct LyingConsumable {
+        std::string name; // of its template
+        Vec2 position;
+        FIELDS(name, position)
+    };
     // A shot that stays with the room while the heroes are away. Making the record locks a shot to the room.
     struct DisabledOnExitGameObjectFromPool {
         DisabledOnExitGameObjectFromPool(const Ref<SceneObject>& t_gameObject, int t_poolListIdx);
@@ -176,6 +181,7 @@ struct Level {
 
     // What a stored run keeps of the scene.
     std::vector<std::string> chosenVariantsStringsList, enemiesStringsList, w02DoorsStringsList;
+    std::vector<LyingConsumable> consumablesOnLevel;
     bool restoredEnemies = false; // the enemies come from that list
     bool allEnemiesOnLvlDead = false;
     std::string bloodStainsText; // the stains as the heroes left them, already written
@@ -192,7 +198,7 @@ struct Level {
            sketchBookDisabledGameObjects, isSketchTrapLevel, sketchTrapInstantStart, hasNinjaTarget,
            ninjaTargetPlacedOnMap, vampiresOnLevel, chosenVariantsStringsList, enemiesStringsList, doorsOnLevel,
            w02DoorsStringsList, restoredEnemies, allEnemiesOnLvlDead, numVisitedEntrances, enemiesInGoldRoom,
-           epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions)
+           epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions, consumablesOnLevel)
 
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.

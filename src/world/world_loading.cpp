@@ -18,6 +18,7 @@
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "hazards/consumable.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
@@ -111,6 +112,17 @@ void WorkAhead(World& world, const Level& room) {
 void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
     for (const Ref<SpriteRenderer>& picture : top.GetComponentsInChildren<SpriteRenderer>(inactiveToo))
         Level::ReplaceSpritesDefault(*picture);
+}
+
+// Puts back what lay in the room when the run was stored.
+void PutBackConsumables(const Level& room) {
+    for (const Level::LyingConsumable& lying : room.consumablesOnLevel) {
+        const Ref<SceneObject> original = Templates::Has(lying.name) ? Templates::Find(lying.name) : nullptr;
+        if (!original || !original->GetComponent<Consumable>()) continue;
+        const Ref<SceneObject> made = Instantiate(original, Vec3(lying.position));
+        made->GetComponent<Consumable>()->canBeCollected = true;
+        made->SetActive(true);
+    }
 }
 }
 
@@ -252,6 +264,7 @@ void World::FirstSetupLevel(const Room& level) {
     level->RestoreSceneState();
     level->ProcessBlockades();
     level->GenerateEnemiesList();
+    PutBackConsumables(*level);
     level->ApplyStatus();
     level->SetComicBorderTransform();
     level->PlaceComicBorderDecorations();

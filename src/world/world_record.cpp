@@ -11,6 +11,7 @@
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/objects/component_records.h"
+#include "hazards/consumable.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
@@ -198,6 +199,16 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
     item.overwrittenValues = true;
 }
 
+// Notes kits, potions and grenade packs that nobody has taken.
+std::vector<Level::LyingConsumable> WhatLiesIn(const Level& room) {
+    std::vector<Level::LyingConsumable> found;
+    for (const Ref<Consumable>& lying : FindAllIn<Consumable>(*room.loadedScene, Inactive::Include)) {
+        const std::string name = lying->Object().name;
+        if (lying->canBeCollected) found.push_back({name.substr(0, name.find("(Clone)")), Vec2(lying->Position())});
+    }
+    return found;
+}
+
 // Stains are most of a page's text, so those of a sleeping room are put in as they were written when it was left.
 std::string RecordOf(Level& room) {
     constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
@@ -223,6 +234,7 @@ std::string Level::CreateJson() {
     for (const auto& [chooser, variant] : chosenVariants)
         chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
 
+    consumablesOnLevel = WhatLiesIn(*this);
     enemiesStringsList.clear();
     if (wasVisited || isOnline) {
         restoredEnemies = true;

@@ -122,6 +122,20 @@ TEST_F(ConsumableTest, AContinuedRunHasNeitherItsPotionsNorTheirCount) {
         EXPECT_EQ(Stat(count), 0);
 }
 
+TEST_F(ConsumableTest, AContinuedRunHasWhatWasLeftLying) {
+    game.StartRun(0, 1);
+    hero = SessionData::FindInstance()->player;
+    const World::Room room = RunTools::TheWorld().currentLevel;
+    const Vec2 place(Drop("GrenadesPack")->Position()); // he has room for no grenade
+    RunTools::GoTo(game, RunTools::RoomsNextTo(*room)[0]);
+    ASSERT_TRUE(game.ContinueRun());
+    RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(room->gridPosition));
+    const auto lying = FindAllIn<Consumable>(Scenes::Active());
+    ASSERT_EQ(lying.size(), 1u);
+    EXPECT_TRUE(lying[0]->canBeCollected);
+    EXPECT_LT((Vec2(lying[0]->Position()) - place).Length(), 3);
+}
+
 TEST_F(ConsumableTest, OnANewPageOnlyThePotionsOfTheHeroCountUntilTheyEnd) {
     const Ref<Consumable> carried = Drop("IcePotion"), left = Drop("GrenadesPack"); // he has room for no grenade
     left->countsAsDropped = true;
