@@ -1,6 +1,5 @@
 #include "devtools/self_play/ledger.h"
 
-#include "bosses/epilogue/author/mr_scrivo.h"
 #include "common/current.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
@@ -92,11 +91,10 @@ void CountGear(Amounts& amounts) {
     });
 }
 
+// Whoever stays takes the rewards of a friend who leaves.
 void CountRewards(Amounts& amounts) {
     for (const SessionData::CompletedChallenge& outcome : RunNow().activeChallengeRewards)
-        if (outcome.challengeReward)
-            ++amounts[Join("hero ", outcome.challengeReward->player->playerIndex + 1, "'s reward for ",
-                           outcome.challenge->name)];
+        if (outcome.challengeReward) ++amounts["reward for " + outcome.challenge->name];
 }
 
 void CountVictories(Amounts& amounts) {
@@ -119,15 +117,15 @@ void CountBlueprints(Amounts& amounts) {
             amounts["blueprint of " + NameOf(one.itemGroup)] = one.blueprintStatus == Status::isUnlocked ? 2 : 1;
 }
 
-// Tells whether the last boss lies there, or a comic's in the modes for one comic: then nothing is left to beat.
-bool IsNothingLeftToBeat() {
-    if (Profile().IsSingleComicMode()) return RunNow().IsWon();
-    const auto author = FindFirstIn<MrScrivo_MainBossStateMachine>(Scenes::Active());
-    return author && author->isDefeated;
+// On the title, the stored run may be won: its end is still to be told.
+bool IsWon() {
+    if (!CommonElementsLoader::isMainMenu) return RunNow().IsWon();
+    const std::string& stored = Profile().jsonSavedSession;
+    return !stored.empty() && Json::parse(stored).value("isLastBossBeaten", false);
 }
 
 void CountCompletions(Amounts& amounts) {
-    const bool isWon = !CommonElementsLoader::isMainMenu && IsNothingLeftToBeat();
+    const bool isWon = IsWon();
     const bool isComic = Profile().IsSingleComicMode();
     amounts["modes completed"] =
         std::max(Profile().highestDifficultyCompleted, isWon && !isComic ? int(Profile().gameMode) : -1) + 1;

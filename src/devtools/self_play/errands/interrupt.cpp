@@ -94,6 +94,7 @@ Step ChooseInPauseMenu(Moment& moment) {
 Step ChangePlayers(Moment& moment) {
     const SessionData& session = *SessionData::FindInstance();
     if (!moment.hasBegun && session.IsCoOp() && !IsInPlay(session.player)) return Step::Done;
+    if (!GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode)) return Step::Done;
     if (!moment.hasBegun) moment.key = session.IsCoOp() ? "Alone" : "Coop";
     const Step step = ChooseInPauseMenu(moment);
     if (step == Step::Done) moment.bot.options.isForTwo = moment.key == std::string_view("Coop");

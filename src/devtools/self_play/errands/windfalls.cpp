@@ -82,19 +82,19 @@ bool MeetLastBoss(const Ref<PlatformerCharacter2D>& hero) {
 struct Gift {
     const char* name;
     bool (*give)(const Ref<PlatformerCharacter2D>& hero);
-    // Online the friend's device must hear of it, and in Time Shift heroes have no health to pay with.
-    enum { InBook = 1, InEpilogue = 2, Online = 4, InTimeShift = 8 };
+    enum { InBook = 1, InEpilogue = 2, InTimeShift = 4 }; // where heroes have no health to pay with
     int where;
 };
 constexpr Gift kGifts[] = {
-    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::Online | Gift::InTimeShift},
-    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::Online | Gift::InTimeShift},
+    {"the reward of a challenge", WinChallenge, Gift::InBook | Gift::InEpilogue | Gift::InTimeShift},
+    {"a reward at the page's exit", CarryRewardToExit, Gift::InBook | Gift::InTimeShift},
     {"the Devil", MeetDevil, Gift::InBook},
     {"a last will", DieWithLastWill, Gift::InBook | Gift::InEpilogue | Gift::InTimeShift},
     {"the last boss", MeetLastBoss, Gift::InEpilogue},
 };
 
-// Some things are seldom won by a run that is broken off all the time. This one puts them before the heroes.
+// Some things are seldom won by a run that is broken off all the time. This one puts them before the heroes. A friend
+// who plays online would know nothing of a gift, so there only the main bosses are made weak.
 class Windfall : public Errand {
     static constexpr float kRarest = 40, kBossFightsFor = 10; // seconds
     static constexpr int kBossHasLeft = 30;                   // health
@@ -106,8 +106,8 @@ class Windfall : public Errand {
         const World::Room room = CurrentRoom();
         const bool isFree = world.isDoneLoading && world.levelTimer > 1 && !room->hasBlockedEnterances &&
                             !room->isMainBossLevel && !room->HasBoss() && GameData::CanSaveAndQuit();
-        if (!isFree || bot.isInterrupted || Time::Now() < next_) return false;
-        if (!gift_) Choose(bot.options.isOnline);
+        if (!isFree || bot.isInterrupted || bot.options.isOnline || Time::Now() < next_) return false;
+        if (!gift_) Choose();
         if (!gift_->give(bot.hero)) return false;
         Log("Windfall: ", gift_->name);
         gift_ = nullptr;
@@ -115,9 +115,8 @@ class Windfall : public Errand {
         return false;
     }
 
-    void Choose(bool isOnline) {
+    void Choose() {
         int needed = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
-        if (isOnline) needed |= Gift::Online;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) needed |= Gift::InTimeShift;
         do gift_ = &kGifts[Random(0, int(std::size(kGifts)))];
         while ((gift_->where & needed) != needed);
