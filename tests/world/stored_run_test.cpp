@@ -337,6 +337,16 @@ TEST_F(StoredRunTest, ClosingTheWindowKeepsTheRunUnlessTheHeroHasDiedOrWon) {
     }
 }
 
+TEST_F(StoredRunTest, AWonRunThatNobodyGoesOnWithIsWonAllTheSame) {
+    game.StartRun();
+    SessionData::FindInstance()->isLastBossBeaten = true;
+    Profile().Store(true, true);
+    SessionData::FindInstance()->isLastBossBeaten = false; // the program is killed, and another one begins
+    GameplayTools::QuitGameAndGotoMenu(false, false);
+    GameplayTools::GiveUpStoredRun();
+    EXPECT_GE(Profile().highestDifficultyCompleted, 0);
+}
+
 TEST_F(StoredRunTest, ItCanBeStoredWhileRoomsAreStillLoading) {
     game.StartRun();
     QuickStart::NewRun(1);

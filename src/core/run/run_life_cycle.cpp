@@ -230,7 +230,7 @@ void GameplayTools::GiveUpStoredRun() {
     GameData& data = *GameData::FindInstance();
     Guard(&data, "the end of the stored run", [&] {
         WriteStoredLastWills();
-        data.sessionData->NoteRecordsOf(data.jsonSavedSession);
+        data.sessionData->NoteResultsOf(data.jsonSavedSession);
     });
     data.InstantlyCalculateAllSkillPoints();
     GameData::CleanJsons();

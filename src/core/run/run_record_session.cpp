@@ -1,5 +1,6 @@
 // The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
 #include "core/run/older_record.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
@@ -160,12 +161,12 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
-void SessionData::NoteRecordsOf(const std::string& jsonSessionData) {
+void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    const auto swap = [&] { std::swap(heroStats, stored.heroStats), std::swap(sessionTime, stored.sessionTime); };
-    swap();
+    std::swap<RunValues>(*this, stored);
     GameData::FindInstance()->GetSessionStats();
-    swap();
+    GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
+    std::swap<RunValues>(*this, stored);
 }
 
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {

@@ -128,7 +128,7 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
-    void NoteRecordsOf(const std::string& jsonSessionData);   // of a run that nobody goes on with
+    void NoteResultsOf(const std::string& jsonSessionData);   // of a run that nobody goes on with
     static void NoteFriendLeft(std::string& jsonSessionData); // in a run that was stored while he played
     void FillChallengeListFromJson(std::string_view json);
 
