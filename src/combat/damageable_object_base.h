@@ -152,6 +152,7 @@ public:
 protected:
     virtual void CountAsMet(); // by the page's statistics
     void TellBar(AnimatorName flag, bool value) const;
+    void HoldStill(); // while it is frozen or stunned
 
     bool hasStarted_ = false;
     bool isFlashMaterialSet = false;
@@ -189,7 +190,6 @@ private:
 
     void ShowEffect(Effect effect) const;
     void ShowPoison(bool poisoned);
-    void HoldStill();
     std::vector<Ref<Component>> heldParts_; // by frost or a stun
     void HideStars();
 

@@ -54,11 +54,11 @@ bool PressesUse(const PlatformerCharacter2D& hero) {
 
 void StrikeFromRoom(const InteractableItem& item, bool isShop) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room) return;
+    if (!room || &item.Object().GetScene() != &Scenes::Active())
+        return; // it has never stood there: a reward is carried
     if (item.isMonsterTrap) room->monsterTrapPackage = true;
-    const bool standsInRoom = &item.Object().GetScene() == &Scenes::Active(); // a challenge's reward does not
-    if (FindAllIn<Package>(Scenes::Active()).size() <= (standsInRoom ? 1u : 0u)) room->hasPackage = false;
-    if (isShop || (standsInRoom && std::ranges::count(kLeavingNpcs, room->hasNPC))) {
+    if (FindAllIn<Package>(Scenes::Active()).size() <= 1) room->hasPackage = false;
+    if (isShop || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
         room->hasNPC = NPCType::None;
         room->hasPackage = false;
     }
@@ -179,7 +179,7 @@ void InteractableItem::UpdateShowGUI() {
         const auto& rewards = session.activeChallengeRewards; // the newest opens first
         showGUI = !challengeRewardPackage || (!rewards.empty() && rewards.back().challengeReward == this);
         if (challengeRewardPackage)
-            for (const Hero& hero : session.activePlayers) hero->blockUseInput = true;
+            for (const Hero& hero : playersInRange) hero->blockUseInput = true; // his friend may open what he likes
     }
     if (showGUI && !wasShowGUI)
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);

@@ -1,9 +1,11 @@
 #include "progression/text_cloud.h"
 
+#include "common/current.h"
 #include "engine/render/camera.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/level.h"
 
 namespace {
 constexpr float kMargin = 0.6f;
@@ -16,12 +18,13 @@ void TextCloud::DisplayText(const std::string& texttoDisplay) {
     textBig->Object().Parent()->SetActive(isLong);
 }
 
-// Keeps the bubble on the screen when the hero is at its edge.
+// Keeps the bubble in the picture when the hero is at the edge of the screen, or of the room.
 void TextCloud::LateUpdate() {
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return;
     const float left = text->Position().x - text->GetRect().Size().x / 2 - kMargin;
-    const float seen = camera->ViewportToWorld({0, 0.5f}).x;
+    const LevelDescription& room = CurrentRoom()->description;
+    const float seen = std::max(camera->ViewportToWorld({0, 0.5f}).x, room.center.x - room.size.x / 2);
     if (left < seen) SetPosition(Position() + Vec3(seen - left, 0));
 }
 

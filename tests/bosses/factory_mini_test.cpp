@@ -55,6 +55,12 @@ TEST(FactoryMiniBosses, TheRatHoldsItsFireInTheRockAndForAMomentAfter) {
     EXPECT_TRUE(rat->canShoot);
 }
 
+TEST(FactoryMiniBosses, TheConductorStaysOnHisRails) {
+    constexpr float kOuterWall = 33; // units from the room's middle
+    WatchedFight fight(DamageSource::W02RailBoss02);
+    EXPECT_FALSE(fight.game.Until([&] { return fight.Heal(), std::abs(fight.boss->Position().x) > kOuterWall; }, 25));
+}
+
 TEST(FactoryMiniBosses, ThePairPaysOnceWhenItsLastHasFallenApart) {
     for (const float between : {0.5f, 4.f}) { // seconds: the first one is still dying, or gone
         WatchedFight fight(DamageSource::W02RailBoss03);

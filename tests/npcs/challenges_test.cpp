@@ -446,6 +446,15 @@ TEST_F(ChallengeTest, WhoStaysOpensTheBoxThatAFriendHasWon) {
     EXPECT_TRUE(Outcomes().empty());
 }
 
+TEST_F(ChallengeTest, WhoCarriesABoxDoesNotKeepHisFriendFromOthers) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    GameplayTools::GenerateChallengeRewardPackage(Session().players.at(1), false, &Record(Type::GeneralMeleeKills));
+    PutBesideHero(game, kNpcWindows[0]);
+    EXPECT_TRUE(PressUse(game));
+}
+
 TEST_F(ChallengeTest, MastersLendOnlyWhatIsStillLocked) {
     StartRun();
     Hero()->unlockedFirearms = {Hero()->defaultFirearm[1], Hero()->defaultFirearm[3]};

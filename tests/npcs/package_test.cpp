@@ -376,12 +376,14 @@ TEST_F(PackageTest, WhoCameThroughAPortalCanGoBackAndLosesNothing) {
 
 TEST_F(PackageTest, AChallengesRewardLeavesTheRoomsOwnPersonAlone) {
     CurrentRoom()->hasNPC = NPCType::GeneralStartPage;
+    CurrentRoom()->hasPackage = true;
     GameplayTools::GenerateChallengeRewardPackage(Hero(), false, nullptr);
     game.Frames(3);
     Open()->doChooseInk();
     game.Seconds(1);
     EXPECT_TRUE(SessionData::FindInstance()->activeChallengeRewards.empty());
     EXPECT_EQ(CurrentRoom()->hasNPC, NPCType::GeneralStartPage);
+    EXPECT_TRUE(CurrentRoom()->hasPackage) << "or nobody would be there after Continue";
 }
 
 TEST_F(PackageTest, RollsKeepTheirRules) {

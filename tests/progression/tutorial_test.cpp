@@ -116,6 +116,17 @@ TEST_F(TutorialTest, ALessonByItselfLeadsIntoAnOrdinaryPage) {
     EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }
 
+TEST_F(TutorialTest, ALessonThatIsLearntTooLateIsNotTheNextOnesSuccess) {
+    TutorialTools::Begin(game);
+    const Ref<Tutorial> next = TutorialTools::GoToLesson(game, Step::AirDash);
+    Pupil().SetPosition(next->Position() + Vec3(1, 0));
+    game.Seconds(1);
+    ASSERT_EQ(Window().previousTextSet, next->popupText);
+    game.Press("Dash");
+    game.Seconds(1);
+    EXPECT_FALSE(next->taskDone || Window().doneAnimator->GetBool("Visible"));
+}
+
 TEST_F(TutorialTest, TheWindowFollowsLanguageAndDevice) {
     TutorialTools::Begin(game);
     TutorialTools::GoToLesson(game, Step::Dash);

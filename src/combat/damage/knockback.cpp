@@ -64,7 +64,6 @@ Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject
     co_await EndOfFrame();
     if (isDead) co_return;
     flyingObject->SetFlying(true);
-    // The same hit may have frozen or stunned it, and that goes on.
+    HoldStill(); // the same hit may have frozen or stunned it, and that goes on
     if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
-    if (IsHeldByFrost(*this) || isStunned) flyingObject->SetEnabled(false);
 }

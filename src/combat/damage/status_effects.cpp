@@ -244,18 +244,18 @@ void DamageableObjectBase::HideStars() {
 // in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways.
 void DamageableObjectBase::HoldStill() {
     const bool isNumb = IsHeldByFrost(*this);
-    const auto isHeld = [&](Component& part) {
-        return (isNumb && As<IDisableOnFreeze>(&part)) || (isStunned && As<IDisableOnStun>(&part));
+    const auto isHeld = [&](const Ref<Component>& part) {
+        return part && ((isNumb && As<IDisableOnFreeze>(part.Get())) || (isStunned && As<IDisableOnStun>(part.Get())));
     };
     Scratch<Ref<Component>> parts;
     Object().CollectBelow(parts, false);
     for (const Ref<Component>& part : parts) {
-        if (!part || !(As<IDisableOnFreeze>(part.Get()) || As<IDisableOnStun>(part.Get()))) continue;
-        if (isHeld(*part) && part->IsEnabled()) heldParts_.push_back(part);
-        part->SetEnabled(!isHeld(*part));
+        if (!isHeld(part) || !part->IsEnabled()) continue; // what its enemy has switched off is his to switch on
+        part->SetEnabled(false);
+        heldParts_.push_back(part);
     }
     std::erase_if(heldParts_, [&](const Ref<Component>& part) { // also one whose object is switched off by now
-        if (part && isHeld(*part)) return false;
+        if (isHeld(part)) return false;
         if (part) part->SetEnabled(true);
         return true;
     });

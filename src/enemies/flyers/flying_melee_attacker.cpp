@@ -89,7 +89,7 @@ void FlyingMeleeAttacker::BeginDash() {
 }
 
 void FlyingMeleeAttacker::Dash() {
-    flyingObject->SetSteering(false); // the end of a stun or a hit of ice switches it on
+    flyingObject->SetSteering(false); // a hit of ice switches it on
     FaceDash();
     flyingObject->RotateTowardsDirection(dashingVelocity);
     dashTimeLeft -= EnemyDelta();

@@ -39,11 +39,7 @@ bool SpiderActionControl::HasLanded() {
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    // A hit of ice switches the machine on in mid-air. It then lands by itself, without a contact.
-    if (spiderStateMachine->CurrentState())
-        legs.Play("Move");
-    else if (!legs.GetBool("Door") || !legs.IsIn("Move"))
-        return false;
+    if (!legs.GetBool("Door") || !legs.IsIn("Move")) return false;
     isFalling = false;
     StartLastingRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;

@@ -11,21 +11,32 @@ constexpr float kMostOften = 10; // times as fast as a gun fires, however often 
 void Overcharge::ApplyPower() {
     if (!isActive) TimedPower::ApplyPower();
     const float bonus = Item(Modifier::OverChargePowerUp) * 0.01f;
-    for (const Ref<Firearm>& gun : player->playerWeaponController->firearms) {
-        gun->overchargingModifier = std::min(kMostOften, gun->overchargingModifier * overchargeMultiply * (1 + bonus));
-        gun->overchargingCritcal += overchargeCritical + int(bonus);
-    }
+    rate_ = std::min(kMostOften, rate_ * overchargeMultiply * (1 + bonus));
+    critical_ += overchargeCritical + int(bonus);
+    ChargeGuns();
+}
+
+// The hero may take another gun meanwhile.
+void Overcharge::Update() {
+    TimedPower::Update();
+    if (isActive) ChargeGuns();
 }
 
 void Overcharge::Undo() {
     TimedPower::Undo();
+    rate_ = 1;
+    critical_ = 0;
+    ChargeGuns();
+}
+
+void Overcharge::ChargeGuns() const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
     for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
         for (const Ref<Firearm>& gun : *guns) {
             if (!gun) continue;
-            gun->overchargingModifier = 1;
-            gun->overchargingCritcal = 0;
+            gun->overchargingModifier = rate_;
+            gun->overchargingCritcal = critical_;
         }
 }
 COMPONENT(Overcharge)

@@ -1,7 +1,7 @@
 #pragma once
 #include "hero/powers/timed_power.h"
 
-// The guns in hand fire faster, and more of their shots are critical.
+// The hero's guns fire faster, and more of their shots are critical.
 class Overcharge : public TimedPower {
 public:
     float overchargeMultiply = 1.2f; // the rate of fire
@@ -11,7 +11,12 @@ public:
     Overcharge() : TimedPower(Powers::OverCharge, 10, "OverchargeAura") {}
     void UsePower() override { SuperPower::UsePower(); } // a second use makes the first one stronger, not longer
     void ApplyPower() override;
+    void Update() override;
 
 private:
     void Undo() override;
+    void ChargeGuns() const;
+
+    float rate_ = 1; // what all uses together add
+    int critical_ = 0;
 };

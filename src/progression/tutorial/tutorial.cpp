@@ -314,6 +314,7 @@ void Tutorial::WatchInk() {
 void Tutorial::TaskDone() {
     if (const Ref<BlockadeWall> wall = std::exchange(blockadeWall, nullptr)) DeactivateWall(*wall);
     taskDone = true;
+    if (tutorialUI->previousTextSet != popupText) return; // the heroes have run on, and the window shows another lesson
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }

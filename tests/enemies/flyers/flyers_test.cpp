@@ -140,6 +140,16 @@ TEST_F(FlyersTest, ASkeletonWakesAfterAWhileOrAtOnceWhenHurt) {
     }
 }
 
+TEST_F(FlyersTest, IceDoesNotWakeASkeletonThatIsFarAway) {
+    Meet("W01_Skeleton_02", {28, 0});
+    game.Frames(2);
+    const Vec3 bed = flyer->Position();
+    enemy->SetIsFrozen(true, 0.5f);
+    game.Seconds(2);
+    EXPECT_EQ(flyer->GetComponent<StateMachineComponent>()->StateName(), "StateHidden");
+    EXPECT_LT((flyer->Position() - bed).Length(), 1);
+}
+
 TEST_F(FlyersTest, TheFlameGoesOutWhenTheHeroGetsBehindItOrTheBurnerIsFrozen) {
     hero->isInvulnerable = true;
     for (const bool freezes : {false, true}) {

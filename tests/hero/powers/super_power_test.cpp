@@ -137,7 +137,10 @@ TEST_F(PowersTest, OverchargeStacksAndLeavesNoGunStrongForGood) {
     weapons.firearmsInBackpack = {Instantiate(PrefabReference::GetPrefab("Shotgun"))->GetComponent<Firearm>()};
     weapons.SwapWeapon();
     ASSERT_NE(&Gun(), &gun);
+    game.Frames(1);
+    EXPECT_EQ(Gun().overchargingCritcal, 80) << "the next gun is as strong";
     Give("IceBlastPower");
+    EXPECT_EQ(Gun().overchargingModifier, 1);
     EXPECT_EQ(gun.overchargingModifier, 1);
     EXPECT_EQ(gun.overchargingCritcal, 0);
     EXPECT_FALSE(Gun().afterEffect) << "nobody would end it";
