@@ -113,12 +113,14 @@ void Pilot::SurveyIfChanged() {
     routesFrom_ = kNowhere;
 }
 
-// A walk down a slope may end on a floor that begins there, and from that floor the same way would be chosen again.
+// A walk down a slope may end on a floor that begins there, and from that floor the same way would be chosen again. A
+// platform may have vanished under the hero.
 void Pilot::CheckWalk() {
     if (!walk_ || spot_ == kNowhere || spot_ == walk_->from) return;
     const Move& walk = *std::exchange(walk_, nullptr);
     const bool isBesideGoal = std::abs(Graph()[spot_].feet.x - Graph()[walk.to].feet.x) < hero_measures::kWidth / 4;
-    if (spot_ != walk.to && isBesideGoal) Blame(walk);
+    const bool hasFallen = Graph()[spot_].feet.y < std::min(Graph()[walk.from].feet.y, Graph()[walk.to].feet.y) - 1;
+    if (spot_ != walk.to && (isBesideGoal || hasFallen)) Blame(walk);
 }
 
 // A hero on a platform is at the stop that is nearest to the platform.
