@@ -184,9 +184,7 @@ void Platformer2DUserControl::ReadJumpPress(bool isHeld) {
 }
 
 void Platformer2DUserControl::ReadJumpCut(bool isHeld) {
-    const InputPlayer& player = *character->controller;
-    const bool isReleased = character->isLocalPlayer && (player.WasReleased("Jump") || player.WasReleased("Jump2"));
-    if (character->isOnGround || !(isReleased || (!isHeld && character->thisRigidbody->velocity.y > 0))) return;
+    if (character->isOnGround || isHeld || character->thisRigidbody->velocity.y <= 0) return;
     if (jumpCancelCount >= 1 || character->isDashing) return;
     jumpCancel = true;
     ++jumpCancelCount;

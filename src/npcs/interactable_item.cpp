@@ -174,10 +174,8 @@ void InteractableItem::Update() {
 }
 
 void InteractableItem::UpdateShowGUI() {
-    const SessionData& session = *SessionData::FindInstance();
     if (!playersInRange.empty()) {
-        const auto& rewards = session.activeChallengeRewards; // the newest opens first
-        showGUI = !challengeRewardPackage || (!rewards.empty() && rewards.back().challengeReward == this);
+        showGUI = !challengeRewardPackage || IsLastWon();
         if (challengeRewardPackage)
             for (const Hero& hero : playersInRange) hero->blockUseInput = true; // his friend may open what he likes
     }
@@ -185,6 +183,15 @@ void InteractableItem::UpdateShowGUI() {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
     if (!showGUI && wasShowGUI) AndroidInput::OfferUseButton(false);
     wasShowGUI = showGUI;
+}
+
+// Of the rewards that a hero carries, the newest opens first.
+bool InteractableItem::IsLastWon() const {
+    const auto outcomes = std::views::reverse(SessionData::FindInstance()->activeChallengeRewards);
+    const auto newest = std::ranges::find_if(outcomes, [this](const SessionData::CompletedChallenge& outcome) {
+        return outcome.challengeReward && outcome.challengeReward->player == player;
+    });
+    return newest != outcomes.end() && newest->challengeReward == this;
 }
 
 // Returns true when a hero is near and in sight. No combo runs out meanwhile, and the map learns of the place.

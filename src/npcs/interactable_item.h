@@ -86,6 +86,7 @@ public:
     bool CanOpenInteractableItem(); // a hero asks for it just now, and nothing else is open
     bool CheckPlayerInput();        // whoever asks becomes `player`
     bool IsLocked() const;          // by a trap, or because it is used up
+    bool IsLastWon() const;         // a reward, and none of its hero's is newer
     static void AssignUIControl(const Hero& hero);
     void RestoreUIControl() const;
     Routine DestroyPackage(Ref<SceneObject> object, float delay, bool isShop);

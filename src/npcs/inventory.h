@@ -53,6 +53,7 @@ public:
     // As a part of a stored run. The routine lets a hero that is being reset finish first.
     std::string ActualItemsToJson() const;
     static void GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero);
+    static std::string ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero);
     static Ref<SceneObject> CreateItemFromParsedItem(const Ref<PlatformerCharacter2D>& hero,
                                                      const Ref<SceneObject>& original,
                                                      const ItemInfo::ParsedItem& parsedItem);

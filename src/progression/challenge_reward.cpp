@@ -71,8 +71,7 @@ void ChallengeReward::DropOutsideSecret() {
 void ChallengeReward::ListenForUse() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
-    const bool isNewest = !Outcomes().empty() && Outcomes().back().challengeReward == this;
-    if (!isNewest || spawnCollectibles || alreadyDropped || !MayHeroesOpen()) return;
+    if (!IsLastWon() || spawnCollectibles || alreadyDropped || !MayHeroesOpen()) return;
     if (!DeveloperTools::automateLoading && !(player->isLocalPlayer && player->controller->WasPressed("Use2"))) return;
     if (TorvexMultiplayer::IsHost())
         OpenReward();

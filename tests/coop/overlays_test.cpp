@@ -11,6 +11,7 @@
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "npc_windows.h"
 #include "two_devices.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/panels/game_over_panel.h"
@@ -98,6 +99,17 @@ TEST_F(OnlineScreensTest, AFriendsPauseLastsAsLongAsHisMenuIsOpen) {
         EXPECT_FALSE(Wait().Object().IsActive());
         EXPECT_NE(Time::Scale(), 0);
     }
+}
+
+TEST_F(OnlineScreensTest, AFriendWhoLeavesAWindowOpenForLongCanBeLeft) {
+    const Ref<InteractableItem> box = PutBesideHero(game, kNpcWindows[0]);
+    box->player = Ref(&Hero(1));
+    box->OpenPackage();
+    game.Seconds(15);
+    ASSERT_TRUE(InteractableItemUI::Shown());
+    EXPECT_FALSE(Wait().Object().IsActive()) << "he is still choosing";
+    game.Seconds(10);
+    EXPECT_TRUE(Wait().Object().IsActive());
 }
 
 TEST_F(OnlineScreensTest, AfterTheEndAGuestLeavesTheHostOnlyIfHeMeansTo) {

@@ -301,6 +301,23 @@ TEST(FrameRateTest, MakesNoDifference) {
     }
 }
 
+// He runs off a platform that ends below a ledge, where two rows are free.
+TEST_F(HeroTest, NoLedgeOfRockCatchesHisHead) {
+    game.Start("W02_Room_11_21_01");
+    game.Seconds(1);
+    hero = SessionData::FindInstance()->player;
+    hero->isInvulnerable = true;
+    for (int start = 0; start < 24; ++start) {
+        Stand({-3 - 0.023f * float(start), 4.55f});
+        game.Hold("Horizontal");
+        for (int frame = 0; frame < 180; ++frame) Engine::Frame(1 / 240.f);
+        const float x = hero->Position().x;
+        for (int frame = 0; frame < 24; ++frame) Engine::Frame(1 / 240.f);
+        EXPECT_GT(std::abs(hero->Position().x - x), 0.05f) << start;
+        game.Release("Horizontal");
+    }
+}
+
 // Whoever hammers on the keys finds no way out of the room and none to break it.
 TEST(RandomInputTest, LeavesTheHeroInTheRoomAndAlive) {
     const char* hours = std::getenv("HERO_MINUTES"); // by hand: an hour of game time

@@ -446,13 +446,22 @@ TEST_F(ChallengeTest, WhoStaysOpensTheBoxThatAFriendHasWon) {
     EXPECT_TRUE(Outcomes().empty());
 }
 
-TEST_F(ChallengeTest, WhoCarriesABoxDoesNotKeepHisFriendFromOthers) {
+TEST_F(ChallengeTest, WhoCarriesABoxDoesNotKeepHisFriendFromOthersNorFromHisOwn) {
     StartRun();
     GameMaster::SetCoopActive(true, {}, false);
     game.Frames(2);
-    GameplayTools::GenerateChallengeRewardPackage(Session().players.at(1), false, &Record(Type::GeneralMeleeKills));
+    const auto win = [&](int hero) {
+        GameplayTools::GenerateChallengeRewardPackage(Session().players.at(size_t(hero)), false,
+                                                      &Record(Type::GeneralMeleeKills));
+        game.Frames(2);
+    };
+    win(1);
     PutBesideHero(game, kNpcWindows[0]);
-    EXPECT_TRUE(PressUse(game));
+    Answer();
+    win(0);
+    win(1);
+    Answer();
+    EXPECT_EQ(Outcomes().size(), 2u);
 }
 
 TEST_F(ChallengeTest, MastersLendOnlyWhatIsStillLocked) {

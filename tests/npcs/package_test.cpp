@@ -306,6 +306,19 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
     }
 }
 
+TEST_F(PackageTest, WhatAModeExcludesFromALastWillWaitsForAnotherRun) {
+    for (const char* item : {"Apple", "Diary", "LastWill"}) Give(item);
+    for (const auto& [mode, items] : {std::pair(GameData::GameMode::TimeShift, 0), {GameData::GameMode::Normal, 2}}) {
+        GameplayTools::EndRun(GameplayTools::RunEnd::Over);
+        Profile().gameMode = mode;
+        const size_t usual = Hero()->inventory->inventoryItems.size();
+        GameplayTools::RestartGameCutScene(0, true);
+        game.Frames(3);
+        EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + size_t(items)) << NameOf(mode);
+        Profile().Store(true, true);
+    }
+}
+
 TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
     const auto friendEndsRun = [&](bool leavesBefore) {
         GameMaster::SetCoopActive(true, {}, false);

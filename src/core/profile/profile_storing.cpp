@@ -38,8 +38,8 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
             StoreSaveAndQuitJsons(file);
         } else {
             StoreSaveAndQuit(file, false);
-            for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers) // the stored run has theirs now
-                lastWills.at(size_t(hero->playerIndex)).clear();
+            for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
+                GameplayTools::UseUpLastWill(*hero);
         }
     }
     StoreProfile(std::move(file), onLoadLevelSave);

@@ -60,3 +60,9 @@ void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
     SessionData::FindInstance()->player->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
 }
+
+// What this mode excludes waits for another run.
+void GameplayTools::UseUpLastWill(PlatformerCharacter2D& hero) {
+    std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
+    items = Inventory::ExcludedByMode(items, hero);
+}

@@ -17,6 +17,7 @@ void GiveUpStoredRun(); // on the title: what it has earned stays, as with any o
 void WriteLastWills();
 void WriteStoredLastWills(); // of the heroes of the stored run
 void ReadLastWill(PlatformerCharacter2D& hero);
+void UseUpLastWill(PlatformerCharacter2D& hero); // once the run is stored in which he has the things
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page
 int FindBookToBegin();    // when the player plays again

@@ -83,7 +83,10 @@ public:
 
 private:
     void UpdatePauses();
+    void WatchPeersWindow();
     void EndPausesOfPeer();
     void OpenCheatsIfAsked();
     void ShowCrosshairs(int type) const;
+
+    float peersWindowTime_ = 0; // seconds that it has been open
 };

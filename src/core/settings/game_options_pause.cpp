@@ -1,5 +1,6 @@
 // When the game may pause, and why it does: somebody asks, the window loses the focus, or a friend online has to be
 // waited for.
+#include "common/current.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
@@ -31,6 +32,8 @@
 namespace {
 using GameState = GameMaster::GameState;
 using Panel = MainMenu::Panel;
+
+constexpr float kLongestPurchase = 20; // seconds, after which the other player is offered a way out
 
 template <class... Screens> bool IsAnyOpen(const UIRoot& screens) {
     return (screens.GetComponentInChildren<Screens>() || ...);
@@ -119,11 +122,21 @@ void GameOptions::OpenStatsPanel() {
     screens->MainMenu()->GoToPanel(Panel::Stats);
 }
 
+// A player who has left a window open and gone away must not hold the other one for ever.
+void GameOptions::WatchPeersWindow() {
+    const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
+    const bool waited = peersWindowTime_ > kLongestPurchase;
+    peersWindowTime_ = window && !window->IsOurs() ? peersWindowTime_ + Time::UnscaledDelta() : 0;
+    const bool waits = peersWindowTime_ > kLongestPurchase;
+    if (waits != waited) ShowWait(waits ? "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue" : nullptr);
+}
+
 void GameOptions::UpdatePauses() {
     if (WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause)
         PauseGame(false, false, false);
     EndPausesOfPeer();
     OnlinePauseIfNeeded();
+    WatchPeersWindow();
     if (WasPressedByAnyHero("Hero Stats") || steamOverlayPause) OpenStatsPanel();
 }
 

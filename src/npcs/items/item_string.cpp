@@ -210,6 +210,17 @@ void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, co
     if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
 }
 
+std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero) {
+    std::string excluded;
+    Guard(&hero, "sorting out items", [&] {
+        for (const std::string& entry : CommonTools::Split(jsonString, '|')) {
+            const Item original = IsBlank(entry) ? Item() : TemplateFor(ItemInfo::ParsedItem(entry), hero);
+            if (original && !original->GetComponent<ItemInfo>()->SuitsGameMode()) excluded += entry + '|';
+        }
+    });
+    return excluded;
+}
+
 Routine Inventory::GetParsedInventoryNextFrame(std::string jsonString, Ref<PlatformerCharacter2D> hero) {
     co_await EndOfFrame();
     GetInventoryValuesFromJsonString(jsonString, hero);

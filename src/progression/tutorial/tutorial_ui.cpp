@@ -160,7 +160,7 @@ void TutorialUI::UpdateMapLesson() {
     const World& world = *World::FindInstance();
     if (!isDue || !world.isDoneLoading || Time::Delta() == 0) return;
     if (world.worldIndex == kEpilogue)
-        ProccedTutorialAndOpenRoom();
+        DeactivateStep(); // the gates in its first room are the story's
     else
         BeginMapLesson();
 }

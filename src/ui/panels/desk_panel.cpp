@@ -105,7 +105,10 @@ void DeskPanel::Comic::UnlockedComic(bool state) {
 }
 
 void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
-    for (const Ref<Text>& label : bossesToKillToUnlockText) label->text = std::to_string(numberOfBossesToKill);
+    for (const Ref<Text>& label : bossesToKillToUnlockText) {
+        label->text = std::to_string(numberOfBossesToKill);
+        label->Object().SetActive(numberOfBossesToKill > 0);
+    }
 }
 
 void DeskPanel::Enabled() {
@@ -135,7 +138,7 @@ void DeskPanel::Disabled() {
     DestoryPuppets();
 }
 
-// A comic opens once all main bosses of the one before are beaten.
+// A comic opens once all main bosses of the one before are beaten. In the hard modes the first one is all there is.
 void DeskPanel::UnlockComics() {
     GameData& data = *GameData::FindInstance();
     comicsList.at(0).UnlockedComic(true);
@@ -143,7 +146,7 @@ void DeskPanel::UnlockComics() {
         const int beaten = MainBossesBeaten(i);
         const bool isPlayedAlone = i < kEpilogue && MainBossesBeaten(i + 1) > 0 && data.IsSingleComicMode();
         Comic& comic = comicsList[size_t(i)];
-        comic.SetNumberOfBossesText(kMainBossesOfBook - beaten);
+        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : kMainBossesOfBook - beaten);
         comic.UnlockedComic(beaten == kMainBossesOfBook && (data.IsPersistentUpgradesMode() || isPlayedAlone));
     }
 }
@@ -366,7 +369,7 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
 
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> info = UIRoot::Get()->uiComicUnlocked;
-    const bool isForBosses = (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
+    const bool isForBosses = !IsHardOrHarder() && (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
     if (!info || !isForBosses) return; // its own text says why
     info->world = iComic - 1;
     info->Object().SetActive(true);

@@ -63,8 +63,9 @@ void WorldMap::Update() {
     if (fastTravel) {
         UpdateFastTravel();
     } else {
+        const bool wasShown = IsShown(); // the press that opens it means nothing else
         OpenOrClose();
-        if (IsShown()) OfferFastTravel();
+        if (wasShown && IsShown()) OfferFastTravel();
     }
     if (IsShown()) UpdateObjectMarkers();
 }
@@ -84,7 +85,7 @@ bool WorldMap::ReadMapKeys() {
         if (showMap) activePlayerIdx = holder->playerIndex;
     }
     if (!holder && showMapTimer > kLongestTap) showMap = false;
-    if (GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel")) showMap = false;
+    if (IsShown() && GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel")) showMap = false;
     // The frame before the press doesn't count: after a slow one every tap would be a long press.
     showMapTimer = holder && wasShowMapInput ? showMapTimer + Time::UnscaledDelta() : 0;
 

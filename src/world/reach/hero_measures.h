@@ -3,7 +3,7 @@
 // What the hero of a new profile can do: one jump, one dash in the air, no items. The content builder has no hero to
 // ask, so the numbers stand here, and tests/world/reach holds them to the real one.
 namespace hero_measures {
-constexpr float kWidth = 1.84f, kHeight = 2.88f; // units
+constexpr float kWidth = 1.84f, kHeight = 2.88f; // units, the last 0.04 of which physics keeps free
 constexpr float kRunSpeed = 15;                  // units a second, also in the air
 constexpr float kJumpSpeed = 29.9f;              // units a second; letting go of the button halves what is left
 constexpr float kGravity = 68.67f;               // units a second, each second

@@ -10,7 +10,8 @@ class HeroMeasuresTest : public HeroTest {};
 TEST_F(HeroMeasuresTest, TheyAreThoseOfANewHero) {
     using namespace hero_measures;
     Enter("Flat");
-    EXPECT_EQ(hero->thisCollider->size, Vec2(kWidth, kHeight));
+    EXPECT_EQ(hero->thisCollider->size.x, kWidth);
+    EXPECT_FLOAT_EQ(hero->thisCollider->size.y, kHeight - 0.04f);
     EXPECT_NEAR(hero->thisRigidbody->gravityScale * Physics::kGravity, kGravity, 0.01f);
 
     game.Hold("Jump");
