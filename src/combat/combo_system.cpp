@@ -331,7 +331,8 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     isExtendedComboTime = tempComboSystem.isExtendedComboTime;
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
-    isPotionComboTime = false; // the next frame counts the potions that still work
+    if (!tempComboSystem.isPaused) Release(ComboHold::FirstRoom); // the heroes have left it before
+    isPotionComboTime = false;                                    // the next frame counts the potions that still work
     if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 1) hud->ShowComboGui(player->playerIndex);
 }
 

@@ -132,6 +132,7 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
+    int AfterEffectChance() const; // percent of critical hits, for a while after a super power
     float GetRecoil() const { return playerRecoil; }
     int GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const;
     int GetEfficiency() const;

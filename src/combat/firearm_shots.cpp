@@ -113,6 +113,10 @@ void Firearm::SetProjectilesDamageInfo() {
     }
 }
 
+int Firearm::AfterEffectChance() const {
+    return afterEffect ? kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect) : 0;
+}
+
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     const float growth = plainDamage_ > 0 ? float(damage) / float(plainDamage_) : 1;
@@ -126,7 +130,7 @@ void Firearm::Arm(Ammo& shot) const {
         shot.hitDamage = Round(stronger * float(shot.hitDamage + bonus));
     }
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
-    if (afterEffect) shot.afterEffectCriticalChance = kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect);
+    shot.afterEffectCriticalChance = AfterEffectChance();
     shot.RollCritical();
     if (overchargingCritcal > 0 && Rolls(overchargingCritcal)) shot.isCritical = true;
 }

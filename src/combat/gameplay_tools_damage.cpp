@@ -71,7 +71,8 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
                                   const std::vector<Vec3>& hitPoints, int customDamage) {
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(player);
     const Inventory& items = *hero->inventory;
-    damageInfo.isCritical = RollsCritical(hero);
+    const int byPowers = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
+    damageInfo.isCritical = RollsCritical(hero, byPowers);
     const int damage = customDamage >= 1
                            ? customDamage
                            : int((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->GetDamage()));

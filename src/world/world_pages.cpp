@@ -139,9 +139,10 @@ void CountCarriedPotions(const SessionData& session) {
 // Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
 // the one about the map.
 void DecideOnLessons(GameData& data, int page) {
-    const bool isGuest = !TorvexMultiplayer::IsHost(); // his own lessons are still before him
-    if (!isGuest && (page > 0 || Tutorial::isLeftOut)) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = isGuest || data.currentTutorialStep != int(Lesson::Initial);
+    // A guest's own are still before him, and where one blow ends a run, they would never end.
+    const bool areLater = !TorvexMultiplayer::IsHost() || data.IsSingleComicMode();
+    if (!areLater && (page > 0 || Tutorial::isLeftOut)) data.currentTutorialStep = int(Lesson::NumSteps);
+    data.wasTutorialCompleted = areLater || data.currentTutorialStep != int(Lesson::Initial);
 }
 }
 

@@ -59,6 +59,21 @@ TEST_F(BargainTest, AcceptingStartsTheDrawnChallenge) {
     }
 }
 
+TEST_F(BargainTest, WhoStillRunsDoesNotRefuse) {
+    for (const float letsGoAfter : {0.2f, 1.f, 3.f}) { // seconds; 1.2 are for reading
+        game.Hold("HorizontalMenu");
+        FallWith(Hero(), "CallingCard");
+        game.Seconds(letsGoAfter);
+        game.Release("HorizontalMenu");
+        game.Seconds(1.5f);
+        game.Press("Submit");
+        game.Seconds(0.3f);
+        EXPECT_FALSE(Hero()->isDead) << letsGoAfter;
+        for (const auto& running : Hero()->GetComponents<ChallengeComponent>()) running->Remove();
+        game.Frames(1);
+    }
+}
+
 TEST_F(BargainTest, DeathTakesAHeroOnceAndNothingElseIsSpentOnHim) {
     FallWith(Hero(), "CallingCard");
     game.The<DeathUI>()->ChooseChallenge(1);

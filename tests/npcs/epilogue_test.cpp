@@ -70,7 +70,7 @@ TEST_F(EpilogueNpcsTest, DeathIntroducesHimselfAndStartsTheChosenBook) {
     PutBesideHero(game, {"", "EpilogueWorldPortal"});
     EXPECT_EQ(PressUse(game)->Class().name, "EpilogueFirstNPCAppearance");
     game.Press("Submit");
-    game.Seconds(0.6f);
+    game.Seconds(2); // the next window opens unasked, and wants to be read
     ASSERT_EQ(InteractableItemUI::Shown()->Class().name, "EpilogueWorldPortalUI");
     EXPECT_EQ(RunStats()[StatsNames::EpilogueDeathOpened], 2);
     game.Hold("VerticalMenu", -1);

@@ -140,7 +140,7 @@ protected:
             SCOPED_TRACE(name);
             SceneObject& question = *desk.Object().FindChild(name);
             question.SetActive(true);
-            game.Seconds(0.5f);
+            game.Seconds(1.3f); // it wants to be read
             WalkPages(question);
             question.SetActive(false);
         }

@@ -124,8 +124,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         if (isThroughPortal) { // out of the epilogue, where all else stays behind
             BringHome(GameplayTools::RunEnd::Over);
             data.GetSessionStats();
-        } else if (TorvexMultiplayer::IsHost() && !data.IsSingleComicMode() && // there one blow would end a lesson
-                   std::exchange(data.isTutorialAskedFor, false)) {
+        } else if (TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false)) {
             TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
         }
         GameData::CleanJsons();

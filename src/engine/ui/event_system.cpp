@@ -12,6 +12,7 @@ namespace {
 constexpr float kStick = 0.5f;       // how far an axis must be pushed to count as a step
 constexpr double kFirstRepeat = 0.5; // seconds until a held direction steps on
 constexpr double kRepeat = 0.12;
+constexpr double kNever = std::numeric_limits<double>::infinity();
 constexpr float kSideways = 1.5f; // how much farther sideways than up a stick must be pushed to leave up or down
 constexpr float kDragStart = 12;  // pixels a finger may slip and still click
 constexpr int kNoDirection = -1, kAnyDirection = -2;
@@ -44,8 +45,7 @@ template <class... H> Ref<SceneObject> FindHandler(Ref<SceneObject> object) {
 
 void EventSystem::GoLive() {
     liveSystems.push_back(this);
-    held_ = kAnyDirection; // a stick that is held when the menu opens steps only after a while
-    nextStep_ = Time::Now() + kFirstRepeat;
+    held_ = kAnyDirection; // what is held as it opens, as by a running hero, counts for nothing
 }
 
 void EventSystem::GoDark() {
@@ -136,7 +136,7 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
     // A mouse that lies still must not take the selection on a page that has come up under it.
-    if (pressed || released || track.isDown || track.pointer.moved != Vec2())
+    if ((pressed || released || track.isDown || track.pointer.moved != Vec2()) && !ReadingTime::IsOpening())
         Hover(track, HitAt(position));
     else if (track.pointer.over && !track.pointer.over->IsActive())
         Hover(track, {});
@@ -223,7 +223,6 @@ void EventSystem::Navigate() {
     if ((submitted || isPushed) && clickedAway_ && clickedAway_->IsActive()) {
         Select(std::exchange(clickedAway_, {}));
         held_ = kAnyDirection; // the press that brings the selection back does nothing else
-        nextStep_ = Time::Now() + kFirstRepeat;
         return;
     }
     if (submitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
@@ -232,12 +231,17 @@ void EventSystem::Navigate() {
         held_ = kNoDirection;
         return;
     }
+    if (ReadingTime::IsOpening()) held_ = kAnyDirection;
     // A stick that is held between two directions must not choose each of them in turn.
     const bool wasUpright = held_ == int(Direction4::Up) || held_ == int(Direction4::Down);
     const bool isSideways = std::abs(push.x) > std::abs(push.y) * (wasUpright ? kSideways : 1);
     const Direction4 direction = isSideways ? (push.x < 0 ? Direction4::Left : Direction4::Right)
                                             : (push.y < 0 ? Direction4::Down : Direction4::Up);
-    bool isNew = held_ != int(direction) && held_ != kAnyDirection;
+    if (held_ == kAnyDirection) { // it counts once it has been let go
+        held_ = int(direction);
+        nextStep_ = kNever;
+    }
+    const bool isNew = held_ != int(direction);
     if (!isNew && Time::Now() < nextStep_) return;
     held_ = int(direction);
     nextStep_ = Time::Now() + (isNew ? kFirstRepeat : kRepeat);

@@ -11,10 +11,11 @@ std::vector<const ReadingTime*> liveReadingTimes;
 
 void ReadingTime::Begin(float time) {
     ends_ = Time::Now() + time;
+    opensUntil_ = std::min(opensUntil_, ends_); // it was opened on purpose
 }
 
 void ReadingTime::GoLive() {
-    Begin(seconds);
+    ends_ = opensUntil_ = Time::Now() + seconds;
     liveReadingTimes.push_back(this);
 }
 
@@ -25,4 +26,8 @@ void ReadingTime::GoDark() {
 bool ReadingTime::IsRunning() {
     if (!Renderer::IsPictureWhole()) return true; // the screen still shows what was there before
     return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->ends_; });
+}
+
+bool ReadingTime::IsOpening() {
+    return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->opensUntil_; });
 }

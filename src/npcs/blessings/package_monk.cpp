@@ -33,7 +33,8 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     if (entry.modifier == Modifier::CriticalDamage &&
         profile.CalculateBaseCriticalChance(player) < kLeastCriticalChance)
         return false;
-    if (entry.modifier == Modifier::ReloadSpeed && profile.gameMode == GameData::GameMode::RhythmBased) return false;
+    const bool isForSpeed = entry.modifier == Modifier::ReloadSpeed || entry.modifier == Modifier::FireRate;
+    if (isForSpeed && profile.gameMode == GameData::GameMode::RhythmBased) return false; // the music sets the pace
     const ItemInfo::Property* owned = OwnedBlessing(entry.modifier, *player);
     return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
 }

@@ -289,6 +289,7 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(hero) > 0;
     return (isOwned && !info.isStackable) || (gives(Modifier::PotionDuration) && !findsPotions) ||
            (gives(Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) ||
+           (gives(Modifier::RerollShop) && SessionData::FindInstance()->IsCoOp()) ||
            (gives(Modifier::CriticalDamage) && !hitsCritically);
 }
 

@@ -131,8 +131,8 @@ void InGameUI::Update() {
     ShowButtons();
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
-    if (timeText && GameOptions::FindInstance()->showRuntimeCounter) {
-        Group(*timeText).SetActive(showSessionTime);
+    if (timeText) {
+        Group(*timeText).SetActive(showSessionTime && GameOptions::FindInstance()->showRuntimeCounter);
         timeText->text = CalculateTime();
     }
     if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false);

@@ -42,6 +42,9 @@ public:
                 if ((device == ControllerType::Joystick) == onPad &&
                     (map.axisKind == AxisKind::Normal || (map.pole == Pole::Negative) == isNegative))
                     found.push_back({device, map});
+        const auto mouse = std::ranges::find(found, ControllerType::Mouse, &Binding::device);
+        if (mouse != found.end() && mouse > found.begin() + 1) // only two are shown, and a second key matters less
+            std::rotate(found.begin() + 1, mouse, mouse + 1);
         return found;
     }
 

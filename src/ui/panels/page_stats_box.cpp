@@ -74,7 +74,8 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
     const int killPercent = ShowKills(enemiesKilled, enemiesMet, allLevels - levelsExplored);
     ShowExplored(levelsExplored, allLevels);
     ShowRow(kComboRow, Join(combo), false);
-    bestCombo->SetActive(GameData::FindInstance()->BestCombo(false));
+    const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
+    bestCombo->SetActive(isBestOfRun && GameData::FindInstance()->BestCombo(false));
 
     if (!TorvexMultiplayer::IsHost()) return;
     if (killPercent == 100) CompletePageChallenges();

@@ -170,7 +170,7 @@ void WorldGenerator::GenerateExitLevel() {
 
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    // The first speed challenge has no room any more, yet later challenges wait until it is completed.
+    // The first speed challenge has no room, and counts as completed, as later ones wait for it.
     if (!currentWorldLevels.empty()) HeroStats::CompleteChallenge(int(SpeedChallenge), {});
     if (challenge != ComboChallenge && challenge != SpeedChallenge2) return;
 

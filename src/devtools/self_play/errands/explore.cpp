@@ -42,8 +42,9 @@ class Explore : public Errand {
                 if (room->areEntrancesDisabled[i]) continue;
                 const Level* next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(int(i))).get();
                 const Ref<LevelEntrance> through = first ? first : EntranceAt(room->description.entrancesPositions[i]);
-                if (through && isGoal(next)) return through;
-                if (through && next && known.insert(next).second) open.push_back({next, through});
+                if (!through || !through->IsEnabled()) continue; // a lesson's gate is shut behind the hero
+                if (isGoal(next)) return through;
+                if (next && known.insert(next).second) open.push_back({next, through});
             }
         }
         return {};
