@@ -35,6 +35,7 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
 }
 
 void LeaveRunForTitle() {
+    GameData::FindInstance()->GetSessionStats();
     GameplayTools::CleanGame();
     SessionData::FindInstance()->player->ResetPlayer(false);
     Scenes::Load("MainMenu");

@@ -185,7 +185,6 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
 void GameplayTools::CleanGame() {
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
-    data.GetSessionStats();
     GameMaster::gm->EndPauses();
     if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
     master.timeManager->SetBossKillTime(1, 0);
@@ -215,7 +214,10 @@ void GameplayTools::CleanGame() {
 void GameplayTools::EndRun(RunEnd how) {
     BringHome(how);
     GameData& data = *GameData::FindInstance();
-    if (how != RunEnd::SavedForLater) data.InstantlyCalculateAllSkillPoints();
+    if (how != RunEnd::SavedForLater) {
+        data.InstantlyCalculateAllSkillPoints();
+        data.GetSessionStats();
+    }
     if (how != RunEnd::Over) CheckEpilogueDeaths(); // else each death has been counted as the hero fell
     if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);

@@ -28,10 +28,12 @@
 namespace {
 // Does now what screens would do when they are shown or left: turns ink into levels, notes records, dresses the hero.
 void FinishScreens() {
-    GameData::CheckCanContinueLastGame(); // a stored run brings its ink back, so that ink must not become levels too
+    GameData::CheckCanContinueLastGame(); // a stored run has its ink and its records still to come
     GameData& data = *GameData::FindInstance();
-    if (!GameData::canContinueLastGame) data.InstantlyCalculateAllSkillPoints();
-    data.GetSessionStats(); // a run that is continued brings the former records back
+    if (!GameData::canContinueLastGame) {
+        data.InstantlyCalculateAllSkillPoints();
+        data.GetSessionStats();
+    }
     if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 }
