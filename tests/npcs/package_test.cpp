@@ -319,6 +319,19 @@ TEST_F(PackageTest, WhatAModeExcludesFromALastWillWaitsForAnotherRun) {
     }
 }
 
+TEST_F(PackageTest, WhatIsLeftOfALastWillHealsNobodyOnContinue) {
+    for (const char* item : {"LongClips", "LastWill"}) Give(item);
+    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
+    Profile().gameMode = GameData::GameMode::RhythmBased;
+    game.StartRun();
+    Profile().Store(true, true);
+    ASSERT_NE(Profile().lastWills[0], "");
+    const int health = Hero()->playerData.Health -= 10;
+    Profile().Store(true, true);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(Hero()->playerData.Health, health);
+}
+
 TEST_F(PackageTest, ALastWillIsReadWhicheverWayTheNextRunBegins) {
     const auto friendEndsRun = [&](bool leavesBefore) {
         GameMaster::SetCoopActive(true, {}, false);

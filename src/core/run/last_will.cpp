@@ -52,8 +52,9 @@ void GameplayTools::WriteStoredLastWills() {
 }
 
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
-    const std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
-    if (items.empty() || !TorvexMultiplayer::IsHost()) return;
+    const GameData& data = *GameData::FindInstance();
+    const std::string& items = data.lastWills.at(size_t(hero.playerIndex));
+    if (items.empty() || !TorvexMultiplayer::IsHost() || data.continuingLastGame) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems))
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) hero.inventory->Remove(item->Object());
