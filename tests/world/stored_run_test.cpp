@@ -31,6 +31,7 @@
 #include "progression/gameplay_tools.h"
 #include "run_test.h"
 #include "ui/panels/game_over_panel.h"
+#include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
@@ -345,6 +346,16 @@ TEST_F(StoredRunTest, AWonRunThatNobodyGoesOnWithIsWonAllTheSame) {
     GameplayTools::QuitGameAndGotoMenu(false, false);
     GameplayTools::GiveUpStoredRun();
     EXPECT_GE(Profile().highestDifficultyCompleted, 0);
+}
+
+TEST_F(StoredRunTest, WhoGoesAwayWhileItLoadsIsWaitedFor) {
+    game.StartRun();
+    QuickStart::NewRun(1);
+    game.Frames(4);
+    Engine::SetFocus(false);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(game.Until([] { return UIRoot::Get()->PauseMenuPanel()->IsActiveAndEnabled(); }, 20));
+    Engine::SetFocus(true);
 }
 
 TEST_F(StoredRunTest, ItCanBeStoredWhileRoomsAreStillLoading) {

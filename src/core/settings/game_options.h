@@ -84,9 +84,11 @@ public:
 private:
     void UpdatePauses();
     void WatchPeersWindow();
+    void PauseForWhoIsAway();
     void EndPausesOfPeer();
     void OpenCheatsIfAsked();
     void ShowCrosshairs(int type) const;
 
     float peersWindowTime_ = 0; // seconds that it has been open
+    bool isPlayerAway_ = false; // and the game still goes on
 };

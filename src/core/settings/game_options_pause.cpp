@@ -137,6 +137,7 @@ void GameOptions::UpdatePauses() {
     EndPausesOfPeer();
     OnlinePauseIfNeeded();
     WatchPeersWindow();
+    PauseForWhoIsAway();
     if (WasPressedByAnyHero("Hero Stats") || steamOverlayPause) OpenStatsPanel();
 }
 
@@ -157,10 +158,15 @@ void GameOptions::EndPausesOfPeer() {
 
 void GameOptions::FocusChanged(bool hasFocus) {
     QualityAdjuster::hasFocus = hasFocus;
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    bool isOnline = hub && hub->isOnlineMultiplayer;
-    if (!hasFocus && !isOnline && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor && Time::Delta() != 0)
-        PauseGame(false, false, false);
+    isPlayerAway_ = !hasFocus && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor;
+    PauseForWhoIsAway();
+}
+
+// He may have gone while a page loads, a film plays or a window closes. Then the game waits for him as soon as it can.
+void GameOptions::PauseForWhoIsAway() {
+    if (!isPlayerAway_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
+    isPlayerAway_ = false; // he is waited for
+    PauseGame(false, false, false);
 }
 
 void GameOptions::OpenCheatsIfAsked() {

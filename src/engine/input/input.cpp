@@ -227,7 +227,10 @@ void Handle(const SDL_Event& event) {
     case SDL_QUIT: return Engine::Quit();
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::SetFocus(true);
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::SetFocus(false);
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+            for (auto& button : Mouse().elements) button.Push(0); // another window will hear of its release
+            Engine::SetFocus(false);
+        }
         return;
     case SDL_KEYDOWN:
     case SDL_KEYUP: return PressKey(event.key);
