@@ -21,10 +21,11 @@ void TextCloud::DisplayText(const std::string& texttoDisplay) {
 // Keeps the bubble in the picture when the hero is at the edge of the screen, or of the room.
 void TextCloud::LateUpdate() {
     const Ref<Camera> camera = Camera::Main();
-    if (!camera) return;
+    const std::shared_ptr<Level> room = CurrentRoom(); // none while a page turns
+    if (!camera || !room) return;
     const float left = text->Position().x - text->GetRect().Size().x / 2 - kMargin;
-    const LevelDescription& room = CurrentRoom()->description;
-    const float seen = std::max(camera->ViewportToWorld({0, 0.5f}).x, room.center.x - room.size.x / 2);
+    const float edge = room->description.center.x - room->description.size.x / 2;
+    const float seen = std::max(camera->ViewportToWorld({0, 0.5f}).x, edge);
     if (left < seen) SetPosition(Position() + Vec3(seen - left, 0));
 }
 
