@@ -132,8 +132,9 @@ void InGameUI::Update() {
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
     if (timeText) {
-        Group(*timeText).SetActive(showSessionTime && GameOptions::FindInstance()->showRuntimeCounter);
-        timeText->text = CalculateTime();
+        const bool isShown = showSessionTime && GameOptions::FindInstance()->showRuntimeCounter;
+        Group(*timeText).SetActive(isShown);
+        if (isShown) timeText->text = CalculateTime();
     }
     if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false);
     ShowPencilStrokes();
