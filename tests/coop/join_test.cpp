@@ -171,6 +171,17 @@ TEST_F(ClientTest, WhoStillReadsHowItEndsHasWonWhenTheHostLeaves) {
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
 }
 
+TEST_F(ClientTest, WhoJoinsIsCreditedWithWhatHeTakesPartIn) {
+    SessionData& run = *SessionData::FindInstance();
+    run.heroStats[StatsNames::EnemiesKilled] = 400;
+    run.heroStats[StatsNames::MaxCombo] = 60;
+    run.heroStats[StatsNames::OnPageAreaVisited] = 5; // the page is the same for both
+    run.OverrideValuesFromSave(SessionData::ToJson(run));
+    EXPECT_EQ(run.heroStats.GetEnemiesKilles(), 0);
+    EXPECT_EQ(run.heroStats.GetMaxCombo(), 0);
+    EXPECT_EQ(run.heroStats[StatsNames::OnPageAreaVisited], 5);
+}
+
 TEST_F(ClientTest, AClientsPageIsTimedByItsOwnClock) {
     SessionData::FindInstance()->pageStartTime = 1e6; // of a host who has played for long
     GameData::FindInstance()->jsonSavedSession = SessionData::ToJson(*SessionData::FindInstance());

@@ -114,6 +114,11 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
+    const bool leavesEpilogue = cleanSession && isThroughPortal; // where all but the profile stays behind
+    if (leavesEpilogue) {
+        BringHome(GameplayTools::RunEnd::Over);
+        data.GetSessionStats();
+    }
     if (data.continuingLastGame) {
         data.StoreKeepingRun();
     } else if (!cleanSession) { // heroes who go back to the epilogue take their run along
@@ -121,12 +126,8 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         world.LeaveRoom();
         session.comicToBegin = -1;
     } else {
-        if (isThroughPortal) { // out of the epilogue, where all else stays behind
-            BringHome(GameplayTools::RunEnd::Over);
-            data.GetSessionStats();
-        } else if (TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false)) {
+        if (!leavesEpilogue && TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false))
             TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
-        }
         GameData::CleanJsons();
         data.Store(false, false);
     }

@@ -1,4 +1,5 @@
 // The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
+#include "coop/torvex_multiplayer.h"
 #include "core/run/older_record.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
@@ -84,11 +85,20 @@ struct StoredChallenge {
     }
 };
 
-// Caps the statistics: a guest has them from his host, and they become records of his own profile.
+// Caps the statistics: a guest has them from his host.
 void Cap(HeroStats& stats) {
     constexpr int kMost = 10'000'000; // far more than one run reaches
     for (auto* list : {&stats.statsValues, &stats.winCount, &stats.lossCount})
         for (int& count : *list) count = std::clamp(count, -kMost, kMost);
+}
+
+// What a run has done becomes records and achievements of all who play it, so a guest's count begins as he joins.
+void BeginCountingFeats(RunValues& run) {
+    using enum StatsNames;
+    for (const StatsNames feat :
+         {EnemiesKilled, InkCollected, InkDropped, MaxCombo, DamageDealt, MeleeKills, FlawlessVictories, AirKills})
+        run.heroStats[feat] = 0;
+    run.sessionTime = 1;
 }
 
 // Weapons and Death pay at once; the others leave a box or a reward to choose, which the hero carries.
@@ -174,6 +184,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
     static_cast<RunValues&>(*this) = stored;
     Cap(heroStats);
+    if (!TorvexMultiplayer::IsHost()) BeginCountingFeats(*this);
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }
 
