@@ -258,17 +258,31 @@ float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     return std::max(0.01f, speed) / float(shots);
 }
 
-int Firearm::DamagePerSecond(float pause) const {
+float Firearm::ShotsPerSecond(float pause) const {
     const float pace = timeDependentRate ? finalFireRate : fireRate;
     const float round = pause + (pace > 0 ? float(gunClipSize - 1) / pace : 0);
-    if (round <= 0) return 0;
+    return round > 0 ? float(gunClipSize) / round : 0;
+}
+
+int Firearm::DamagePerSecond(float pause) const {
     const Ref<FollowUpDamage> later = GetComponent<FollowUpDamage>();
     const float shot = float(damage * numberOfBullets) * (1 + (later ? later->share : 0));
-    return int(shot * float(gunClipSize) / round) * (handHolding == kPair ? 2 : 1);
+    return int(shot * ShotsPerSecond(pause)) * (handHolding == kPair ? 2 : 1);
+}
+
+float Firearm::PauseOnPaper(const PlatformerCharacter2D& hero) const {
+    return (reloadTime + std::max(0.f, accelerationTime)) / ReloadSpeedOnPaper(hero);
 }
 
 int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
-    return DamagePerSecond((reloadTime + std::max(0.f, accelerationTime)) / ReloadSpeedOnPaper(*hero));
+    return DamagePerSecond(PauseOnPaper(*hero));
+}
+
+float Firearm::WorthOfShot() const {
+    constexpr float kBeat = 0.5f; // seconds
+    const bool isOnBeat =
+        isPlayerWeapon && player && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isOnBeat ? kBeat * ShotsPerSecond(PauseOnPaper(*player)) : 1;
 }
 
 int Firearm::GetEfficiency() const {

@@ -132,6 +132,8 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
+    // In the rhythm mode every gun fires once a beat: each shot is worth what the gun does in that time elsewhere.
+    float WorthOfShot() const;
     int AfterEffectChance() const; // percent of critical hits, for a while after a super power
     float GetRecoil() const { return playerRecoil; }
     int GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const;
@@ -165,7 +167,9 @@ protected:
     Color ShotColor() const { return gunLightColor.a > 0 ? gunLightColor : Color(); } // white means no tint
     void ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const;
     float ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const; // for GetDPS
-    int DamagePerSecond(float pause) const;                            // `pause` is the seconds between two clips
+    float PauseOnPaper(const PlatformerCharacter2D& hero) const;       // seconds between two clips
+    float ShotsPerSecond(float pause) const;
+    int DamagePerSecond(float pause) const;
 
     // For guns with a Start and an Update of their own.
     void FindHolder(); // sets `player`, `damageSource` and `fireLights`

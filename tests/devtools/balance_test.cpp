@@ -55,15 +55,24 @@ TEST_F(BalanceTest, DISABLED_Guns) {
     for (const Ref<SceneObject>& item : Catalogue(ItemType::Firearm)) {
         Take(item);
         const Ref<Firearm> gun = GunInHand(*hero);
+        GameData::GameMode& mode = GameData::FindInstance()->gameMode;
         const auto shoot = [&] {
             game.Hold("Fire1");
             game.Seconds(0.1f);
             game.Release("Fire1");
-            if (!gun->rapidfire) game.Frames(1);
+            if (!gun->rapidfire || mode == GameData::GameMode::RhythmBased) game.Frames(1);
         };
         const float near = Damage(5, 12, shoot) / 12, far = Damage(15, 12, shoot) / 12;
-        std::printf("%-18s %-10s panel %4d  near %4.0f  far %4.0f a second\n", item->name.c_str(), Rarity(item).c_str(),
+        std::printf("%-18s %-10s panel %4d  near %4.0f  far %4.0f a second", item->name.c_str(), Rarity(item).c_str(),
                     gun->GetDPS(hero), double(near), double(far));
+        if (item->GetComponent<ItemInfo>()->availableInRhythmBasedMode) {
+            const GameData::GameMode before = std::exchange(mode, GameData::GameMode::RhythmBased);
+            const float onBeat = Damage(5, 12, shoot) / 12;
+            mode = before;
+            std::printf("  on the beat %4.0f", double(onBeat));
+            EXPECT_NEAR(onBeat, near, near / 2) << item->name;
+        }
+        std::printf("\n");
         EXPECT_GT(near, 40) << item->name;
         EXPECT_LT(near, 130) << item->name;
     }

@@ -43,7 +43,8 @@ void RhythmBasedTime::Update() {
     if (!isOn) return;
 
     const MusicManager& music = *GameMaster::gm->musicManager;
-    GameMaster::SetSoundVolume(data->hasFocus ? std::clamp(music.userMusicVolume - kEffectsBelowMusic, 0.f, 1.f) : 0);
+    const bool isHeard = data->hasFocus && GameOptions::FindInstance()->userSoundModifier > 0;
+    GameMaster::SetSoundVolume(isHeard ? std::clamp(music.userMusicVolume - kEffectsBelowMusic, 0.f, 1.f) : 0);
     const Ref<SoundEventEmitter> emitter = music.GetActiveMusicEmitter();
     const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
     const std::vector<int>& beats =
