@@ -155,10 +155,8 @@ void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
 
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
     Rumble(*player, kKillRumble, kKillRumbleTime);
-    if (++killedEnemies < 2) return;
-    GameplayTools::CountMultiKill(killedEnemies, player);
-    GameplayTools::MultiKillSpawnCollectibles(touched.GetComponentInParent<SpawnCollectiblesOnDestroy>(), killedEnemies,
-                                              damageInfo, player);
+    GameplayTools::CountKillOfAttack(killedEnemies, touched.GetComponentInParent<SpawnCollectiblesOnDestroy>(),
+                                     damageInfo, player);
 }
 
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {

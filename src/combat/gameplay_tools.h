@@ -29,6 +29,9 @@ void CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero);
 // Drops, at `spawnCollectibles`, what the hero's items grant for a multi-kill.
 void MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawnCollectibles, int killedEnemies,
                                 const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player);
+// Adds one to the `killedEnemies` of an attack that goes on, and does both from the second on.
+void CountKillOfAttack(int& killedEnemies, const Ref<SpawnCollectiblesOnDestroy>& victim, const DamageInfo& damageInfo,
+                       const Ref<PlatformerCharacter2D>& player);
 
 // Predicts where a thrown or jumping object lands. Returns no hit when it does not land within ten seconds, or when
 // `toPlayer` is false and it would come near the hero.

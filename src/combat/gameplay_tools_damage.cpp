@@ -87,7 +87,10 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
         target.Hit(DamageOf(target, damage, (middle - from).Length(), damageInfo, items), (aim - from).Unit(),
                    damageInfo, shown, hero, firearm ? firearm->enemyPushKnockbackModifier : 1);
         ApplyElements(target, hero, damageInfo);
+        if (target.isDead && !target.isSpawn)
+            CountKillOfAttack(killedEnemies, target.GetComponent<SpawnCollectiblesOnDestroy>(), damageInfo, hero);
     }
+    GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
 void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {

@@ -134,3 +134,10 @@ void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDest
         if (Rolls(items[Modifier::GranadeMultiKillBonusHealer]) && isGrenade && isHost) dropHealth();
     }
 }
+
+void GameplayTools::CountKillOfAttack(int& killedEnemies, const Ref<SpawnCollectiblesOnDestroy>& victim,
+                                      const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
+    if (++killedEnemies < 2) return;
+    CountMultiKill(killedEnemies, player);
+    MultiKillSpawnCollectibles(victim, killedEnemies, damageInfo, player);
+}

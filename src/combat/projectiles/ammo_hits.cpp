@@ -181,13 +181,9 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
 }
 
 void Ammo::CountKill(const Collider& other) {
-    if (++killedEnemies < 2) return;
-    GameplayTools::CountMultiKill(killedEnemies, sourcePlayer);
+    GameplayTools::CountKillOfAttack(killedEnemies, other.GetComponentInParent<SpawnCollectiblesOnDestroy>(true),
+                                     damageInfo, sourcePlayer);
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
-    DamageInfo info = damageInfo;
-    info.isCritical = isCritical;
-    GameplayTools::MultiKillSpawnCollectibles(other.GetComponentInParent<SpawnCollectiblesOnDestroy>(true),
-                                              killedEnemies, info, sourcePlayer);
 }
 
 bool Ammo::Pierces(const DamageableObjectBase* target) {

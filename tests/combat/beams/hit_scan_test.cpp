@@ -65,6 +65,19 @@ TEST_F(HitScanTest, ARailGoesThroughEnemiesUpToTheWall) {
     EXPECT_EQ(line->FindChild("Sparks")->GetComponent<ParticleSystem>()->Count(), 60);
 }
 
+TEST_F(HitScanTest, WhoKillsSeveralWithOneRailHasAMultiKill) {
+    const auto gun = Ready("Railgun");
+    const int& counted = GameData::FindInstance()->heroStats[StatsNames::MultiKills];
+    PutEnemy(6, 1);
+    game.Frames(1);
+    gun->RaycastDirection({1, 0});
+    EXPECT_EQ(counted, 0);
+    for (const float ahead : {6.f, 9.f, 12.f}) PutEnemy(ahead, 1);
+    game.Frames(1);
+    gun->RaycastDirection({1, 0});
+    EXPECT_EQ(counted, 2); // the second and the third
+}
+
 TEST_F(HitScanTest, ShieldsAndPropsTakeTheShotButBoneShieldsOnlyPartOfIt) {
     const auto gun = Ready("HitScan");
     gun->SetDamage(10);
