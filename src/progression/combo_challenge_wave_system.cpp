@@ -8,6 +8,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/random.h"
+#include "hazards/collectible.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
@@ -94,6 +95,10 @@ void ComboChallengeWaveSystem::OnChallengeCompleted() {
 
 void ComboChallengeWaveSystem::OnChallengeFailed() {
     if (!Decide()) return;
+    const int& ink = GameData::FindInstance()->ink();
+    const int held = ink;
+    Collectible::Deliver(); // what still flies is of this fight, too
+    HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, ink - held);
     SetHeroesSafe(true); // the enemies are there until the screen is black
     CallLater(kBeforeFailureFade, [this] {
         GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {

@@ -25,7 +25,8 @@ public:
     std::string ToJson() override { return std::to_string(chosenIndex_); }
 
     void StartChallenge(PlatformerCharacter2D& hero) {
-        ChallengeLife::Begin(*chosenChallenge, hero);
+        if (ChallengeLife::OwnerOf(*chosenChallenge) != &hero) // what he has done for it still counts
+            ChallengeLife::Begin(*chosenChallenge, hero);
         ConsumePackage();
     }
 
