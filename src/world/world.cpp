@@ -103,6 +103,7 @@ void World::Update() {
         ReplaceSpritesDefaultInCurrentLevel();
         lightingValueSet = GameOptions::dynamicLightsQualityValue;
     }
+    FollowForegroundsOption();
     SweepBossAmmo(room);
     if (worldIndex == kEpilogue && currentLevel == initialLvl && room.numTimesWasLeft == 0 &&
         SessionData::FindInstance()->IsCoOp())

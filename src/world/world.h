@@ -67,6 +67,7 @@ public:
     Vec2 toForceGameplaySettingLevelGridPosition{100, 100}; // the room whose settings the host has sent ahead
     bool isSketchbook = false;                              // the room is drawn in pencil
     int lightingValueSet = 0;                               // the light quality that the room's materials match
+    int foregroundsSet = -1;                                // the option that its foregrounds match
     float vampireRuneSpawnTimer = 0;                        // shared, so that vampires take turns
 
     // Loading.
@@ -145,6 +146,7 @@ public:
     void DeactivateLoadedScene();            // sets up a room that was just loaded and puts it to sleep
     void FirstSetupLevel(const Room& level); // once a page: walls, layout, enemies
     void SetupLevel();                       // runs whenever the heroes enter a room
+    void FollowForegroundsOption();
     void OnFirstVisitLevel(const Room& nextLevel);
     void CheckIsSketchbook();
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights

@@ -279,10 +279,8 @@ void World::SetupLevel() {
         for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
     if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) hero->comboSystem->ExtendedTimer();
-    const size_t foregrounds = Index(GameOptions::GraphicQualityElementsNames::Foregrounds);
-    if (room.loadedScene)
-        GameplayTools::DisableForegrounds(room.loadedScene,
-                                          GameOptions::FindInstance()->graphicQualities.at(foregrounds) == 1);
+    foregroundsSet = -1;
+    FollowForegroundsOption();
     FirstSetupLevel(currentLevel);
 
     if (!room.loadedScene->Root("F2D_DeckBorder(Clone)") && (!room.wasVisited || worldLoadedFromSave)) {
@@ -304,6 +302,13 @@ void World::SetupLevel() {
     };
     for (const Ref<PlatformerCharacter2D>& hero : session.players) list(hero);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
+}
+
+void World::FollowForegroundsOption() {
+    const int option =
+        GameOptions::FindInstance()->graphicQualities.at(Index(GameOptions::GraphicQualityElementsNames::Foregrounds));
+    if (std::exchange(foregroundsSet, option) != option)
+        GameplayTools::DisableForegrounds(currentLevel->loadedScene, option == 1);
 }
 
 void World::OnFirstVisitLevel(const Room& nextLevel) {

@@ -7,6 +7,7 @@
 #include "hero/movement/hero_movement.h"
 #include "hero/platformer_2d_user_control.h"
 #include "npcs/interactable_item.h"
+#include "world/reach/hero_measures.h"
 
 namespace {
 // Help up a wall whose top is nearly in reach.
@@ -26,7 +27,7 @@ constexpr float kLookEvery = 0.0025f;                 // seconds
 constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is enough
 
 // Help past the edge of an opening above the head.
-constexpr float kHalfWidth = 0.92f, kHeight = 2.88f;
+constexpr float kHalfWidth = hero_measures::kWidth / 2, kHeight = hero_measures::kHeight;
 constexpr float kFastestSlide = 15;                        // units a second: more would be seen
 constexpr float kSoonest = 0.05f;                          // seconds until the head is there
 constexpr float kTakeOff = 1 / 30.f, kReaction = 1 / 60.f; // seconds until it looks up, and until it slides
@@ -240,6 +241,7 @@ void HeroMovement::AlignWithGround() {
     if (!ground) return LogWarning("Player raycast missed ground");
     SetPosition(ground.point);
     remotePosition = ground.point;
+    EndFlight();
     isOnGround = true;
     didActuallyJump = false;
     timeWasNotOnGround = timeSinceAlignedWithGround = 0;

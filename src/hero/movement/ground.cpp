@@ -25,14 +25,16 @@ void HeroMovement::FindGround() {
     if (!isThere) {
         isOnGround = false;
     } else if (!IsTakingOff()) {
-        if (!isOnGround) { // here, because the landing may be over by the end of the frame, or come with a new press
-            HeroStats::CleanStatValue(StatsNames::AirKills);
-            jumpCountNow = isDashingAllowed = 0;
-        }
+        if (!isOnGround) EndFlight(); // here, as the landing may be over by the end of the frame, or come with a press
         isOnGround = true;
         didActuallyJump = false;
         lastUserJumpHeight = kNowhere;
     }
+}
+
+void HeroMovement::EndFlight() {
+    HeroStats::CleanStatValue(StatsNames::AirKills);
+    jumpCountNow = isDashingAllowed = 0;
 }
 
 // Whoever runs up a slope and over its top rises without leaving the ground.

@@ -209,6 +209,7 @@ private:
     void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
     void AlignWithGround();
+    void EndFlight(); // gives back what the hero has once in the air
     void CheckAlignWithGround();
 
     // Dust.

@@ -75,6 +75,10 @@ void UIGamepadDisconnected::Enabled() {
 }
 
 void UIGamepadDisconnected::LateUpdate() {
+    if (Time::Delta() != 0) { // the game couldn't be paused yet, while a page was loading or a window closed
+        GameOptions::FindInstance()->PauseGame(false, false, false);
+        GameMaster::gm->inputEventSystem->SetActive(false);
+    }
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
     if (isRead || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);

@@ -6,6 +6,7 @@
 #include "combat/projectiles/explosion.h"
 #include "common/colors.h"
 #include "common/texts.h"
+#include "core/game_master.h"
 #include "devtools/cheat_items_panel.h"
 #include "engine/log.h"
 #include "engine/ui/text.h"
@@ -205,7 +206,10 @@ void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const It
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
                 Judge(blast.GetDamage(), other->GetComponent<Explosion>()->GetDamage()));
     AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
-    if (blast.incendiary) AddProperty("Package.Granade.BurningDamage", float(2 * blast.burningDamage), PropertyText);
+    if (blast.incendiary) {
+        const int bite = int(GameMaster::gm->worldScaledDamage() * float(blast.burningDamage)); // twice a second
+        AddProperty("Package.Granade.BurningDamage", float(2 * bite), PropertyText);
+    }
 
     // New grenades come as a full pouch.
     const int most = pouch.GetMaxCarriedGrenades(), left = pouch.availableUsages;

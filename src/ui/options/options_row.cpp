@@ -4,6 +4,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "presentation/devices/device_popups.h"
 #include "ui/options/option.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -50,7 +51,7 @@ void OptionsRow::Step(int steps) {
 
 void OptionsRow::Update() {
     Button::Update();
-    if (option_ && option_->kind == Option::Choice && Input::WasMousePressed(1) &&
+    if (option_ && option_->kind == Option::Choice && Input::WasMousePressed(1) && !DevicePopup::IsMenuCovered() &&
         GetComponent<UiRect>()->Contains(Input::Pointer()))
         Step(-1);
 }

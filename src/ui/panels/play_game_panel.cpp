@@ -168,7 +168,8 @@ void PlayGamePanel::FinishStartGame() {
         hero->placePlayer = false;
     }
     GameMaster::gm->UnPause(Object());
-    if (WorldGenerator::initialLevel != WorldGenerator::kTutorialStart) return;
+    const bool isFirstRun = WorldGenerator::initialLevel == WorldGenerator::kTutorialStart;
+    if (!isFirstRun || World::FindInstance()->worldLoadedFromSave) return;
     UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
     goingToMrScrivo = true;
 }
