@@ -26,6 +26,13 @@ bool IsUnreadLetter(int page) {
         return letter.first == page && GameData::FindInstance()->heroStats.winCount.at(Index(letter.second)) == 0;
     });
 }
+
+// Letters that are missing leave no gap in the numbers.
+int NumberOf(int page) {
+    int number = 0;
+    for (int before = 0; before <= page; ++before) number += !IsUnreadLetter(before);
+    return number;
+}
 }
 
 void StoryHandbookPanel::Enabled() {
@@ -44,11 +51,8 @@ void StoryHandbookPanel::Update() {
 // A letter that has not been won is skipped, also when several follow each other.
 void StoryHandbookPanel::Turn(int step) {
     int page = currentlyDisplayedStory + step;
-    for (skippedStoryParts = 0; IsUnreadLetter(page); page += step) ++skippedStoryParts;
-    if (page < 0 || page > LastPageSeen())
-        skippedStoryParts = 0;
-    else
-        currentlyDisplayedStory = page;
+    while (IsUnreadLetter(page)) page += step;
+    if (page >= 0 && page <= LastPageSeen()) currentlyDisplayedStory = page;
     Display();
 }
 
@@ -60,7 +64,7 @@ void StoryHandbookPanel::Display() {
     frame->SetActive(std::ranges::count(kPagesWithoutFrame, page) == 0);
     arrowL->SetActive(page > 0);
     arrowR->SetActive(page < LastPageSeen());
-    fragmentNumberText->text = Join(page - skippedStoryParts + 1, "/", LastPageSeen() - skippedStoryParts + 1);
+    fragmentNumberText->text = Join(NumberOf(page), "/", NumberOf(LastPageSeen()));
 }
 
 void StoryHandbookPanel::SetArrowsEnabled(const SceneObject& arrowL, const SceneObject& arrowR) {

@@ -16,7 +16,6 @@ public:
     FIELDS(tablet, frame, arrowL, arrowR, fragmentNumberText, storyFragmentsGroups)
 
     int currentlyDisplayedStory = -1; // the page; it is kept while the program runs
-    int skippedStoryParts = 0;        // by the last turn
 
     void FormerStoryFragment() { Turn(-1); }
     void NextStoryFragment() { Turn(1); }
