@@ -129,8 +129,7 @@ void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& 
 
 int DamageEnemyOnContact::GetFinalDamage() const {
     const bool growsWithCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
-    const int base =
-        meleeDamage + (growsWithCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : 0);
+    const int base = meleeDamage + (growsWithCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : 0);
     return Round(double((10 + SkillLevel(Skill::MeleeDamage)) * base) / 10);
 }
 

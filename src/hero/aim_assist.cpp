@@ -2,19 +2,16 @@
 
 namespace {
 constexpr float kAllAround = 360, kWiderForBosses = 1.75f;
-constexpr float kNearest = 5, kFarthest = 55, kFarthestBoss = 100; // units
-constexpr float kCovered = 50;                                     // so many times worse than a clear shot
+constexpr float kFarthest = 55, kFarthestBoss = 100; // units
+constexpr float kCovered = 50;                       // so many times worse than a clear shot
 constexpr float kBehindDeadLock = 100000;
 // With full assist the angle hardly matters: the nearest enemy is aimed at, and rather the one that was before.
 constexpr float kNearestFirst = 2000, kLockFirst = 1500;
 }
 
 float aim_assist::Cone(Mode mode, bool isStickIdle, bool hasBoss, bool isLockFresh) {
-    if (isLockFresh) return kAllAround;
-    const float degrees = mode == Mode::Low                   ? 10
-                          : mode == Mode::Medium              ? 25
-                          : mode == Mode::Full && isStickIdle ? kAllAround
-                                                              : 35;
+    if (isStickIdle && (isLockFresh || mode == Mode::Full)) return kAllAround;
+    const float degrees = mode == Mode::Low ? 10 : mode == Mode::Medium ? 25 : 35;
     return hasBoss ? degrees * kWiderForBosses : degrees;
 }
 

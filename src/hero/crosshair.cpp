@@ -226,8 +226,16 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
         const Ref<Body> body = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
         if (body) search.gravity = -Physics::kGravity * body->gravityScale;
     }
+    if (IsAimingAtNearest(search)) return;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
     if (search.aim != Vec2()) padInput = search.aim.Unit();
+}
+
+// Whoever is too near to be a target is hit without help, and help for another one would lead the shot past him.
+bool Crosshair::IsAimingAtNearest(const Search& search) const {
+    const RayHit hit = Physics::Ray({search.center.x, search.arm.y}, padInput, aim_assist::kNearest, search.mask);
+    const auto enemy = hit ? hit.collider->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
+    return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
 void Crosshair::AimAhead() {

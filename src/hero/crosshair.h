@@ -78,6 +78,7 @@ private:
     void ReadStick();
     void UpdateAim();
     void BendToEnemies(bool isStickIdle);
+    bool IsAimingAtNearest(const Search& search) const;
     void AimAhead();
     void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
     void RequestFire(bool isIdleAssist);

@@ -18,7 +18,7 @@ TEST(AimAssistTest, TheConeDependsOnTheSettingAndTheRoom) {
         {Mode::High, false, false, false, 35}, {Mode::Medium, false, false, false, 25},
         {Mode::Low, true, false, false, 10},   {Mode::Full, false, false, false, 35},
         {Mode::Full, true, false, false, 360}, {Mode::High, false, true, false, 61.25f},
-        {Mode::Low, false, false, true, 360},
+        {Mode::Low, false, false, true, 10},   {Mode::Low, true, false, true, 360},
     };
     for (const Case& one : cases) EXPECT_EQ(Cone(one.mode, one.isStickIdle, one.hasBoss, one.isLockFresh), one.degrees);
     EXPECT_FALSE(IsInReach(4.9f, false));

@@ -7,6 +7,7 @@
 #include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
 #include "engine/render/camera.h"
+#include "hero/aim_assist.h"
 #include "hero/crosshair.h"
 #include "world/world.h"
 
@@ -103,6 +104,27 @@ TEST_F(CrosshairTest, HelpedShotsMeetASmallEnemyThatIsNear) {
         Destroy(enemy->Object());
         game.Seconds(1);
     }
+}
+
+TEST_F(CrosshairTest, TheStickLeavesAnEnemyWhoWasAimedAt) {
+    Enter("Flat");
+    TakePad();
+    PutEnemy({12, 0});
+    for (const float angle : {0.f, 90.f, -180.f, -90.f}) {
+        Aim(Rotation(angle) * Vec2(1, 0));
+        game.Seconds(0.5f);
+        EXPECT_LT(aim_assist::AngleBetween(hero->crosshair->lastPadInput, Rotation(angle) * Vec2(1, 0)), 5) << angle;
+    }
+}
+
+TEST_F(CrosshairTest, HelpLeadsNoShotPastWhoeverStandsInFront) {
+    Enter("Flat");
+    TakePad();
+    PutEnemy({3.5f, 0});
+    PutEnemy({9, 4});
+    Aim({1, 0});
+    game.Seconds(0.5f);
+    EXPECT_NEAR(AimAngle(), 0, 5);
 }
 
 TEST_F(CrosshairTest, TheAimRestsAMomentWhereAnEnemyDied) {
