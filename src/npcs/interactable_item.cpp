@@ -170,7 +170,8 @@ void InteractableItem::Update() {
     const bool isSomeoneClose = NoticeHeroes();
     if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
     Greet(isSomeoneClose);
-    if (CanOpenInteractableItem()) Use();
+    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
+    if (CanOpenInteractableItem() && !(secret && secret->IsMeantBy(*player))) Use();
 }
 
 void InteractableItem::UpdateShowGUI() {

@@ -18,11 +18,13 @@
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/level_entrance.h"
+#include "world/reach/hero_measures.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
 namespace {
 constexpr int kWallSearch = 20;                                 // units
+constexpr float kBeforeWall = 0.2f;                             // units: nearer than that is at the wall
 constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
 constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
@@ -70,18 +72,23 @@ void SecretEntrance::Update() {
     if (!IsOpen()) return;
     couldPlayerEnter = true;
     if (!isShownOpen_) RefreshLocalizedText();
-    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost() || IsMeantForAnother()) return;
+    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost() || !IsMeantBy(*player)) return;
     OpenPackage();
     if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Whoever stands nearer to a box or a person wants that.
-bool SecretEntrance::IsMeantForAnother() const {
-    const auto distance = [&](const InteractableItem& item) {
-        return std::abs(item.Position().x - player->Position().x);
+// Whoever stands nearer to a box or a person than to the wall wants that.
+bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
+    const auto hasInRange = [&](const InteractableItem& item) {
+        return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
     };
-    return std::ranges::any_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
-        return std::ranges::count(item->playersInRange, player) && distance(*item) < distance(*this);
+    if (wasVisited || !IsOpen() || !hasInRange(*this)) return false;
+    const auto distance = [&](const InteractableItem& item) {
+        return std::abs(item.Position().x - hero.Position().x);
+    };
+    const float fromWall = distance(*this) - hero_measures::kWidth / 2 - kBeforeWall;
+    return std::ranges::none_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
+        return item != this && hasInRange(*item) && distance(*item) < fromWall;
     });
 }
 

@@ -17,6 +17,7 @@ public:
     FIELDS(animator, requiredCombo)
     NEEDS("animator parameters: Show Hide Enabled", "children: PopUp")
 
+    bool IsMeantBy(const PlatformerCharacter2D& hero) const; // who presses Use
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;
     void OpenPackage() override;
@@ -28,7 +29,6 @@ public:
     void Update() override;
 
 private:
-    bool IsMeantForAnother() const;
     bool IsOpen() const;
     void SettleOnWall();
     void MarkBorder();

@@ -1,5 +1,6 @@
 #include "npcs/death/death_ui.h"
 
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -8,13 +9,24 @@
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_life.h"
 #include "ui/hud/challenge_views.h"
+#include "world/level.h"
+
+// A boss has no time for those who must not be hit: that bargain would be lost at once.
+int DeathUI::DrawChallenge() const {
+    const auto& known = GameData::FindInstance()->challenges;
+    std::vector<int> fair;
+    for (size_t i = 0; i < relatedChallenges.size(); ++i)
+        if (!CurrentRoom()->HasBoss() || !ChallengeLife::IsLostByHit(known[Index(relatedChallenges[i].challenge)]))
+            fair.push_back(int(i));
+    return RandomOf(fair);
+}
 
 // Online only the device of the dying hero draws the challenge.
 void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     lastDamageInfo = info;
     started = rejectButton->interactable = false;
     ShowFor(hero);
-    ChooseChallenge(hero->isLocalPlayer ? Random(0, int(relatedChallenges.size())) : chosenIdx);
+    ChooseChallenge(hero->isLocalPlayer ? DrawChallenge() : chosenIdx);
     RefreshDisplayedChallenge();
 }
 

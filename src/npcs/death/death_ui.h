@@ -39,4 +39,7 @@ public:
     void RemoteActionTaken(int actionIndex, const std::string& json) override;
     void DoDefaultTestAction() override;
     void Update() override;
+
+private:
+    int DrawChallenge() const;
 };

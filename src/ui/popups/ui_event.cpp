@@ -1,12 +1,11 @@
 #include "ui/popups/ui_event.h"
 
+#include "common/current.h"
 #include "coop/messages/item_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "engine/scenes/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -19,7 +18,8 @@ COMPONENT(UIEvent)
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
+    const int number = CurrentRoom()->secretLevelIndex;
+    const bool hasEnemies = GameData::GetSecretType(number) == GameData::SecretType::Enemies;
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
     const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
