@@ -47,8 +47,9 @@ bool IsEvery(int count, int period) {
 
 bool IsRoomEmpty() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    return room &&
-           std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+    return room && std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) {
+               return enemy && !enemy->isDead && enemy->Object().IsActive(); // a trap may have sent some away
+           });
 }
 
 void GrowHealthOfAll(SessionData& session) {

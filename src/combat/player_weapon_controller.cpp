@@ -105,6 +105,13 @@ void PlayerWeaponController::Update() {
     wasJustFireInput = IsFreshPress();
 }
 
+Vec2 PlayerWeaponController::ThrowDirection() {
+    Vec2& aim = owner->userControl->playerInput.aimDirection;
+    timeSinceWasInCombat = 0; // a lowered arm would tell the friend another direction
+    if (owner->isLocalPlayer) aim = crosshair->Position() - grenadeThrowPoint->Position();
+    return aim = aim.Unit();
+}
+
 void PlayerWeaponController::CountPeace(bool isFighting) {
     timeSinceWasInCombat = isFighting ? 0 : timeSinceWasInCombat + Time::Delta();
     timeSinceWasShooting = isFighting ? 0 : timeSinceWasShooting + Time::Delta();

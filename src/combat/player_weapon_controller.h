@@ -66,6 +66,7 @@ public:
     void AssignNewGrenade(const Ref<Explosion>& newGrenade); // shows that grenade's sprite
     void ResetGrenade();
 
+    Vec2 ThrowDirection();              // of whatever leaves the hand; a friend's device says where he throws
     void Shoot();                       // asks the guns in hand for a shot
     void FollowAim(Firearm& gun) const; // points a running burst along the current aim
     void EndReloadPose() const;

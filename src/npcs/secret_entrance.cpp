@@ -83,9 +83,7 @@ bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
         return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
     };
     if (wasVisited || !IsOpen() || !hasInRange(*this)) return false;
-    const auto distance = [&](const InteractableItem& item) {
-        return std::abs(item.Position().x - hero.Position().x);
-    };
+    const auto distance = [&](const InteractableItem& item) { return std::abs(item.Position().x - hero.Position().x); };
     const float fromWall = distance(*this) - hero_measures::kWidth / 2 - kBeforeWall;
     return std::ranges::none_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
         return item != this && hasInRange(*item) && distance(*item) < fromWall;

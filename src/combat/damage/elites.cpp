@@ -41,8 +41,8 @@ bool MayRollElite(const World& world) {
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
     const bool isAtTheBeginning = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
     return room.eliteEnemiesCount == 0 && !room.hasNinjaTarget && !isAtTheBeginning && !room.HasBoss() &&
-           world.worldIndex < kEpilogue &&
-           room.hasNPC != NPCType::ChaosPackageMonster && room.hasNPC != NPCType::General;
+           world.worldIndex < kEpilogue && room.hasNPC != NPCType::ChaosPackageMonster &&
+           room.hasNPC != NPCType::General;
 }
 
 bool IsComboChallengeRunning() {

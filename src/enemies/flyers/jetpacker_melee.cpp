@@ -43,7 +43,8 @@ public:
             if (animator->StateTime() > kIgnition && animator->GetBool("Shoot")) flameThrower->SetActive(true);
         } else {
             timeToAttack -= EnemyDelta();
-            if (timeToAttack < 0 && IsWithin(attackDistance * 3 / 2) && IsLineClear()) Attack();
+            const bool mayAttack = timeToAttack < 0 && World::FindInstance()->CanEnemiesAttack();
+            if (mayAttack && IsWithin(attackDistance * 3 / 2) && IsLineClear()) Attack();
         }
     }
 

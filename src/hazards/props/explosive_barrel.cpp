@@ -39,11 +39,6 @@ bool PressesUse(const PlatformerCharacter2D& hero) {
 bool HoldsUse(const PlatformerCharacter2D& hero) {
     return hero.isLocalPlayer ? hero.controller->IsHeld("Use2") : hero.userControl->playerInput.useHold;
 }
-
-Vec2 AimOf(const PlatformerCharacter2D& hero) {
-    if (!hero.isLocalPlayer) return hero.userControl->playerInput.aimDirection.Unit();
-    return Vec2(hero.crosshair->Position() - hero.playerWeaponController->grenadeThrowPoint->Position()).Unit();
-}
 }
 
 void ExplosiveBarrel::Start() {
@@ -143,8 +138,7 @@ void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
 
 void ExplosiveBarrel::Aim() {
     const Ref<PlatformerCharacter2D> hero = kicker_;
-    hero->playerWeaponController->timeSinceWasInCombat = 0;
-    const Vec2 aim = AimOf(*hero) * kAimLength;
+    const Vec2 aim = hero->playerWeaponController->ThrowDirection() * kAimLength;
     directionArrow->SetActive(true);
     // Below a mirrored enemy the arrow's own axes are mirrored, too.
     const Placement& parent = directionArrow->Parent()->World();

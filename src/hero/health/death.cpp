@@ -39,8 +39,7 @@ DamageSource FindWinner(DamageSource killer) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return killer;
     if (room->hasNPC == NPCType::ChaosPackageMonster) killer = DamageSource::W00ChaosMonster;
-    if (room->HasBoss()) killer = room->chosenBoss;
-    if (room->isMainBossLevel) killer = room->mainBoss;
+    if (room->HasBoss()) killer = room->isMainBossLevel ? room->mainBoss : room->chosenBoss;
     return killer;
 }
 

@@ -28,6 +28,7 @@ constexpr float kShares[] = {0.25f, 0.5f, 0.75f};     // of the help, if that is
 
 // Help past the edge of an opening above the head.
 constexpr float kHalfWidth = hero_measures::kWidth / 2, kHeight = hero_measures::kHeight;
+constexpr float kCrouch = 1;                               // units by which it lowers the head
 constexpr float kFastestSlide = 15;                        // units a second: more would be seen
 constexpr float kSoonest = 0.05f;                          // seconds until the head is there
 constexpr float kTakeOff = 1 / 30.f, kReaction = 1 / 60.f; // seconds until it looks up, and until it slides
@@ -254,10 +255,18 @@ void HeroMovement::CheckAlignWithGround() {
     timeSinceAlignedWithGround = 0;
 }
 
+// In the air, too, or the hero would stretch into a rock and fly through it.
+bool HeroMovement::HasRoomToStretch() const {
+    return std::ranges::none_of(std::array{-kHalfWidth, 0.f, kHalfWidth}, [this](float side) {
+        return bool(Physics::Ray(Position() + Vec3(side, kHeight - kCrouch), {0, 1}, kCrouch, kWalls));
+    });
+}
+
 // A dash lifts the feet, a crouch lowers the head.
 void HeroMovement::UpdateCollider() {
-    const bool isLow = isCrouching || anim->GetBool("Crouch"); // the latter also when there is no room to get up
-    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isLow ? Vec2(0, 1) : Vec2();
+    const bool wasLow = thisCollider->offset.y < initColliderOffset.y;
+    const bool isLow = isCrouching || anim->GetBool("Crouch") || (wasLow && !HasRoomToStretch());
+    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isLow ? Vec2(0, kCrouch) : Vec2();
     const Vec2 shift = isDashing ? less / 2 : -less / 2;
     thisCollider->size = initColliderSize - less;
     thisCollider->offset = initColliderOffset + shift;

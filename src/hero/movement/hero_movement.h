@@ -131,6 +131,7 @@ private:
     void PlayAudioFootsteps();
     void UpdateGravity();
     void UpdateCollider();
+    bool HasRoomToStretch() const;
 
     // The ground.
     struct Footing { // the highest ground below the feet

@@ -58,8 +58,7 @@ void AutoTurretPower::Throw() {
 }
 
 Vec2 AutoTurretPower::CalculateVelocity() const {
-    const PlayerWeaponController& weapons = *player->playerWeaponController;
-    return Vec2(weapons.crosshair->Position() - weapons.grenadeThrowPoint->Position()).Unit() * initialVelocity;
+    return player->playerWeaponController->ThrowDirection() * initialVelocity;
 }
 
 void AutoTurretPower::Destroyed() {

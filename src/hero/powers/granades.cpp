@@ -96,13 +96,8 @@ void Granades::Prime(Explosion& charge) {
     EnableSuperGrenade(false);
 }
 
-// The friend's device says where the friend throws.
 Vec2 Granades::CalculateVelocity() const {
-    const PlayerWeaponController& weapons = *player->playerWeaponController;
-    Vec2& aimDirection = player->userControl->playerInput.aimDirection;
-    if (player->isLocalPlayer)
-        aimDirection = Vec2(weapons.crosshair->Position() - weapons.grenadeThrowPoint->Position()).Unit();
-    return aimDirection * initialVelocity;
+    return player->playerWeaponController->ThrowDirection() * initialVelocity;
 }
 
 void Granades::ShowThrow() {

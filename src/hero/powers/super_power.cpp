@@ -176,10 +176,9 @@ Routine SuperPower::AfterEffect() {
 void SuperPower::SetAfterEffect(bool isOn) const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
-    for (const Ref<Firearm>& gun : weapons->firearms)
-        if (gun) gun->afterEffect = isOn;
-    for (const Ref<Firearm>& gun : weapons->firearmsInBackpack)
-        if (gun) gun->afterEffect = false; // it may have been put away meanwhile
+    for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
+        for (const Ref<Firearm>& gun : *guns)
+            if (gun) gun->afterEffect = isOn;
 }
 
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
