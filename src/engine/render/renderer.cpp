@@ -326,6 +326,10 @@ void Renderer::SetCursorVisible(bool visible) {
     if (hasWindow && window) SDL_ShowCursor(visible);
 }
 
+void Renderer::KeepCursorInside(bool isKept) {
+    if (hasWindow && window) SDL_SetWindowMouseGrab(window, SDL_bool(isKept));
+}
+
 void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
     if (!hasWindow || !window) return;
     if (!picture) {

@@ -153,6 +153,11 @@ void CameraController::UpdateDistortion() {
     if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : room);
 }
 
+bool CameraController::IsForTwo() {
+    const SessionData& session = *SessionData::FindInstance();
+    return session.isLocalCoOp() && session.alivePlayers.size() == 2;
+}
+
 void CameraController::ChooseHero() {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
@@ -176,10 +181,9 @@ void CameraController::UpdateIdleTime() {
 
 Vec2 CameraController::FindFollowPoint() {
     if (otherTarget) return Target->Position();
-    const SessionData& session = *SessionData::FindInstance();
-    if (session.isLocalCoOp() && session.alivePlayers.size() == 2) {
+    if (IsForTwo()) {
         Vec2 middle, aims;
-        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
+        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
             const Vec3 center = hero->playerCenter->Position();
             middle += Vec2(center) / 2;
             aims += (hero->crosshair->Position() - center).Unit();
@@ -202,7 +206,7 @@ Vec2 CameraController::FindFollowPoint() {
 // Near the hero the picture follows the cursor itself, which is faster.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
     const bool isFollowingTarget =
-        distanceToCursor >= distanceToCameraPoint || player->usesPad || otherTarget || isMouseResting_;
+        distanceToCursor >= distanceToCameraPoint || player->usesPad || otherTarget || isMouseResting_ || IsForTwo();
     if (!isFollowingTarget) goal = mousePosition;
     const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * (isFollowingTarget ? 0.5f : 1);

@@ -67,6 +67,7 @@ private:
     void UpdateLights();
     void RenewLightTexture();
     void UpdateDistortion();
+    static bool IsForTwo(); // who play on this device
     void ChooseHero();
     void UpdateIdleTime();
     Vec2 FindFollowPoint();

@@ -143,9 +143,11 @@ void ControllerManager::LendKeys() {
     }
 }
 
-// Shows the cursor outside of play, where the crosshair stands for it.
+// In play the crosshair stands for the cursor, and no shot may go to another window.
 void ControllerManager::ShowCursor() {
-    const bool isShown = Input::LastKind() == InputKind::KeyboardAndMouse && !GameMaster::gm->isGamePlay();
+    const bool usesMouse = Input::LastKind() == InputKind::KeyboardAndMouse, plays = GameMaster::gm->isGamePlay();
+    const bool isShown = usesMouse && !plays, isCrosshair = usesMouse && plays;
     if (std::exchange(isCursorShown_, isShown) != isShown) Renderer::SetCursorVisible(isShown);
+    if (std::exchange(isCrosshair_, isCrosshair) != isCrosshair) Renderer::KeepCursorInside(isCrosshair);
 }
 COMPONENT(ControllerManager, Order{order::kManager})

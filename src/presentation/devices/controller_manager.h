@@ -31,7 +31,7 @@ private:
     void TakeUpSpare() const;
     void LendKeys(); // of a fallen player to who lives and has no device
 
-    bool isCursorShown_ = true;
+    bool isCursorShown_ = true, isCrosshair_ = false;
     std::vector<Ref<Controller>> pads_;
     Ref<Controller> newest_;
     double newestCame_ = 0;
