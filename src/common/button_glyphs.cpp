@@ -103,14 +103,6 @@ InputPlayer& PlayerOf(const Ref<PlatformerCharacter2D>& hero) {
     return hero->controller ? *hero->controller : Input::Player(hero->playerIndex);
 }
 
-InputKind DeviceOf(const InputPlayer& player) {
-    Ref<Controller> last = player.LastActive();
-    if (!last) return Input::LastKind();
-    return last->type == ControllerType::Joystick ? InputKind::Pad
-           : last->type == ControllerType::Custom ? InputKind::Touch
-                                                  : InputKind::KeyboardAndMouse;
-}
-
 // What a placeholder becomes; nothing when it isn't one or has no button here.
 class Placeholders {
 public:
@@ -171,6 +163,14 @@ size_t LeaveOut(std::string& text, size_t from, size_t to) {
     return from;
 }
 
+// "Mouse Button 5" becomes "MB5", and "Delete" becomes "Del".
+std::string Brief(const std::string& name) {
+    std::string initials;
+    for (size_t i = 0; i < name.size(); ++i)
+        if (i == 0 || name[i - 1] == ' ') initials += name[i];
+    return initials.size() > 1 ? initials : name.substr(0, 3);
+}
+
 // Watches which device and which bindings its label speaks of.
 class ActionGlyphs : public Component {
 public:
@@ -179,13 +179,15 @@ public:
     Ref<PlatformerCharacter2D> hero;
     Ref<Controller> device;
     int timesRebound = 0;
+    bool isBrief = false;
 
     void Show() {
         const InputPlayer& player = PlayerOf(LocalHero(hero));
         device = player.LastActive();
         timesRebound = player.timesRebound;
-        label->text = shown =
-            CommonTools::ReplaceButtonKeyWithSpriteKey(CommonTools::ReplaceActionIdWithSpriteKey(origin, hero));
+        shown = CommonTools::ReplaceButtonKeyWithSpriteKey(CommonTools::ReplaceActionIdWithSpriteKey(origin, hero));
+        if (isBrief && !shown.starts_with('<')) shown = Brief(shown); // it has no picture
+        label->text = shown;
     }
     void Update() override {
         const InputPlayer& player = PlayerOf(LocalHero(hero));
@@ -193,6 +195,14 @@ public:
     }
 };
 COMPONENT(ActionGlyphs)
+}
+
+InputKind DeviceOf(const InputPlayer& player) {
+    Ref<Controller> last = player.LastActive();
+    if (!last) return Input::LastKind();
+    return last->type == ControllerType::Joystick ? InputKind::Pad
+           : last->type == ControllerType::Custom ? InputKind::Touch
+                                                  : InputKind::KeyboardAndMouse;
 }
 
 std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player) {
@@ -230,12 +240,13 @@ std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Re
 }
 
 void CommonTools::ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
-                                   const Ref<PlatformerCharacter2D>& hero) {
+                                   const Ref<PlatformerCharacter2D>& hero, bool isBrief) {
     Ref<ActionGlyphs> watch = label->GetComponent<ActionGlyphs>();
     if (!watch) watch = label->Object().AddComponent<ActionGlyphs>();
     watch->label = label;
     watch->origin = origin;
     watch->hero = hero;
+    watch->isBrief = isBrief;
     watch->Show();
 }
 

@@ -1,8 +1,11 @@
 #pragma once
+#include "engine/input/input.h"
 #include "engine/input/input_player.h"
 
 class Label;
 class PlatformerCharacter2D;
+
+InputKind DeviceOf(const InputPlayer& player); // the one he has used last
 
 // Returns the text that shows an action's button: its icon, or its name when it has no icon. Returns "" when the action
 // has no button on that kind of device.
@@ -19,9 +22,9 @@ constexpr int UIACCEPT_SPRITE_IDX = 4; // in the sheets of all pads
 // removed.
 std::string ReplaceActionIdWithSpriteKey(std::string origin, const Ref<PlatformerCharacter2D>& platformerCharacter2D);
 // Shows `origin` on a label with its tags replaced, and updates the label when the player changes device or
-// buttons.
+// buttons. A brief one has room for a single letter.
 void ShowActionGlyphs(const Ref<Label>& label, const std::string& origin,
-                      const Ref<PlatformerCharacter2D>& platformerCharacter2D);
+                      const Ref<PlatformerCharacter2D>& platformerCharacter2D, bool isBrief = false);
 
 // Replaces tags that name a physical button: "#BtnA" on a touch screen, "#KeyE" on a keyboard.
 std::string ReplaceButtonKeyWithSpriteKey(std::string origin);

@@ -61,11 +61,13 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
         }
     StoredCounters counters;
     CountersOf(counters) = CountersOf(*this);
+    // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
+    const Ref<PlatformerCharacter2D> living = isDead ? SessionData::FindInstance()->GetOtherAlivePlayer(*this) : *this;
     return {::ToJson(counters),
             ::ToJson(playerData),
             inventory->ActualItemsToJson(),
             ::ToJson(StoredHands{playerWeaponController->chosenSlot}),
-            CommonTools::ToStringCultureInvariant(Position()),
+            CommonTools::ToStringCultureInvariant((living ? *living : *this).Position()),
             ::ToJson(*comboSystem)};
 }
 

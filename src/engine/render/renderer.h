@@ -31,7 +31,7 @@ void SetScreen(int width, int height, bool fullScreen);
 void SetVsync(bool vsync);
 void SetFrameLimit(int framesPerSecond); // 0: none
 void SetCursorVisible(bool visible);
-void KeepCursorInside(bool isKept); // while the window has the focus
+void KeepCursorInside(bool isKept);                         // while the window has the focus
 void SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot); // the spot in pixels from the top left
 SDL_Window* Window();                                       // null without one
 }

@@ -68,7 +68,7 @@ void ShowButton(const Ref<RichText>& label, const Ref<SceneObject>& mark, const 
     if (!isShown)
         label->text.clear();
     else if (label->text.empty())
-        CommonTools::ShowActionGlyphs(label, action, hero);
+        CommonTools::ShowActionGlyphs(label, action, hero, true);
 }
 
 SceneObject& Group(const Text& readout) {

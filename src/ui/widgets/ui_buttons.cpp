@@ -45,12 +45,8 @@ Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
 
 InputKind UIButtons::DeviceInUse() {
     const Ref<EventSystem> events = EventSystem::Current();
-    if (events && events->players.size() == 1 && SessionData::FindInstance()->isLocalCoOp()) {
-        const Ref<PlatformerCharacter2D> hero = WhoSteers();
-        const InputPlayer& hands = *hero->controller;
-        if (hands.Has(ControllerType::Custom) && !hands.Has(ControllerType::Joystick)) return InputKind::Touch;
-        return hero->usesPad ? InputKind::Pad : InputKind::KeyboardAndMouse;
-    }
+    if (events && events->players.size() == 1 && SessionData::FindInstance()->isLocalCoOp())
+        return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
     return Input::LastKind() == InputKind::Touch ? InputKind::Touch : InputKind::KeyboardAndMouse;
 }
