@@ -128,7 +128,10 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !std::erase(playersInRange, hero)) return;
     hero->isNearPackage = false;
-    if (!playersInRange.empty()) return;
+    if (!playersInRange.empty()) {
+        player = playersInRange.back();
+        return UpdateText(); // with his buttons
+    }
     showGUI = false;
     AndroidInput::OfferUseButton(false);
     FadePopUp(0, kBubbleFade);

@@ -58,7 +58,8 @@ public:
 
 private:
     void CreateLights(const Level& room);
-    void WarnOfDarkness(const Level& behind);
+    void WarnOfDarkness() const;
+    void MarkBoss();
     void KeepEnemiesInside() const;
     bool Hold(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
@@ -66,5 +67,7 @@ private:
     Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room
     void StopWaiting();
 
+    std::weak_ptr<Level> behind_; // the room that it leads to
+    Ref<SceneObject> bossMarker_;
     bool hasAnnounced_ = false; // in the last frame, that the heroes go through here
 };

@@ -179,6 +179,7 @@ private:
     void UpdateFastTravel();
     void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);
     void SetDefaultFastTravelButtonSelection();
+    std::shared_ptr<Level> TargetOf(const FastTravelButton& arrow) const;
     void DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done);
 
     Ref<World> world; // none until a page is drawn

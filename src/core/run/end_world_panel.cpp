@@ -120,10 +120,7 @@ void EndWorldPanel::ShowNextComic() {
         puppet->SetLocalScale({-scale.x, scale.y, scale.z});
     }
     SetShown(loadingTipPanel, true);
-    if (SessionData::FindInstance()->IsCoOp())
-        PuppetView::Place(Object(), 760, {-160, 0});
-    else
-        PuppetView::Place(Object(), 500, {-128, 0});
+    PuppetView::PlaceBeforeBook(Object(), puppets, false);
 }
 
 void EndWorldPanel::LoadNextComic() {

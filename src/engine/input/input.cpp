@@ -5,6 +5,7 @@
 #include "engine/input/touch_controls.h"
 #include "engine/log.h"
 #include "engine/render/renderer.h"
+#include "engine/time.h"
 
 #include <SDL.h>
 #include <nlohmann/json.hpp>
@@ -16,6 +17,7 @@ static_assert(int(Key::Slash) == SDL_SCANCODE_SLASH && int(Key::F12) == SDL_SCAN
 static_assert(int(Key::LeftAlt) == SDL_SCANCODE_LALT && int(Key::RightAlt) == SDL_SCANCODE_RALT);
 
 namespace {
+constexpr float kFlick = 0.15f;  // seconds between two of its notches at most
 constexpr float kMouseWakes = 5; // pixels in a frame: a nudged table doesn't take over from the pad
 
 std::vector<InputAction> actions;
@@ -43,6 +45,7 @@ struct PointerState {
 };
 PointerState pointer;
 Vec2 scroll;
+float wheelRested = 1; // seconds
 std::vector<Touch> touches;
 std::string typedText;
 
@@ -194,8 +197,17 @@ void PressMouse(const SDL_MouseButtonEvent& event) {
 void TurnWheel(const SDL_MouseWheelEvent& event) {
     scroll += {event.preciseX, event.preciseY};
     if (event.y == 0) return;
-    Mouse().Set(event.y > 0 ? "Mouse Wheel Up" : "Mouse Wheel Down", 1);
-    Mouse().Set(event.y > 0 ? "Mouse Wheel Up" : "Mouse Wheel Down", 0);
+    Mouse().Set("Mouse Wheel Up", event.y > 0 ? 1 : 0);
+    Mouse().Set("Mouse Wheel Down", event.y < 0 ? 1 : 0);
+    wheelRested = 0;
+}
+
+// A flick turns the wheel by several notches and means one press.
+void LetGoOfWheel() {
+    if (wheelRested > kFlick) return;
+    wheelRested += Time::UnscaledDelta();
+    if (wheelRested <= kFlick) return;
+    for (const char* element : {"Mouse Wheel Up", "Mouse Wheel Down"}) Mouse().Set(element, 0);
 }
 
 void MarkUsed(Controller& controller) {
@@ -358,6 +370,7 @@ void Input::Stop() {
 }
 
 void Input::BeginFrame() {
+    LetGoOfWheel();
     pulledOut.clear();
     typedText.clear();
     scroll = {};

@@ -33,7 +33,7 @@ void HeroLoadout::ResetDefaultWeapon() {
         size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon).GetMPAdjustedValue(playerIndex));
     Ref<SceneObject> kind =
         defaultFirearm[choice < defaultFirearm.size() ? choice : 0]; // a friend's device may say anything
-    if (const Ref<SceneObject> forRhythm = RhythmItem("Carbine")) kind = forRhythm;
+    if (const Ref<SceneObject> forRhythm = RhythmItem(GameData::PlayerCustomizableType::Weapon)) kind = forRhythm;
     defaultWeapon = Instantiate(kind, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
     if (GameMaster::gm) gun->SetDamage(int(float(gun->damage) * GameMaster::gm->playerWorldScaledDamage()));

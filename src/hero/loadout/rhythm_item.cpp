@@ -2,10 +2,12 @@
 
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/profile/game_data.h"
 
-Ref<SceneObject> RhythmItem(std::string_view name) {
+Ref<SceneObject> RhythmItem(GameData::PlayerCustomizableType slot) {
     const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
     if (GameData::FindInstance()->gameMode != GameData::GameMode::RhythmBased || isOnline) return {};
-    return PrefabReference::GetPrefab(name);
+    using enum GameData::PlayerCustomizableType;
+    return slot == Weapon  ? PrefabReference::GetPrefab("Carbine")
+           : slot == Melee ? PrefabReference::GetPrefab("Machete")
+                           : nullptr;
 }

@@ -1,6 +1,5 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "core/profile/game_data.h"
 
-// Returns the template of that name, with which a hero starts in rhythm mode regardless of the player's choice.
-// Returns none in other modes and online.
-Ref<SceneObject> RhythmItem(std::string_view name);
+// What every hero begins with in the rhythm mode, whatever he has chosen; none where the choice counts.
+Ref<SceneObject> RhythmItem(GameData::PlayerCustomizableType slot);

@@ -1,6 +1,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "hero/loadout/rhythm_item.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
 #include "presentation/sound/sound_trigger.h"
@@ -67,6 +68,7 @@ public:
 
     void Choose(const LoadoutButton& button) {
         const Group& group = *std::ranges::find_if(groups, [&](const Group& each) { return Has(each, &button); });
+        if (RhythmItem(group.slot)) return;
         PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
         hero.GetPlayerCustomizable(group.slot).value = button.itemInGroupIdx;
         if (hero.isLocalPlayer && (hero.playerIndex == 0 || !TorvexMultiplayer::IsHost()))
@@ -108,6 +110,7 @@ private:
     }
 
     const ItemInfo& ItemOf(const Group& group, int index) const {
+        if (const Ref<SceneObject> fixed = RhythmItem(group.slot)) return *fixed->GetComponent<ItemInfo>();
         const PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
         const auto& items = group.slot == GearSlot::Weapon    ? hero.defaultFirearm
                             : group.slot == GearSlot::Melee   ? hero.defaultMeleeWeapons
@@ -121,10 +124,12 @@ private:
         hero->UnlockWeapons();
         for (const Group& group : groups)
             for (const Ref<LoadoutButton>& button : group.buttons) {
+                const bool isGiven = bool(RhythmItem(group.slot)); // then it stands there alone
+                button->Object().SetActive(!isGiven || button == group.buttons[0]);
                 button->CheckIfIsUnlocked(group.slot == GearSlot::Grenade &&
                                           button->itemInGroupIdx < std::ssize(hero->unlockedGranades));
                 button->icon->sprite = ItemOf(group, button->itemInGroupIdx).interfaceImage;
-                button->selected_02->SetActive(button->itemInGroupIdx == ChosenIn(group));
+                button->selected_02->SetActive(isGiven || button->itemInGroupIdx == ChosenIn(group));
             }
         playerRender->Show(hero);
         WriteNames();
@@ -134,9 +139,9 @@ private:
         const Ref<LoadoutButton> selected = lastSelected ? lastSelected->GetComponent<LoadoutButton>() : nullptr;
         for (const Group& group : groups) {
             const int named = Has(group, selected.Get()) ? selected->itemInGroupIdx : ChosenIn(group);
-            group.text->text =
-                LocalizedText(group.slot == GearSlot::SuperPower ? "SuperPower." + NameOf(Powers(named))
-                                                                 : "Item." + ItemOf(group, named).nameOfItem);
+            group.text->text = LocalizedText(group.slot == GearSlot::SuperPower
+                                                 ? "SuperPower." + NameOf(Powers(named))
+                                                 : "Item." + ItemOf(group, named).nameOfItem);
         }
         unlockConditions->SetActive(selected && !selected->isUnlocked);
         if (unlockConditions->IsActiveSelf())

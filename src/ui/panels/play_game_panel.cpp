@@ -35,7 +35,6 @@ COMPONENT(PlayGamePanel)
 
 namespace {
 constexpr float kPuppetsPlacedAt = 0.1f; // part of the page's entry
-constexpr float kPanelView = 6.2f;       // world units: half as much as the panel shows of two heroes
 constexpr float kEnteringTime = 0.7f;    // seconds from Continue until the room is uncovered
 
 DeskPanel& Desk() {
@@ -58,7 +57,7 @@ void PlayGamePanel::Enabled() {
     const SessionData& session = *SessionData::FindInstance();
     session.players.at(1)->Object().SetActive(session.IsCoOp());
     puppets = GameplayTools::CreatePuppets(true, -0.55f, true, 0.87f, false, PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets, kPanelView);
+    PuppetView::Show(Object(), puppets);
     isAlreadyStarting = initialized = goingToMrScrivo = false;
     loadingProgressImage->fillAmount = 0;
     ShowLoadingBar(false);
@@ -97,13 +96,8 @@ void PlayGamePanel::Update() {
 }
 
 void PlayGamePanel::PlacePuppets() {
-    const bool isEpilogue = comicNumber == kEpilogue;
-    if (SessionData::FindInstance()->IsCoOp()) {
-        PuppetView::Place(Object(), 760, {isEpilogue ? 30.f : -90.f, 0});
-        PuppetView::Shift(puppets.at(0), 2);
-    } else {
-        PuppetView::Place(Object(), 500, {isEpilogue ? -60.f : -128.f, 0});
-    }
+    PuppetView::PlaceBeforeBook(Object(), puppets, comicNumber == kEpilogue);
+    if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
     initialized = true;
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
 }

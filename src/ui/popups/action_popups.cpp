@@ -159,7 +159,7 @@ bool PlayerActionPopup::IsFastTravelDue() const {
     if (GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled ||
         session.heroStats[StatsNames::EnemiesInRoom] != 0 || session.player->teleportUsagesCounter < 1)
         return false;
-    if (!world.worldMap || !world.worldMap->canShowMap) return false;
+    if (!world.worldMap || !world.worldMap->canShowMap || !WorldMap::CanFastTravel()) return false;
     if (room.hasNPC != NPCType::None || room.hasPackage || room.isExitLevel || room.isStoryLevel ||
         room.isSketchActive || room.isHalfSketchActive)
         return false;

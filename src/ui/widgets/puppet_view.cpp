@@ -24,6 +24,14 @@ void PuppetView::Place(const SceneObject& screen, float size, Vec2 anchoredPosit
     }
 }
 
+void PuppetView::PlaceBeforeBook(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets,
+                                 bool isEpilogue) {
+    constexpr float kPanelView = 6.2f; // world units: half as much as the panel shows of two heroes
+    if (puppets.size() < 2) return Place(screen, 500, {isEpilogue ? -60.f : -128.f, 0});
+    Show(screen, puppets, kPanelView);
+    Place(screen, 760, {isEpilogue ? 30.f : -90.f, 0});
+}
+
 void PuppetView::Shift(const Ref<SceneObject>& puppet, float toTheRight) {
     if (puppet) puppet->SetLocalPosition(puppet->LocalPosition() + Vec3(toTheRight, 0, 0));
 }

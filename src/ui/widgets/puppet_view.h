@@ -7,6 +7,7 @@ constexpr float kSingleView = 2.74f, kCoopView = 4.2f; // world units in half th
 
 void Show(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, float coopView = kCoopView);
 void Place(const SceneObject& screen, float size, Vec2 anchoredPosition);
+void PlaceBeforeBook(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, bool isEpilogue);
 void Shift(const Ref<SceneObject>& puppet, float toTheRight); // world units
 void DestroyAll(std::vector<Ref<SceneObject>>& puppets);
 }

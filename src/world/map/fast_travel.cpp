@@ -224,6 +224,10 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     SelectBest(fastTravelButtons,
                [&](Vec2 position) { return (position - Vec2(playerIcons[0]->Position())).Length(); });
     for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
+    const Ref<SceneObject> chosen = EventSystem::Current()->Selected();
+    const auto arrow = chosen ? chosen->GetComponentInParent<FastTravelButton>() : nullptr;
+    if (arrow && TargetOf(*arrow) == world->currentLevel) // he is there already
+        arrow->PointTo(LevelEntrance::OppositeDirection(arrow->direction));
 }
 
 void WorldMap::OnClickDoTeleportButton() {
@@ -241,14 +245,18 @@ void WorldMap::OnClickDoTeleportButton() {
     HideMap();
 }
 
+std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
+    const EntranceImage& passage = entrancesImages.at(arrow.index);
+    return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
+}
+
 void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done) {
     showMap = false;
     const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
-    const bool crosses = selectedfastTravelButton.direction == passage.direction;
-    const std::shared_ptr<Level> target = crosses ? passage.toLevel : passage.fromLevel;
+    const std::shared_ptr<Level> target = TargetOf(selectedfastTravelButton);
     Vec2 arrival = passage.fromLevel->position +
                    passage.fromLevel->description.entrancesPositions.at(size_t(passage.entranceIndex));
-    if (crosses) passage.fromLevel->FindMatchingEntrance(passage.entranceIndex, *target, arrival);
+    if (target == passage.toLevel) passage.fromLevel->FindMatchingEntrance(passage.entranceIndex, *target, arrival);
 
     TravelTo(arrival, target);
     done = true;

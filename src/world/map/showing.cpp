@@ -85,7 +85,8 @@ bool WorldMap::ReadMapKeys() {
         if (showMap) activePlayerIdx = holder->playerIndex;
     }
     if (!holder && showMapTimer > kLongestTap) showMap = false;
-    if (IsShown() && GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel")) showMap = false;
+    if (IsShown() && (GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape)))
+        showMap = false;
     // The frame before the press doesn't count: after a slow one every tap would be a long press.
     showMapTimer = holder && wasShowMapInput ? showMapTimer + Time::UnscaledDelta() : 0;
 

@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
 #include "coop/torvex_multiplayer.h"
@@ -14,6 +15,7 @@
 #include "engine/time.h"
 #include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
+#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "progression/tutorial_ui.h"
@@ -169,10 +171,9 @@ void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
     if (world.worldSubIndex < kMainBossPage) CreateLights(room);
-    if (const int index = room.EntranceAt(Position()); index >= 0 && !room.isDarkLevel)
-        if (const World::Room behind = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
-            behind && behind->isDarkLevel)
-            WarnOfDarkness(*behind);
+    if (const int index = room.EntranceAt(Position()); index >= 0)
+        behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
+    if (const World::Room behind = behind_.lock(); behind && behind->isDarkLevel && !room.isDarkLevel) WarnOfDarkness();
     if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]);
 }
 
@@ -191,19 +192,27 @@ void LevelEntrance::CreateLights(const Level& room) {
     Instantiate(PrefabReference::GetPrefab(wayOn), Position());
 }
 
-void LevelEntrance::WarnOfDarkness(const Level& behind) {
-    if (const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", true)) {
-        shade->SetPosition(Vec3(shade->Position(), kDarknessDepth));
-        shade->SetWorldRotation(DirectionToRotation(direction));
-        shade->SetActive(true);
-        if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
+void LevelEntrance::WarnOfDarkness() const {
+    const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", true);
+    if (!shade) return;
+    shade->SetPosition(Vec3(shade->Position(), kDarknessDepth));
+    shade->SetWorldRotation(DirectionToRotation(direction));
+    shade->SetActive(true);
+    if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
+}
+
+// Whoever takes the item beside the boss's room sees the mark at once, and it goes with the boss.
+void LevelEntrance::MarkBoss() {
+    const auto detects = [](const auto& hero) { return ItemValue(hero, Modifier::DetectBoss) > 0; };
+    const World::Room behind = behind_.lock();
+    const bool isShown = behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, detects);
+    if (isShown && !bossMarker_) {
+        const Vec2 place = Vec2(Position()) - DirectionToVector(direction) * kMarkerInside;
+        bossMarker_ = Instantiate(PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01"), place);
+        if (const Ref<SceneObject> arrows = bossMarker_->FindChild("Arrows"))
+            arrows->SetWorldRotation(DirectionToRotation(direction));
     }
-    const auto detects = [](const auto& hero) { return (*hero->inventory)[Modifier::DetectBoss] > 0; };
-    if (!behind.HasBoss() || std::ranges::none_of(SessionData::FindInstance()->alivePlayers, detects)) return;
-    const Ref<SceneObject> original = PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01");
-    const Ref<SceneObject> marker = Instantiate(original, Position() - DirectionToVector(direction) * kMarkerInside);
-    if (const Ref<SceneObject> arrows = marker->FindChild("Arrows"))
-        arrows->SetWorldRotation(DirectionToRotation(direction));
+    SetShown(bossMarker_, isShown);
 }
 
 void LevelEntrance::Update() {
@@ -213,6 +222,7 @@ void LevelEntrance::Update() {
     }
 
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
+    MarkBoss();
 
     bool someoneLeaves = false, someoneStays = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
