@@ -128,10 +128,7 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !std::erase(playersInRange, hero)) return;
     hero->isNearPackage = false;
-    if (!playersInRange.empty()) {
-        player = playersInRange.back();
-        return UpdateText(); // with his buttons
-    }
+    if (!playersInRange.empty()) return;
     showGUI = false;
     AndroidInput::OfferUseButton(false);
     FadePopUp(0, kBubbleFade);

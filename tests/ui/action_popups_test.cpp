@@ -53,6 +53,8 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     world->worldMap->canShowMap = true;
     world->worldGenerator = std::make_shared<WorldGenerator>(*world); // of a room without openings
     hero->teleportUsagesCounter = 1;
+    EXPECT_EQ(Hint(), "") << "nobody travels before he has left the first room";
+    world->currentLevel->numTimesWasLeft = 1;
     EXPECT_EQ(Hint(), "#Show Map#\nFast travel");
     world->currentLevel->hasPackage = true;
     EXPECT_EQ(Hint(), "");

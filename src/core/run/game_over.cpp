@@ -106,8 +106,8 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     GameplayTools::CheckEpilogueDeaths();
     GameData::CleanJsons();
     GameplayTools::WriteLastWills();
-    GameData::FindInstance()->Store(false, false);
     ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
+    GameData::FindInstance()->Store(false, false);
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);
 }
 

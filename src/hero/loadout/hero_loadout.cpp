@@ -68,7 +68,8 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     const size_t choice =
         size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Melee).GetMPAdjustedValue(playerIndex));
     defaultMeleeWeapon = defaultMeleeWeapons[choice < defaultMeleeWeapons.size() ? choice : 0];
-    if (const Ref<SceneObject> forRhythm = RhythmItem(GameData::PlayerCustomizableType::Melee)) defaultMeleeWeapon = forRhythm;
+    if (const Ref<SceneObject> forRhythm = RhythmItem(GameData::PlayerCustomizableType::Melee))
+        defaultMeleeWeapon = forRhythm;
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());

@@ -8,6 +8,7 @@
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/records/stat_lines.h"
+#include "ui/looks/hero_picture.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/shown_number.h"
 
@@ -62,6 +63,7 @@ private:
         const HeroStats& table = GameData::FindInstance()->heroStats;
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
         const float comboTime = hero->comboSystem->baseComboTime * SkillFactor(Skill::ComboTime);
+        GetComponentInChildren<HeroPicture>()->Show(hero);
         const double inkTime = std::nearbyint(SkillFactor(Skill::InkLifeTime) * kPlainInkTime * 1e4) / 1e4;
         heroStats->Show({{"HealthPoints", Join(table.GetHealth())},
                          {"CriticalChance", Join(table.GetBaseCritical(hero), " %")},

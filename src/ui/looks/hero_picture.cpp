@@ -16,8 +16,10 @@ constexpr Color kColorOfPlayer[] = {{1, 235 / 255.f, 4 / 255.f}, {0, 1, 0}};
 
 void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
     toShow_ = hero;
-    playerNumberText->text = Join(LocalizedText("Player"), " ", hero->playerIndex + 1);
-    playerNumberText->color = kColorOfPlayer[hero->playerIndex];
+    if (playerNumberText) {
+        playerNumberText->text = Join(LocalizedText("Player"), " ", hero->playerIndex + 1);
+        playerNumberText->color = kColorOfPlayer[hero->playerIndex];
+    }
     if (playerChangeArrowRight) playerChangeArrowRight->SetActive(SessionData::FindInstance()->isLocalCoOp());
 }
 

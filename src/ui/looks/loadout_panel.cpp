@@ -139,9 +139,9 @@ private:
         const Ref<LoadoutButton> selected = lastSelected ? lastSelected->GetComponent<LoadoutButton>() : nullptr;
         for (const Group& group : groups) {
             const int named = Has(group, selected.Get()) ? selected->itemInGroupIdx : ChosenIn(group);
-            group.text->text = LocalizedText(group.slot == GearSlot::SuperPower
-                                                 ? "SuperPower." + NameOf(Powers(named))
-                                                 : "Item." + ItemOf(group, named).nameOfItem);
+            group.text->text =
+                LocalizedText(group.slot == GearSlot::SuperPower ? "SuperPower." + NameOf(Powers(named))
+                                                                 : "Item." + ItemOf(group, named).nameOfItem);
         }
         unlockConditions->SetActive(selected && !selected->isUnlocked);
         if (unlockConditions->IsActiveSelf())

@@ -13,9 +13,9 @@
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "hero/bonuses.h"
 #include "hero/placing.h"
 #include "hero/platformer_2d_user_control.h"
-#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "progression/tutorial_ui.h"
@@ -205,7 +205,8 @@ void LevelEntrance::WarnOfDarkness() const {
 void LevelEntrance::MarkBoss() {
     const auto detects = [](const auto& hero) { return ItemValue(hero, Modifier::DetectBoss) > 0; };
     const World::Room behind = behind_.lock();
-    const bool isShown = behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, detects);
+    const bool isShown =
+        behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, detects);
     if (isShown && !bossMarker_) {
         const Vec2 place = Vec2(Position()) - DirectionToVector(direction) * kMarkerInside;
         bossMarker_ = Instantiate(PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01"), place);
