@@ -208,20 +208,25 @@ void Platformer2DUserControl::ReadPowers() {
     const InputPlayer& player = *character->controller;
     const bool isLocal = character->isLocalPlayer;
     if (isLocal) {
-        playerInput.superpower |= player.WasPressed("SuperPower1");
-        playerInput.grenade |= player.WasPressed("SuperPower2");
         playerInput.use |= player.WasPressed("Use2");
         playerInput.useHold |= player.IsHeld("Use2");
     }
-    const bool isPressed[] = {isLocal ? player.WasPressed("SuperPower1") : playerInput.superpower,
-                              isLocal ? player.WasPressed("SuperPower2") : playerInput.grenade};
-    const bool isReleased[] = {player.WasReleased("SuperPower1"), player.WasReleased("SuperPower2")};
-    for (size_t slot = 0; slot < character->superPowers.size() && slot < 2; ++slot) {
+    constexpr const char* kButtons[] = {"SuperPower1", "SuperPower2"};
+    bool* const uses[] = {&playerInput.superpower, &playerInput.grenade}; // not presses: those may be refused
+    for (size_t slot = 0; slot < character->superPowers.size() && slot < std::size(kButtons); ++slot) {
         if (slot == 1 && IsMapOpen()) break; // its button marks places there
         const Ref<SuperPower> power = character->superPowers[slot];
         if (!power) continue; // none chosen yet
-        if (isPressed[slot]) power->StartPower();
-        if (isReleased[slot] && power->powerType == SuperPower::PowerType::OnRelease) power->EndPower();
+        const auto state = [&] { return std::pair(power->availableUsages, power->isActive); };
+        const auto before = state();
+        if (isLocal && player.WasPressed(kButtons[slot])) {
+            power->StartPower();
+            *uses[slot] |= state() != before;
+        } else if (!isLocal && *uses[slot]) {
+            power->StartFriendsPower();
+        }
+        if (player.WasReleased(kButtons[slot]) && power->powerType == SuperPower::PowerType::OnRelease)
+            power->EndPower();
     }
 }
 

@@ -60,6 +60,11 @@ void Granades::StartPower() {
     cooldown = fullCooldown;
 }
 
+void Granades::StartFriendsPower() {
+    cooldown = -1;
+    SuperPower::StartFriendsPower();
+}
+
 void Granades::UsePower() {
     if (soundSuperPowerStart) soundSuperPowerStart->Play(Object(), true);
     --availableUsages;

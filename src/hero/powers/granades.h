@@ -30,6 +30,7 @@ public:
 
     int MaxUsages() const override; // without items
     void StartPower() override;
+    void StartFriendsPower() override;
     void UsePower() override;
     void EndPower() override { CancelSimulation(); }
 

@@ -92,6 +92,11 @@ void SuperPower::StartPower() {
         UsePower();
 }
 
+void SuperPower::StartFriendsPower() {
+    availableUsages = std::max(1, availableUsages);
+    StartPower();
+}
+
 void SuperPower::UsePower() {
     if (availableUsages < 1) return Refuse();
     TakeSounds();

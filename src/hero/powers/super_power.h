@@ -38,8 +38,9 @@ public:
     float Duration() const;                                // with items
     static int ScaleCharges(int charges, float readiness); // 1 changes nothing; 1.1 takes a tenth off
 
-    virtual void StartPower(); // the button went down
-    virtual void UsePower();   // spends a usage, or refuses
+    virtual void StartPower();        // the button went down
+    virtual void StartFriendsPower(); // he has used it on his own device, which counts his charges
+    virtual void UsePower();          // spends a usage, or refuses
     virtual void ApplyPower();
     virtual void EndPower();
 
