@@ -52,6 +52,9 @@ TEST(ButtonSoundsTest, OnlyWhatThePlayerSelectsIsHeardAndOnlyOnceInAMoment) {
     EXPECT_EQ(Heard(), "TriggerUIClick");
     first->GetComponent<Selectable>()->interactable = false;
     first->GetComponent<PlaySoundOnButtonAction>()->PlaySubmitSound();
+    EXPECT_EQ(Heard(), "TriggerUIClick") << "the press itself has locked it";
+    game.Frames(1);
+    first->GetComponent<PlaySoundOnButtonAction>()->PlaySubmitSound();
     EXPECT_EQ(Heard(), "");
 }
 

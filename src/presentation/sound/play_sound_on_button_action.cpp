@@ -36,6 +36,7 @@ void PlaySoundOnButtonAction::Start() {
 }
 
 void PlaySoundOnButtonAction::Update() {
+    wasUsable = GetComponent<Selectable>()->IsInteractable();
     if (!anim) return;
     const bool isInTransition = anim->InTransition();
     const bool isLeavingNormal = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
@@ -56,7 +57,7 @@ void PlaySoundOnButtonAction::PlaySelectSound() {
 }
 
 void PlaySoundOnButtonAction::PlaySubmitSound() {
-    if (dontPlaySubmit || !GetComponent<Selectable>()->IsInteractable()) return;
+    if (dontPlaySubmit || !wasUsable) return; // the press itself may have locked it since
     if (soundOnSubmit)
         soundOnSubmit->Play(Object());
     else

@@ -23,5 +23,5 @@ private:
     void PlaySelectSound();
 
     Ref<Animator> anim;
-    bool wasInTransition = false, wasActive = false;
+    bool wasInTransition = false, wasActive = false, wasUsable = false; // in the last frame
 };

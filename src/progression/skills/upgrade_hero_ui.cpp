@@ -26,6 +26,13 @@ const std::vector<Ref<SkillboxButton>>& UpgradeHeroUI::Boxes() {
     return buttons;
 }
 
+bool UpgradeHeroUI::HasSkillToBuy() {
+    const int points = GameData::FindInstance()->actualSkillPointCounter();
+    return std::ranges::any_of(Boxes(), [points](const Ref<SkillboxButton>& box) {
+        return box->MayBeUpgraded() && box->specificParameter().GetCurrentUpgradeCost() <= points;
+    });
+}
+
 void UpgradeHeroUI::SetSkillTreeEffects() {
     const int heroLevel = GameData::FindInstance()->playerHeroLevel();
     heroLevelText->text = Join(heroLevel);

@@ -20,6 +20,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "progression/skills/upgrade_hero_ui.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
@@ -173,7 +174,7 @@ void GameOverPanel::SetUpButtons() {
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
     if (!isHost) return; // he may still press jump, and must not leave by that
-    const bool canSpendPoints = data.IsPersistentUpgradesMode() && data.actualSkillPointCounter() > 0;
+    const bool canSpendPoints = data.IsPersistentUpgradesMode() && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
     StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
 }
 
