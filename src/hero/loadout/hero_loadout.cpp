@@ -82,8 +82,11 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
 
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;
-    const size_t choice = size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value);
-    const Ref<SceneObject> grenade = Instantiate(unlockedGranades[choice < unlockedGranades.size() ? choice : 0]);
+    const GameData::PlayerCustomizable& slot = GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade);
+    // Another device has looked at its own skills.
+    const auto& offered = GameData::PlayerCustomizable::IsOwn(playerIndex) ? unlockedGranades : defaultGrenades;
+    const size_t choice = size_t(slot.GetMPAdjustedValue(playerIndex));
+    const Ref<SceneObject> grenade = Instantiate(offered[choice < offered.size() ? choice : 0]);
     const float scale = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
     grenade->GetComponent<Explosion>()->SetDamage(int(kGrenadeDamage * scale * scale));
     ChangeGrenades(grenade);
@@ -122,7 +125,7 @@ void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive && running->kind != Powers::Granades) running->EndPower();
     const auto choice = GameData::PlayerCustomizableType::SuperPower;
-    const int chosen = playerCustomizables.empty() ? 0 : GetPlayerCustomizable(choice).value;
+    const int chosen = playerCustomizables.empty() ? 0 : GetPlayerCustomizable(choice).GetMPAdjustedValue(playerIndex);
     power = chosen > 0 && chosen < int(Powers::NumElements) ? Powers(chosen) : Powers::IceBlast;
     SetSuperPowers();
 }

@@ -24,7 +24,7 @@ public:
 
     static bool SellsSkills(); // in this mode and on this device; else the tree can only be looked at
     const std::vector<Ref<SkillboxButton>>& Boxes();
-    bool HasSkillToBuy(); // with the points that there are
+    bool HasSkillToBuy();                                // with the points that there are
     void SetSkillTreeEffects();                          // redraws all of it
     void SellLevel(GameData::PlayerParameterType skill); // also sells every skill that needed that level
 
