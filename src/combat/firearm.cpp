@@ -43,7 +43,12 @@ void Firearm::Created() {
     actualClipSize = gunClipSize;
     actualReloadTime = reloadTime;
     actualAccelerationTime = accelerationTime;
-    plainDamage_ = damage;
+}
+
+// A gun that is given away may get its damage before it is created.
+void Firearm::SetDamage(int tDamage) {
+    if (plainDamage == 0) plainDamage = damage;
+    damage = tDamage;
 }
 
 void Firearm::Enabled() {
@@ -99,7 +104,7 @@ void Firearm::CopyUniqueValues(const Firearm& firearm) {
     reloadTime = firearm.reloadTime;
     gunClipSize = firearm.gunClipSize;
     actualClipSize = firearm.actualClipSize;
-    damage = firearm.damage;
+    SetDamage(firearm.damage);
     fireRate = firearm.fireRate;
     maxSpeed = firearm.maxSpeed;
     slot = firearm.slot;

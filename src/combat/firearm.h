@@ -100,8 +100,9 @@ public:
     // These are copied too when a gun in use is instantiated.
     Color savedGunLightColor{0, 0, 0, 0}, savedGunGlowColor; // the colours before any element
     bool hasSavedColors = false;
+    int plainDamage = 0; // as its template has it
     Ref<ParticleSystem> instantiatedParticlesOnShoot;
-    AUTHORED(savedGunLightColor, savedGunGlowColor, hasSavedColors, instantiatedParticlesOnShoot)
+    AUTHORED(savedGunLightColor, savedGunGlowColor, hasSavedColors, plainDamage, instantiatedParticlesOnShoot)
     NEEDS("firearmAnimator parameters: InitShoot? Shoot? Accelerating? Reload? Reloading? ReloadHigh?",
           "parameters: ReloadType? ReloadSpeedModifier? ShootType?")
 
@@ -128,7 +129,7 @@ public:
     virtual float Reload(bool animate); // advances the reload by one frame and returns its progress
     float InstantReloadStart();
     void StartReloading(); // plays the reload sound; does nothing during a reload
-    virtual void SetDamage(int tDamage) { damage = tDamage; }
+    virtual void SetDamage(int tDamage);
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
@@ -210,7 +211,6 @@ private:
     float ReloadSpeed() const;
     void ShowReloading(float speed) const;
 
-    int plainDamage_ = 0; // as its template has it
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;
 };

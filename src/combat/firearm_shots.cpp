@@ -119,7 +119,7 @@ int Firearm::AfterEffectChance() const {
 
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
-    const float growth = plainDamage_ > 0 ? float(damage) / float(plainDamage_) : 1;
+    const float growth = plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
     shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
     const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot();
     if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)

@@ -53,12 +53,16 @@ struct StoredHero {
 };
 }
 
+void PlatformerCharacter2D::NoteCharges() {
+    if (isBeingRestored) return; // the powers have yet to take up these counts
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
+        if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
+    }
+}
+
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
-    if (!isBeingRestored) // else the powers have yet to take up these counts
-        for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-            (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
-            if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
-        }
+    NoteCharges();
     StoredCounters counters;
     CountersOf(counters) = CountersOf(*this);
     // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
@@ -89,9 +93,15 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString) {
+void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
-    const StoredHero stored(playerString);
+    StoredHero stored(playerString);
+    if (keepsCharges) {
+        NoteCharges();
+        stored.counters.onSaveGrenades = onSaveGrenades;
+        stored.counters.onSaveAvailableUsages = onSaveAvailableUsages;
+        stored.counters.onSaveCharges = onSaveCharges;
+    }
     PlaceHero(*this, savedPlayerPosition = stored.position);
     placePlayer = isBeingRestored = true;
     CountersOf(*this) = CountersOf(stored.counters);

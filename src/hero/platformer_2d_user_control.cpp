@@ -55,15 +55,9 @@ bool IsMenuOpen() {
     return menu && menu->IsActiveAndEnabled();
 }
 
-bool HoldsAnything(const PlatformerCharacter2D& hero) {
-    const Platformer2DUserControl::PlayerInput& told = hero.userControl->playerInput;
-    return hero.isLocalPlayer ? hero.controller->IsAnyHeld()
-                              : told.jumpInput || told.crouch || told.shoot || told.reload || told.useHold;
-}
-
 // Returns how fast this hero makes time run in the time-shift mode.
 float PaceOf(const PlatformerCharacter2D& hero) {
-    const bool acts = HoldsAnything(hero) || hero.movementInput != 0 || hero.isDashing ||
+    const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
                       hero.playerWeaponController->isShooting ||
                       (hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2()) || hero.isDead;
     const bool looksAbout = hero.userControl->timeSinceMouseMoved < kMouseRests || !hero.isOnGround;

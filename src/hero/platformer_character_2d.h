@@ -35,7 +35,7 @@ public:
     // ResetPlayer.
     std::string ToJson();
     static void CheckRecord(std::string_view playerString);
-    void GetPlatformerCharacterFromSave(std::string_view playerString);
+    void GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges = false); // of his powers
     static int StoredHealth(std::string_view playerString);
     static std::string StoredItems(std::string_view playerString);
     Vec3 savedPlayerPosition; // from a stored run; the room puts the hero there when placePlayer is set
@@ -52,6 +52,7 @@ public:
 
 private:
     PlatformerCharacter2D& Hero() override { return *this; }
+    void NoteCharges(); // of his powers, for a record
     std::vector<std::string> CreatePlayerJsonList();
     void FindParts(); // and its links to others
     void RestInMenu();

@@ -333,10 +333,12 @@ void World::BeginPage() {
     if (data.continuingLastGame) {
         GetSavedWorld();
         WorldGenerator::initialLevel = initialLvl->description.name;
+        // A guest who turns the page knows best how full his powers are.
+        const bool hasPlayed = !TorvexMultiplayer::IsHost() && SessionData::FindInstance()->sessionTime > 1;
         for (const Hero& hero : SessionData::FindInstance()->activePlayers)
             if (const std::string& text = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
                 !text.empty())
-                hero->GetPlatformerCharacterFromSave(text);
+                hero->GetPlatformerCharacterFromSave(text, hasPlayed && hero->isLocalPlayer);
         return FinishGoingToNextWorld();
     }
     if (!TorvexMultiplayer::IsHost()) return; // the host's page is on its way

@@ -60,8 +60,11 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
-    if (std::exchange(speedChallengeActive, false)) return; // lost, which is enough
-    if (isThrownOut) return ReturnFromSketchbook(kThrownOut, true);
+    if (std::exchange(speedChallengeActive, false)) return FeelHit(); // it is lost, which is enough
+    if (isThrownOut) {
+        FeelHit();
+        return ReturnFromSketchbook(kThrownOut, true);
+    }
     if (IsSafeFrom(isChaosDamage)) return;
 
     SessionData& session = *SessionData::FindInstance();
@@ -69,7 +72,10 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         playerHitOnBossLevel = true;
         session.heroStats[StatsNames::FlawlessVictories] = 0;
     }
-    if (comboSystem->comboChallengeActive) return comboSystem->ResetCombo();
+    if (comboSystem->comboChallengeActive) {
+        FeelHit();
+        return comboSystem->ResetCombo();
+    }
     if (info.source != DamageSource::NotSet) lastReceivedDamageInfo = info;
     if (!isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
     if (isLocalPlayer) Vibrate(kWounded);
@@ -141,6 +147,12 @@ void HeroHealth::ShowHit(Vec2 push) {
     if (IsPlayedOnline() || IsForTrailers()) return; // two devices must keep the same time
     timeManager->SetDamageTime(kSlowness, kSlowTime);
     if (isFirst) timeManager->MiniPause(kStandstill, kStandTime);
+}
+
+// A hit that costs something else than health is heard and seen, too.
+void HeroHealth::FeelHit() {
+    PlayAudioHit();
+    StartRoutine(HitFlash(kFlashColor));
 }
 
 Routine HeroHealth::HitFlash(Color flashColor) {

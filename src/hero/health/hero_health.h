@@ -70,6 +70,7 @@ private:
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void LoseHealth(int loss);
     void ShakeScreen(float strength);
+    void FeelHit();
     void ShowHit(Vec2 push);
     Routine HitFlash(Color flashColor);
     void EndHitFlash();
