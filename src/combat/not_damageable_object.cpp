@@ -6,6 +6,7 @@
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
 #include "presentation/sound/sound_trigger.h"
 
 void NotDamageableObject::Hit(const Ref<PlatformerCharacter2D>&) {
@@ -32,7 +33,7 @@ void NotDamageableObject::SetColor(Color actualColor) {
 }
 
 void NotDamageableObject::Destroyed() {
-    if (onDestroyParticleSystem) Instantiate(onDestroyParticleSystem, Position());
+    if (onDestroyParticleSystem && !Object().GetScene().isLeaving) Instantiate(onDestroyParticleSystem, Position());
     Object().VisitComponents<IOnDestroy>([](IOnDestroy& listener) { listener.OnDestroyCustom(); });
 }
 COMPONENT(NotDamageableObject)

@@ -98,7 +98,7 @@ TEST_F(GunShotTest, ALongFrameBringsAllThatFellDueButNoMoreThanTheClip) {
 TEST_F(GunShotTest, ItemsAndTheComboRaiseChargedShotsToo) {
     const Ref<Firearm> gun = Take("ChargeGun");
     gun->alternativeDamage = 80;
-    gun->damage *= 2; // found in a later book, where the ball grows, too
+    gun->SetDamage(2 * gun->damage); // found in a later book, where the ball grows, too
     Item(Modifier::BulletDamage) = 50;
     Item(Modifier::ComboBonusDmg) = 10;
     hero->comboSystem->SetEnabled(false);

@@ -233,16 +233,16 @@ void MusicManager::RememberCombo(int combo) {
 }
 
 void MusicManager::SetGeneralVolume(int combo) {
-    if (fadeOutTimer > 0) {
-        const float left = fadeOutTimer / fadeOutTime;
-        SetTrackVolume(*fadingOut, left * fadeOutInitialVolume);
-        return SetTrackVolume(*general, (1 - left) * Volume());
-    }
-    StopTrack(*fadingOut);
     const float swell = std::max(float(combo) / kComboOfFullSwell,
                                  float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory);
     const float gain = IsRhythmGame() ? 1 : playedClip != 0 ? kComboMusicGain : 1 + 2 * std::clamp(swell, 0.f, 1.f);
-    SetTrackVolume(*general, Volume() * gain);
+    if (fadeOutTimer <= 0) {
+        StopTrack(*fadingOut);
+        return SetTrackVolume(*general, Volume() * gain);
+    }
+    const float left = fadeOutTimer / fadeOutTime;
+    SetTrackVolume(*fadingOut, left * fadeOutInitialVolume);
+    SetTrackVolume(*general, (1 - left) * Volume() * gain);
 }
 
 // Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again.
