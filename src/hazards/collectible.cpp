@@ -199,6 +199,7 @@ void DropCollecitbleMessage::Process() {
         drop->SetHealthAmmount(bubbleValue, scale);
     else
         drop->SetInkAmmount(bubbleValue, scale);
+    if (type == Kind::Ink) HeroStats::IncrementStat(StatsNames::InkDropped, bubbleValue);
     drop->maxLifeTime = time;
     drop->rigidbody2D->velocity = velocity;
     drop->timeToEnableCollection = timeToEnableCollection;
