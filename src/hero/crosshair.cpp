@@ -200,9 +200,15 @@ struct Crosshair::Search {
     float cone;
     LayerMask mask;
     Vec2 center, arm, muzzle;
-    float speed = 0, gravity = 0; // of what the gun in hand shoots
+    float speed = 0, gravity = 0;    // of what the gun in hand shoots
+    Ref<DamageableObjectEnemy> lock; // as the frame began; the search only changes it at its end
+    bool isLockFresh = false;
+
+    // The best candidate so far.
     float best = std::numeric_limits<float>::max();
-    Vec2 aim;
+    Vec2 aim, place;
+    Ref<DamageableObjectEnemy> target;
+    bool isCovered = false, isDeadLock = false, isBreakable = false;
 };
 
 void Crosshair::BendToEnemies(bool isStickIdle) {
@@ -215,6 +221,8 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
     const bool isLocked = previouslyTargetedEnemy && IsLockFresh();
     Search search{mode, room.HasBoss(), aim_assist::Cone(mode, isStickIdle, room.HasBoss(), isLocked),
                   LayerMask{"Enemy"} | kWalls};
+    search.lock = previouslyTargetedEnemy;
+    search.isLockFresh = IsLockFresh();
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
     search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
@@ -228,7 +236,16 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
     }
     if (IsAimingAtNearest(search)) return;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
-    if (search.aim != Vec2()) padInput = search.aim.Unit();
+    if (search.aim == Vec2()) return;
+    padInput = search.aim.Unit();
+    if (!search.isCovered) {
+        previouslyTargetedEnemy = search.target;
+        previouslyTargetedEnemyTimer = 0;
+        isLockBreakable_ = search.isBreakable;
+    }
+    if (search.isDeadLock) return;
+    timePreviousEnemyDead = 0;
+    previouslyTargetedEnemyPosition = search.place;
 }
 
 // Whoever is too near to be a target is hit without help, and help for another one would lead the shot past him.
@@ -245,7 +262,7 @@ void Crosshair::AimAhead() {
 }
 
 void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
-    const bool isLock = enemy == previouslyTargetedEnemy, isGone = !enemy || enemy->isDead;
+    const bool isLock = enemy == search.lock, isGone = !enemy || enemy->isDead;
     const bool isDeadLock = isGone && isLock && timePreviousEnemyDead < aim_assist::kDeadLockTime;
     if (isGone && !isDeadLock) return;
     const bool isBreakable = enemy ? IsLoot(enemy->damageInfo.source) : isLockBreakable_;
@@ -274,21 +291,18 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
         if ((cloak && cloak->isHidden) || enemy->isInvulnerable) return;
     }
     const bool isCovered = isDeadLock || !isClear;
-    if (!isDeadLock && !isClear && !(isLock && IsLockFresh())) return;
+    if (!isDeadLock && !isClear && !(isLock && search.isLockFresh)) return;
 
     const float score =
         aim_assist::Score(search.mode, {way.Length(), angle, isCovered, isLock, isDeadLock, isBreakable});
     if (score >= search.best) return;
     search.best = score;
     search.aim = way.Length() < kTooNear ? Vec2(SideOf(place.x - player->Position().x), 0) : aim;
-    if (!isCovered) {
-        previouslyTargetedEnemy = enemy;
-        previouslyTargetedEnemyTimer = 0;
-        isLockBreakable_ = isBreakable;
-    }
-    if (isDeadLock) return;
-    timePreviousEnemyDead = 0;
-    previouslyTargetedEnemyPosition = place + lead;
+    search.place = place + lead;
+    search.target = enemy;
+    search.isCovered = isCovered;
+    search.isDeadLock = isDeadLock;
+    search.isBreakable = isBreakable;
 }
 
 void Crosshair::RequestFire(bool isIdleAssist) {

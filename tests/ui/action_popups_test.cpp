@@ -110,7 +110,7 @@ TEST_F(HintTest, ButtonsAreThoseOfTheDeviceInHand) {
     game.Frames(2);
     pad.Set("A", 1);
     game.Frames(4);
-    EXPECT_EQ(Hint(), "#Quick View Map# Map");
+    EXPECT_EQ(Hint(), "#Quick View Map# Hold for the map");
     EXPECT_NE(popup->popupText->text.find("KeyIcons_XboxOne"), std::string::npos) << popup->popupText->text;
 }
 

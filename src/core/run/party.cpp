@@ -121,6 +121,8 @@ void SessionData::Join() {
     SetShownWithCrosshair(*hero, !hero->isDead);
     ChallengeLife::Return(*hero);
     OverrideDefaultBodyLookWithCoopColored();
+    const bool playsAlone = partner->comboSystem->comboChallengeActive || partner->speedChallengeActive;
+    if (playsAlone) SetCoopPlayerTemporarilyActive(1, false); // the General's challenge is for one
 }
 
 // Whoever leaves takes nothing along that the other one needs.

@@ -32,7 +32,9 @@ void SoundStream::Refill() {
         free_.push_back(buffer);
         starts_.pop_front();
     }
-    for (int i = 0; i < 2 && !free_.empty(); ++i) Queue();
+    // Usually one at a time; after a slow frame as many as were heard in it.
+    const int missing = starts_.size() < kFirstChunks ? int(free_.size()) : 2;
+    for (int i = 0; i < missing && !free_.empty() && !ended_; ++i) Queue();
 }
 
 // OpenAL counts from the first buffer that is still queued.

@@ -60,7 +60,7 @@ void ChestUI::ShowStage(bool isOpen) {
 void ChestUI::RefreshLayout(bool itemGoldCoin) {
     const int price = packageChest->openPrice;
     OfferGoldCoins(itemGoldCoin);
-    ShowPrice(*openPriceText, *currencyIcon, price, GetPlayerCurrencyStatus() < price);
+    ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
     NotePriceOnMap(price);
 }
 

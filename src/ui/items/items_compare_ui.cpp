@@ -50,7 +50,9 @@ void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon
         rarity.Object().SetActive(info.itemRarity != ItemRarity::Common);
         rarity.color = RarityColor(info.itemRarity);
     }
-    CommonTools::ShowActionGlyphs(changeSlotTxt, LocalizedText("ControlMapper.ChangeSlot"), player);
+    const bool isTouched = player->controller && DeviceOf(*player->controller) == InputKind::Touch;
+    const char* hint = isTouched ? "ControlMapper.TapSlot" : "ControlMapper.ChangeSlot";
+    CommonTools::ShowActionGlyphs(changeSlotTxt, LocalizedText(hint), player);
     if (GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }

@@ -118,12 +118,13 @@ PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : Hint();
 }
 
-// On a pad the map has a quicker button.
+// On a pad the map has a quicker button, which shows it only while it is held.
 PlayerActionPopup::Hint PlayerActionPopup::MapHint(std::string_view key, std::string_view between) const {
     const Ref<Controller> device = player->controller ? player->controller->LastActive() : nullptr;
     const bool isQuick =
         device && device->type == ControllerType::Joystick && GameOptions::FindInstance()->leftStickMapEnabled;
-    return {isQuick ? "#Quick View Map#" : "#Show Map#", between, key};
+    if (isQuick) return {"#Quick View Map#", " ", "Tutorial.HoldForMap"};
+    return {"#Show Map#", between, key};
 }
 
 bool PlayerActionPopup::IsMeleeDue() {

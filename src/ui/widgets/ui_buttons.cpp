@@ -39,14 +39,16 @@ void SetClickable(const SceneObject& prompt, bool clickable) {
 Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<EventSystem> events = EventSystem::Current();
-    const bool isForOne = events && events->players.size() == 1 && session.isLocalCoOp();
-    return isForOne ? session.players.at(size_t(events->players[0])) : TorvexMultiplayer::GetLocalPlayer();
+    if (!events || !session.isLocalCoOp()) return TorvexMultiplayer::GetLocalPlayer();
+    if (events->players.size() == 1) return session.players.at(size_t(events->players[0]));
+    const auto& second = session.players.at(1); // both steer: who has pressed last?
+    const bool isHis =
+        second->controller && Input::LastActive() && second->controller->LastActive() == Input::LastActive();
+    return isHis ? second : session.players.at(0);
 }
 
 InputKind UIButtons::DeviceInUse() {
-    const Ref<EventSystem> events = EventSystem::Current();
-    if (events && events->players.size() == 1 && SessionData::FindInstance()->isLocalCoOp())
-        return DeviceOf(*WhoSteers()->controller);
+    if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
     return Input::LastKind() == InputKind::Touch ? InputKind::Touch : InputKind::KeyboardAndMouse;
 }
