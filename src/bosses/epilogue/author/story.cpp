@@ -113,6 +113,8 @@ void Author::StateStory::OnEnter(State* previousState) {
     displayedStoryFragmentIndex = 0;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     machine.ShowFigure(false);
+    GameMaster::mainCamera->otherTarget =
+        machine.bgrContinuePopup->Parent(); // all of his words, on narrow screens, too
     if (!previousState) machine.ShowBar(false);
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
@@ -166,6 +168,7 @@ void Author::StateStory::ProcessStoryProgress() {
 }
 
 void Author::StateStory::OnLeave(State* nextState) {
+    GameMaster::mainCamera->otherTarget = nullptr;
     machine.bgrContinuePopup->SetActive(false);
     if (!dynamic_cast<StateTablet*>(nextState)) machine.ShowBar(true);
 }
