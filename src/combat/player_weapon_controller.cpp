@@ -151,11 +151,12 @@ bool PlayerWeaponController::WantsToFire() const {
     return wantsTo;
 }
 
-// A touch screen has no trigger: there a thumb on the stick is the press.
+// A touch screen has no trigger: there a thumb that comes down is the press, wherever it points.
 bool PlayerWeaponController::IsFreshPress() const {
     if (!owner->isLocalPlayer) return false;
     if (owner->controller->IsHeld("Fire1")) return true;
-    return crosshair && crosshair->UsesTouch() && crosshair->rawAimInput != Vec2();
+    return crosshair && crosshair->UsesTouch() &&
+           (crosshair->isRightTouchRegionPressed || crosshair->rawAimInput != Vec2());
 }
 
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {
