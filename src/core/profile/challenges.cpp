@@ -4,7 +4,7 @@ namespace {
 using Type = ProfileChallenges::ChallengeType;
 
 constexpr Type kWeapon[] = {Type::BazookaKills, Type::ShotgunKills, Type::SniperRifleKills};
-constexpr Type kBasicGeneral[] = {Type::ComboChallenge, Type::SpeedChallenge2}; // the third has no room
+constexpr Type kBasicGeneral[] = {Type::ComboChallenge, Type::SpeedChallenge2}; // SpeedChallenge has no room
 constexpr Type kGeneral[] = {Type::GeneralMeleeKills, Type::GeneralCombo};
 constexpr Type kMelee[] = {Type::MeleeWeaponChallenge1, Type::MeleeWeaponChallenge2, Type::MeleeWeaponChallenge3};
 

@@ -15,7 +15,7 @@ namespace {
 using Objects = std::vector<Ref<SceneObject>>;
 
 // How far things move for two heroes, in units of the layout. Those of the second hero move the other way in x.
-constexpr Vec2 kArmorShift{23, -8}, kNameShift{11, 0}, kTimeShift{-300, -120}, kComboShift{0, 40}, kPowerShift{-20, 0};
+constexpr Vec2 kArmorShift{23, -8}, kNameShift{11, 0}, kTimeShift{0, -46}, kComboShift{0, 40}, kPowerShift{-20, 0};
 constexpr float kInkX = 400, kInkDrop = 13;
 
 // Each change is made for two heroes, and undone for one.
