@@ -59,7 +59,7 @@ void HeroOnline::UpdateCoOpMarkerPosition() {
         const Vec2 low = panel->Bounds().Min() + kMarkerSize / 2, high = panel->Bounds().Max() - kMarkerSize / 2;
         place = {std::clamp(place.x, low.x, high.x), std::clamp(place.y, low.y, high.y)};
     }
-    if (const Ref<Camera> camera = Camera::Main(); camera) {
+    if (const Ref<Camera> camera = Camera::Main()) {
         const Vec2 at = camera->WorldToViewport(place);
         const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
         if (seen != at) place = camera->ViewportToWorld(seen);
