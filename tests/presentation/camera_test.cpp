@@ -84,6 +84,25 @@ TEST_F(CameraTest, TwoHeroesShareThePicture) {
     EXPECT_NEAR(seenFrom[0], seenFrom[1], 0.5f);
 }
 
+TEST_F(CameraTest, DrawsBackForTwoWhoAreFarApart) {
+    EnterRoom("W01_Room_31_21_01"); // three cells wide
+    const float usual = Seen().width;
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<PlatformerCharacter2D> second = SessionData::FindInstance()->players.at(1);
+    auto stand = [&](float apart) {
+        for (int i = 0; i < 180; ++i) {
+            hero->SetPosition({-30, 0});
+            second->SetPosition({-30 + apart, 0});
+            game.Frames(1);
+        }
+    };
+    stand(50);
+    EXPECT_TRUE(Seen().Contains(hero->playerCenter->Position()));
+    EXPECT_TRUE(Seen().Contains(second->playerCenter->Position()));
+    stand(10);
+    EXPECT_NEAR(Seen().width, usual, 0.3f);
+}
+
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;

@@ -30,6 +30,8 @@ constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no 
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kZoomSpeed = 2;
 constexpr float kUsualFov = 60;    // degrees
+constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
+constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kMouseLeft = 1.5f; // seconds: then only the keys say where the hero is going
 
 void Show(const Ref<Camera>& camera, bool isShown) {
@@ -78,8 +80,7 @@ void CameraController::Update() {
     const float aspect = cameraComponent->Aspect();
     UpdateLights();
     if (cameraVinete) { // it is drawn for a wide screen and a room's usual field of view
-        const float zoom = std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(kUsualFov / 2 * kDegrees);
-        const Vec3 size = initialVineteLocalScale * zoom;
+        const Vec3 size = initialVineteLocalScale * Zoom(kUsualFov);
         cameraVinete->SetLocalScale({size.x * aspect / (16 / 9.f), size.y, 0});
     }
     UpdateDistortion();
@@ -95,12 +96,13 @@ void CameraController::Update() {
     if (isFollowing) at = Follow(at, goal);
     if (isStatic) at = HoldStill(at);
     lerpBoost = 1;
+    const float wider = IsForTwo() ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
     if (!otherTarget) {
-        const camera_frame::Hold hold = camera_frame::HoldHero(at, player->Position(), aspect, kUnit);
+        const camera_frame::Hold hold = camera_frame::HoldHero(at, player->Position(), aspect, kUnit * wider);
         at = hold.at;
         lerpBoost = hold.boost;
     }
-    at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight, aspect, xOffset);
+    at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
     SetPosition({at, camera_frame::EyeDepth(aspect) * kFartherOff});
     UpdateDistance(aspect);
     previousMousePosition = Input::Pointer();
@@ -227,7 +229,24 @@ void CameraController::UpdateDistance(float aspect) {
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
     if (isChanging) CalculateBounds(); // also for the last step: a jump has no other
-    targetFov = camera_frame::FieldOfView(currentCameraDistance, aspect) - kNarrower;
+    targetFov = FovOfDistance(aspect);
+    if (IsForTwo() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(aspect), kWidestForTwo));
+}
+
+float CameraController::FovOfDistance(float aspect) const {
+    return camera_frame::FieldOfView(currentCameraDistance, aspect) - kNarrower;
+}
+
+float CameraController::FovForTwo(float aspect) const {
+    const auto& heroes = SessionData::FindInstance()->alivePlayers;
+    const Vec2 apart = heroes[0]->Position() - heroes[1]->Position();
+    const float halfHeight =
+        std::max((std::abs(apart.x) / 2 + kBesideTwo) / aspect, std::abs(apart.y) / 2 + kBesideTwo);
+    return 2 * std::atan(halfHeight / -Position().z) / kDegrees;
+}
+
+float CameraController::Zoom(float fov) const {
+    return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 
 void CameraController::Zooming() {

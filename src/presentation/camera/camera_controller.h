@@ -74,6 +74,9 @@ private:
     Vec2 Follow(Vec2 at, Vec2 goal) const;
     Vec2 HoldStill(Vec2 at) const;
     void UpdateDistance(float aspect);
+    float FovOfDistance(float aspect) const; // degrees, at the present distance
+    float FovForTwo(float aspect) const;     // degrees: then both heroes are in the picture
+    float Zoom(float fov) const;             // how many times more is seen now than at `fov`
 
     bool isMouseResting_ = false; // the player is using only the keyboard
 };
