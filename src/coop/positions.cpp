@@ -9,6 +9,7 @@
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
+#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
 #include "world/level.h"
@@ -78,9 +79,13 @@ private:
 };
 COMPONENT(GlidingFigure)
 
+bool IsMoving(const PlatformerCharacter2D& hero) {
+    return hero.IsConnected() && !hero.isDead;
+}
+
 void SendHeroes(const SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        if (!hero->IsConnected() || hero->isDead || !(hero->isLocalPlayer || TorvexMultiplayer::IsHost())) continue;
+        if (!IsMoving(*hero) || !(hero->isLocalPlayer || TorvexMultiplayer::IsHost())) continue;
         PlayerPositionMessage::Send(*hero);
         if (hero->isLocalPlayer) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
@@ -97,6 +102,13 @@ void SendEnemies(const Level& room, int framesLeftOut) {
         }
     }
 }
+}
+
+void TorvexMultiplayer::SendOneTimePresses() {
+    if (!isOnlineMultiplayer || !CurrentRoom()) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (IsMoving(*hero) && hero->isLocalPlayer && hero->userControl->playerInput.HasOneTimePress())
+            PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
 }
 
 void TorvexMultiplayer::sendPositions() {

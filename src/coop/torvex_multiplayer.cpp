@@ -100,6 +100,7 @@ void TorvexMultiplayer::Update() {
         isAwaitingForWorldData = false;
     }
     ShareObjectIDs();
+    SendOneTimePresses();
     SendMessages(true);
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();

@@ -171,6 +171,7 @@ private:
     void EndWaitForClient();
     void processFrequencyTimer();
     void ShareObjectIDs();
+    void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
     void processPingMessages();

@@ -19,6 +19,8 @@ public:
         bool use = false, useHold = false;
         Vec2 aimDirection;
 
+        // A hand is moved once for these. The others are held, or the hero's position tells of them.
+        bool HasOneTimePress() const { return melee || reload || superpower || grenade; }
         void Clear(); // keeps the continuous values: movement, aim and weapon slot
     };
 

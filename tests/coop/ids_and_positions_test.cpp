@@ -4,6 +4,7 @@
 #include "coop/messages/session_messages.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/spiders/spider_state_machine.h"
+#include "hero/platformer_2d_user_control.h"
 #include "online_fight_test.h"
 #include "world/persistent_object.h"
 
@@ -269,6 +270,20 @@ TEST_F(IdsAndPositionsTest, TheHostSendsBothHeroesAndAClientOnlyItsOwnLivingOne)
     EXPECT_EQ(lastSentBy(two->client), std::pair(1, 0));
     hero->isDead = true;
     EXPECT_EQ(lastSentBy(two->client), std::pair(0, -1));
+}
+
+TEST_F(IdsAndPositionsTest, AThrownGrenadeArrivesAlsoOnABadLine) {
+    two->network.LoseWhatMayGetLost();
+    const auto arrives = [&](bool Platformer2DUserControl::PlayerInput::* press, bool PlayerInputMessage::* received) {
+        two->host.The<PlayerInputMessage>().*received = false;
+        hero->userControl->playerInput.*press = true;
+        two->client.Frame();
+        two->host.Frame();
+        return two->host.The<PlayerInputMessage>().*received;
+    };
+    EXPECT_TRUE(arrives(&Platformer2DUserControl::PlayerInput::grenade, &PlayerInputMessage::grenade));
+    EXPECT_TRUE(arrives(&Platformer2DUserControl::PlayerInput::superpower, &PlayerInputMessage::superpower));
+    EXPECT_FALSE(arrives(&Platformer2DUserControl::PlayerInput::shoot, &PlayerInputMessage::shoot));
 }
 
 TEST_F(IdsAndPositionsTest, AFullerRoomSendsEachEnemyLessOften) {

@@ -11,7 +11,9 @@ struct MemoryNetwork::Lines {
     int last = 0;
     uint32_t lastAddress = 0;
     double now = 0;
-    RoomServer server{[this](int player, std::string_view bytes, bool) {
+    bool areLossy = false;
+    RoomServer server{[this](int player, std::string_view bytes, bool reliable) {
+                          if (areLossy && !reliable) return;
                           if (auto inbox = inboxes.find(player); inbox != inboxes.end())
                               inbox->second.emplace_back(bytes);
                       },
@@ -97,4 +99,7 @@ void MemoryNetwork::Pass(float seconds) {
 }
 void MemoryNetwork::CutOff(NetworkService& service) {
     static_cast<MemoryService&>(service).CutOff();
+}
+void MemoryNetwork::LoseWhatMayGetLost() {
+    lines_->areLossy = true;
 }

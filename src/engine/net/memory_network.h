@@ -10,6 +10,7 @@ public:
     std::shared_ptr<NetworkService> MakeService();
     void Pass(float seconds);
     void CutOff(NetworkService& service); // drops the connection without notice
+    void LoseWhatMayGetLost();            // from now on
 
     struct Lines;
 
