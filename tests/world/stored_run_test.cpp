@@ -26,6 +26,7 @@
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/granades.h"
 #include "npcs/packages/package.h"
+#include "presentation/sound/ambient_player.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
@@ -77,11 +78,13 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
         const std::string before = DescribeRun();
-        const int secret = TheWorld().secretLevel->secretLevelIndex;
+        const int secret = TheWorld().secretLevel->secretLevelIndex, ambience = AmbientPlayer::ambientIndex;
         Profile().Store(true, false);
 
+        AmbientPlayer::NextAmbient();
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
+        EXPECT_EQ(AmbientPlayer::ambientIndex, ambience);
         EXPECT_EQ(TheWorld().secretLevel->secretLevelIndex, secret) << "else the next page may have the same one again";
         EXPECT_NEAR(SessionData::FindInstance()->sessionTime, 400, 10) << "else the damage a second is a false record";
         Profile().Store(true, false); // once more, with rooms that haven't been woken since

@@ -134,6 +134,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     World::additiveElementsLoaded = false;
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
     GameplayTools::SetGlobalValues();
+    AmbientPlayer::NextAmbient(); // a stored run brings its own
     if (cleanSession) session.newSession();
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if (master.mainCamera) // a boss may have wanted it further away
@@ -153,7 +154,6 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         if (!data.continuingLastGame) session.wasDevilInWorld = false;
         world.GoToNextWorld();
     }
-    AmbientPlayer::NextAmbient();
     if (cleanSession && !isBetweenBooks)
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);

@@ -8,6 +8,7 @@
 #include "engine/objects/component_records.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
+#include "presentation/sound/ambient_player.h"
 #include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
@@ -40,8 +41,9 @@ struct StoredSession : RunValues {
     std::vector<ItemInfo::ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances;
+    int ambientIndex = AmbientPlayer::ambientIndex;
     FIELDS_WITH(RunValues, isOnlineSession, isForTwo, activeChallengeRewards, collectedItemTypes,
-                lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances)
+                lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances, ambientIndex)
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
@@ -183,6 +185,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
     static_cast<RunValues&>(*this) = stored;
+    AmbientPlayer::ambientIndex = stored.ambientIndex;
     Cap(heroStats);
     if (!TorvexMultiplayer::IsHost()) BeginCountingFeats(*this);
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);

@@ -2,6 +2,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/colors.h"
 #include "common/parts/lifetimes.h"
+#include "common/prefab_reference.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -18,6 +19,7 @@
 #include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
+#include "presentation/sound/sound_trigger.h"
 #include "progression/records/stat_lines.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/challenge_views.h"
@@ -73,6 +75,7 @@ public:
     }
     void ChangePage(bool goPrevious) {
         toggleTabs[(size_t(iPage) + (goPrevious ? toggleTabs.size() - 1 : 1)) % toggleTabs.size()]->SetOn(true);
+        PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
     }
     OPERATIONS(activePage, ChangePage)
 

@@ -1,6 +1,7 @@
 #include "ui/options/options_panel.h"
 
 #include "common/button_glyphs.h"
+#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
@@ -12,6 +13,7 @@
 #include "engine/ui/text.h"
 #include "engine/ui/toggle.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/sound/sound_trigger.h"
 #include "ui/gameplay_tools.h"
 #include "ui/options/options_row.h"
 #include "ui/panels/confirm_panel.h"
@@ -89,6 +91,7 @@ void OptionsPanel::ClosePanel() {
 void OptionsPanel::ChangePage(bool goPrevious) {
     const int count = int(toggleTabs.size());
     TurnOnTab((iPage + (goPrevious ? count - 1 : 1)) % count);
+    PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
 }
 
 void OptionsPanel::TurnOnTab(int index) {

@@ -1,6 +1,7 @@
 #include "ui/panels/pause_menu_panel.h"
 
 #include "common/current.h"
+#include "common/prefab_reference.h"
 #include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -16,6 +17,7 @@
 #include "engine/web_page.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
+#include "presentation/sound/sound_trigger.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/confirm_panel.h"
@@ -73,7 +75,10 @@ void PauseMenuPanel::HighlightFirstButton() {
 void PauseMenuPanel::Update() {
     UIRoot& root = *UIRoot::Get();
     if (DevicePopup::IsMenuCovered()) return;
-    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) Continue();
+    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) {
+        PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
+        Continue();
+    }
     buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
     // The press that closes this menu is no jump.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
