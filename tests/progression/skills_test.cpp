@@ -41,10 +41,12 @@ protected:
 };
 
 TEST_F(SkillTreeTest, KeysAndMouseBuyAndSellAndClosingTheBookKeepsIt) {
-    Open(1, 4);
+    Open(1, 5);
     game.Press("Submit");
     game.Frames(2);
-    EXPECT_EQ(std::pair(SkillLevel(Skill::HealthPoints), Points()), std::pair(1, 3));
+    EXPECT_EQ(std::pair(SkillLevel(Skill::HealthPoints), Points()), std::pair(1, 4));
+    MenuTools::Click(game, Box(Skill::HealthPoints).Object());
+    EXPECT_EQ(std::pair(SkillLevel(Skill::HealthPoints), Points()), std::pair(2, 3)) << "it was described";
     MenuTools::Click(game, Box(Skill::ReloadSpeed).Object());
     EXPECT_EQ(SkillLevel(Skill::ReloadSpeed), 0) << "the first click only selects";
     for (int click = 0; click < 3; ++click) MenuTools::Click(game, Box(Skill::ReloadSpeed).Object());
@@ -60,7 +62,7 @@ TEST_F(SkillTreeTest, KeysAndMouseBuyAndSellAndClosingTheBookKeepsIt) {
     EXPECT_TRUE(UIRoot::Get()->DeskPanel()->Object().IsActive());
     game.Restart("W01_PracticeRoom_Floors");
     game.Frames(3);
-    EXPECT_EQ(SkillLevel(Skill::HealthPoints), 1);
+    EXPECT_EQ(SkillLevel(Skill::HealthPoints), 2);
     EXPECT_EQ(GameData::FindInstance()->heroStats[StatsNames::HandbookVersion], 1);
 }
 

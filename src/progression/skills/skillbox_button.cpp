@@ -250,7 +250,7 @@ void SkillboxButton::Update() {
 
 void SkillboxButton::Disabled() {
     if (GameData::FindInstance()) hadBeenSeenLockedLastTime = !IsGateOpen();
-    wasClicked = isUnderPointer = false;
+    isUnderPointer = false;
 }
 
 void SkillboxButton::Selected() {
@@ -260,9 +260,9 @@ void SkillboxButton::Selected() {
     ShowDesription();
 }
 
-void SkillboxButton::Deselected() {
-    Selectable::Deselected();
-    wasClicked = false;
+void SkillboxButton::PointerDown(const Pointer& pointer) {
+    wasDescribed = card->described == this;
+    Selectable::PointerDown(pointer);
 }
 
 void SkillboxButton::PointerEntered(const Pointer& pointer) {
@@ -276,6 +276,6 @@ void SkillboxButton::PointerLeft(const Pointer& pointer) {
 }
 
 void SkillboxButton::Clicked(const Pointer&) {
-    if (std::exchange(wasClicked, true)) UpgradeParameterAction();
+    if (wasDescribed) UpgradeParameterAction();
 }
 COMPONENT(SkillboxButton)

@@ -19,8 +19,8 @@ public:
     void Clear();
 };
 
-// One skill, in the handbook or among the three that the hard mode offers. Confirming buys a level. A pointer selects
-// it with its first click, buys with the next, and sells with the right button.
+// One skill, in the handbook or among the three that the hard mode offers. Confirming buys a level. A click buys what
+// is described already, and else describes it; one with the right button sells.
 class SkillboxButton : public Selectable, public SubmitHandler, public ClickHandler {
 public:
     struct UnlockRequirement {
@@ -60,7 +60,7 @@ public:
     void Update() override;
     void Disabled() override;
     void Selected() override;
-    void Deselected() override;
+    void PointerDown(const Pointer& pointer) override;
     void PointerEntered(const Pointer& pointer) override;
     void PointerLeft(const Pointer& pointer) override;
     void Submitted() override { UpgradeParameterAction(); }
@@ -76,7 +76,8 @@ private:
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown
     float timeActive = 0;                          // seconds
-    bool wasClicked = false, isUnderPointer = false;
+    bool wasDescribed = false; // when the pointer went down
+    bool isUnderPointer = false;
 };
 
 // Changes the skill points, and the statistic of those that are spent. A refund is negative.
