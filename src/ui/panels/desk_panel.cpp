@@ -313,8 +313,7 @@ void DeskPanel::UpdateHiddenPage() {
         mainMenu->buttons->DeactivateAllButtons();
     } else if (!playGame->IsActive()) {
         if (iComic == kEpilogueLockComic) iComic = kEpilogue;
-        World::FindInstance()->worldIndex = UIRoot::Get()->PlayGamePanel()->comicNumber = iComic;
-        playGame->SetActive(true);
+        UIRoot::Get()->PlayGamePanel()->Open(iComic);
         DestoryPuppets();
     }
     isOnTop = false;

@@ -172,8 +172,7 @@ void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
     screens.DeskPanel()->DestoryPuppets();
     Menu().DeactivateBackground();
-    screens.PlayGamePanel()->comicNumber = StoredRun::Look().comic;
-    screens.PlayGamePanel()->Object().SetActive(true);
+    screens.PlayGamePanel()->Open(StoredRun::Look().comic);
 }
 
 void MainPanel::CoopContinueButtonText() {

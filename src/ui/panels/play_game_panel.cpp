@@ -42,6 +42,11 @@ DeskPanel& Desk() {
 }
 }
 
+void PlayGamePanel::Open(int comic) {
+    World::FindInstance()->worldIndex = comicNumber = comic; // the drawings are those of the world
+    Object().SetActive(true);
+}
+
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     World::FindInstance()->startingWorldIndex = comicNumber;

@@ -5,7 +5,7 @@ class Animator;
 class Image;
 class Text;
 
-// The first page of a comic book, shown while the rooms of its run are loaded. Set `comicNumber`, then activate it.
+// The first page of a comic book, shown while the rooms of its run are loaded.
 class PlayGamePanel : public Component {
 public:
     Ref<Animator> anim;
@@ -24,6 +24,7 @@ public:
     FIELDS(anim, storyTexts, comicNumber, goingToHide, loadingProgressImageBG, loadingProgressImage)
     NEEDS("anim states: Start Hidden", "anim parameters: Start Next", "children: Gfx PlayerRender")
 
+    void Open(int comic);
     void ClickContinue() { continueClicked = true; }
     OPERATIONS(ClickContinue)
 
