@@ -108,7 +108,7 @@ public:
     struct StateEnd : Speech {
         using Speech::Speech;
         float delay = 0, timeIsHidden = 0; // seconds
-        bool deadSequence = false, deadGraphicEnabled = false, wasOutroActivated = false;
+        bool deadSequence = false, deadGraphicEnabled = false, isFading = false, wasOutroActivated = false;
 
         void OnEnter(State*) override;
         void Update() override;

@@ -273,10 +273,12 @@ void Author::StateEnd::ProcessStoryProgress() {
 }
 
 void Author::StateEnd::FadeAway(Animator& picture) {
-    machine.deadContinuePopup->SetActive(false);
-    WinRun(); // also if somebody has come to the help of the dead
-    picture.SetBool("Visible", false);
-    machine.Sound(std::exchange(machine.damageableObject->soundDeath, nullptr));
+    if (!std::exchange(isFading, true)) {
+        machine.deadContinuePopup->SetActive(false);
+        WinRun(); // also if somebody has come to the help of the dead
+        picture.SetBool("Visible", false);
+        machine.Sound(machine.damageableObject->soundDeath);
+    }
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
     if (wasOutroActivated || timeIsHidden <= kUntilOutro) return;
