@@ -129,6 +129,7 @@ void TorvexMultiplayer::ClearSessionState() {
 }
 
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
+    if (HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds()) return; // which needs no host
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));

@@ -11,6 +11,7 @@
 #include "engine/ui/selectable.h"
 #include "presentation/devices/device_popups.h"
 #include "progression/records/achievements_panel.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/popups/ui_error_popup.h"
 #include "ui/widgets/selection_helpers.h"
 #include "ui/widgets/ui_object_scaler.h"
@@ -70,6 +71,10 @@ void UIRoot::LateUpdate() {
 
 void UIRoot::Destroyed() {
     if (instance == this) instance = nullptr;
+}
+
+bool UIRoot::TellsHowItEnds() const {
+    return outroCutscene->IsActive() || endGameGameoverPanel->Object().IsActive();
 }
 
 void UIRoot::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button) {

@@ -102,6 +102,8 @@ public:
     // The first component of exactly this class, inactive or not.
     Ref<Component> FindPanel(std::string_view className) const;
 
+    bool TellsHowItEnds() const; // on the last pages of a run that is won; they lead to the title
+
     // Selects `button` when nothing usable is selected, so that pads can navigate.
     static void ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button);
 

@@ -171,6 +171,17 @@ TEST_F(ClientTest, WhoStillReadsHowItEndsHasWonWhenTheHostLeaves) {
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
 }
 
+TEST_F(ClientTest, TheLastPagesGoOnWhenTheHostHasLeft) {
+    SessionData::FindInstance()->isLastBossBeaten = true;
+    SceneObject& ending = *UIRoot::Get()->outroCutscene;
+    ending.SetActive(true);
+    two->network.CutOff(*two->client.service);
+    two->client.Frame();
+    game.Frames(5);
+    EXPECT_TRUE(ending.IsActive());
+    EXPECT_NE(Scenes::Active().name, "MainMenu");
+}
+
 TEST_F(ClientTest, WhoJoinsIsCreditedWithWhatHeTakesPartIn) {
     SessionData& run = *SessionData::FindInstance();
     run.heroStats[StatsNames::EnemiesKilled] = 400;

@@ -85,6 +85,8 @@ TEST_F(RunEndTest, TheGameModeDecidesWhatBecomesOfTheInkOnEitherPage) {
     data->gameMode = GameMode::TimeShift;
     panel->Object().SetActive(true);
     EXPECT_EQ(*data->playerHeroLevelByMode[Index(GameMode::Easy)], 1);
+    EXPECT_TRUE(panel->skillPoints->IsActive()) << "else nothing says where the ink has gone";
+    EXPECT_EQ(panel->skillPointsValue->text, "+1");
 }
 
 TEST_F(RunEndTest, WhoClosesTheWindowBeforeThePageComesKeepsRecordsAndInk) {

@@ -93,8 +93,9 @@ void AchievementPopup::Add(const std::string& id) {
 }
 
 void AchievementPopup::Update() {
-    // It would lie on the summary of the page, so it is put aside until that was read.
-    const bool isPageOver = Hud() && Hud()->openNextPageCutscene->IsActive();
+    // It would lie on the summary of the page or run, so it is put aside until that was read.
+    const bool isPageOver =
+        (Hud() && Hud()->openNextPageCutscene->IsActive()) || UIRoot::Get()->TellsHowItEnds();
     Object().Children().at(0)->SetActive(!isPageOver);
     animator->SetEnabled(!isPageOver);
     if (isPageOver) return;

@@ -59,6 +59,7 @@ void GameOverPanel::Enabled() {
         data.playerHeroLevel() = 1;
     }
     InitializeInkCalculations();
+    const int pointsElsewhere = data.IsSingleComicMode() ? levelsToShow : 0;
     if (!data.IsPersistentUpgradesMode()) SkipPouring();
     DisplaySessionStats();
     GameMaster::gm->Pause(Object());
@@ -71,6 +72,7 @@ void GameOverPanel::Enabled() {
         SetUpButtons();
     }
     LayOutForMode();
+    if (pointsElsewhere > 0) ShowPointsElsewhere(pointsElsewhere);
     if (isEndGamePanel) Celebrate();
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
@@ -193,6 +195,13 @@ void GameOverPanel::LayOutForMode() {
     if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, isSingleComic ? -100.f : 0.f});
     summary->SetLocalPosition({isSingleComic ? -200.f : 0.f, summary->LocalPosition().y});
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
+}
+
+// The ink of a single comic buys levels for other modes.
+void GameOverPanel::ShowPointsElsewhere(int count) {
+    skillPoints->SetActive(true);
+    skillPointsText->text = LocalizedText("GameOver.PointsElsewhere");
+    skillPointsValue->text = Join('+', count);
 }
 
 void GameOverPanel::Celebrate() {

@@ -101,6 +101,7 @@ private:
     void FillCompletionTexts();
     void SetUpButtons();
     void LayOutForMode();
+    void ShowPointsElsewhere(int count);
     void Celebrate();
     void SkipPouring();
     void DrainInk(int price);

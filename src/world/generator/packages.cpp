@@ -80,7 +80,7 @@ private:
                                   profile.IsPersistentUpgradesMode();
         const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
         std::vector<NpcOffer> offers{
-            {Inkmaster, GameData::HasBlueprint() ? kCertain : 10, maySellInk},
+            {Inkmaster, GameData::HasBlueprint() || HasLastBlueprint() ? kCertain : 10, maySellInk},
             {Vlad, 5, maySellInk && !isTimeShift && TutorialUI::WasFollowed(TutorialUI::Hint::Shop)},
             {Armorer, 2, !isTimeShift && (isLaterPage || world.worldIndex > world.startingWorldIndex)},
             {GunlordShop, 5, isLaterPage && !isRhythm && !profile.AreWeaponChallengeActive()},
@@ -122,6 +122,15 @@ private:
             ++packagesLeft;
         }
         return chosen;
+    }
+
+    // Whoever finds a blueprint here meets no later shop in this run.
+    bool HasLastBlueprint() const {
+        constexpr int kLastPageWithShops = 2;
+        const bool isLastBook = world.worldIndex == kHive || profile.IsSingleComicMode();
+        const auto hasBlueprint = [](const World::Room& room) { return room->hasNPC == NPCType::FateSketchTrap; };
+        return isLastBook && world.worldSubIndex == kLastPageWithShops &&
+               std::ranges::any_of(world.RoomsOfGrid(), hasBlueprint);
     }
 
     bool WasPlaced(NPCType one, NPCType other) const { return placed.contains(one) || placed.contains(other); }
