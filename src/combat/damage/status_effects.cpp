@@ -201,6 +201,7 @@ void DamageableObjectBase::UpdateFrost() {
 // The last flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with
 // every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
+    if (isInvulnerable) return;
     const float longer = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
     if (isFrozen) freezeTimer = std::max(freezeTimer, freezeDuration * longer);
     if (isBurning) burningTimer = std::max(burningTimer, burningDuration * longer);

@@ -3,12 +3,15 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/animation/animator.h"
 
-void ExitDoorAnimation::Start() {
+void ExitDoorAnimation::Enabled() {
     animator = GetComponentInChildren<Animator>();
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!animator || !enemy || !animator->HasState("Door")) return SetEnabled(false);
+    enemy->isInvulnerable = true; // at once: frost would hold it in that state
+}
+
+void ExitDoorAnimation::Start() {
     animator->CrossFade("Door", 0);
-    enemy->isInvulnerable = true;
 }
 
 void ExitDoorAnimation::Update() {

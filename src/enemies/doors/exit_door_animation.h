@@ -8,6 +8,7 @@ class DamageableObjectEnemy;
 // enemy can't be hurt. An enemy without that state is simply there.
 class ExitDoorAnimation : public Component {
 public:
+    void Enabled() override;
     void Start() override;
     void Update() override;
 
