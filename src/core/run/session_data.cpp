@@ -166,8 +166,7 @@ void SessionData::Update() {
 void SessionData::Quitting() {
     Guard(this, "the end of the run", [] {
         Collectible::Deliver();
-        const bool isEndStored = FindInstance()->isLastBossBeaten && TorvexMultiplayer::IsHost();
-        if (!isEndStored) GameplayTools::CompleteGameIfWon(); // else Continue tells the end, and completes it
+        GameplayTools::CompleteGameIfWon();
     });
     if (UIRoot::Get()) Guard(this, "the end of the screens", [] { FinishScreens(); });
     if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
