@@ -163,8 +163,7 @@ void InteractableItemUI::RefreshBackButton() {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf()) buttons->Offer(prompt, Prompt::Back, *this, [this] { ExitUI(); });
-    // On a pad the button that has opened the window is the one that goes back.
-    if (timeIsVisible > 0 && WasPressed("Cancel")) ExitUI();
+    if (WasCancelled()) ExitUI();
 }
 
 void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {

@@ -87,6 +87,8 @@ protected:
     void LetRead(float time) const;
     static constexpr float kDoubleClick = 0.4f, kGlance = 0.6f; // seconds
     bool WasPressed(std::string_view action) const;             // by its hero's player, who could read what it does
+    // On a pad the button that has opened the window is the one that goes back.
+    bool WasCancelled() const { return timeIsVisible > 0 && WasPressed("Cancel"); }
     void AssignSoundsOnButtonAction() const;
     void EnsureDiplayedPlayerIsConnected();
     void DoDefaultTestActionIfNeeded();

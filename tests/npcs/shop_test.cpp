@@ -395,6 +395,20 @@ TEST_F(ShopTest, AChestThatAFriendOpensOnlineIsHisFromTheFirstFrame) {
     Hero()->isLocalPlayer = true;
 }
 
+TEST_F(ShopTest, AChestCanBeLeftUntilItIsPaid) {
+    Begin();
+    Gold() = 500;
+    for (const bool isPaid : {false, true}) {
+        Put<PackageChest>("InkmasterChest");
+        const Ref<ChestUI> window = Open<ChestUI>();
+        if (isPaid) window->OpenChest();
+        game.Seconds(1);
+        Press("Cancel");
+        game.Seconds(1);
+        EXPECT_EQ(window->Object().IsActive(), isPaid);
+    }
+}
+
 TEST_F(ShopTest, ACoinOpensAChestOfGoldButNotTheVampires) {
     Begin();
     Wear("Joker", {{Modifier::FreeItemInShop, 1}});

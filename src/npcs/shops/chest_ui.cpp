@@ -46,6 +46,7 @@ void ChestUI::Enabled() {
 void ChestUI::Update() {
     acceptButton->interactable = denyButton->interactable = absorbButton->interactable = IsOurs();
     PayingUI::Update();
+    if (!IsOpen() && IsOurs() && WasCancelled()) ExitUI(); // like the button
 }
 
 void ChestUI::ShowStage(bool isOpen) {
