@@ -17,6 +17,8 @@ public:
     bool coopMarkerDisabled = false;
     Ref<SceneObject> coopMarker;
 
+    // The line to that player is broken, perhaps for good. Until that is certain nobody has to wait for him.
+    bool IsSilent() const { return !isLocalPlayer && lastTimeReceivedMessage > 3; }
     bool IsConnected() const { return playerInfo.playerId != 0; } // somebody plays this hero in an online session
 
 protected:

@@ -234,7 +234,7 @@ void LevelEntrance::Update() {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer();
             someoneLeaves = true;
-        } else if (!IsBehind(hero->Position())) { // who only stands in the opening goes along
+        } else if (!IsBehind(hero->Position()) && !hero->IsSilent()) { // who only stands in the opening goes along
             someoneStays = true;
         }
         if (direction == Direction::Up) HelpJump(*hero);
