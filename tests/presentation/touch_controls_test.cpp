@@ -122,6 +122,18 @@ TEST_F(TouchControlsTest, TheFirstThumbRunsAtOnceAndOnAfterAPause) {
     EXPECT_TRUE(hero->isOnGround); // a button wants a press of its own
 }
 
+TEST_F(TouchControlsTest, AThumbThatComesLowerAsItRunsDoesNotCrouch) {
+    EnterByTouch("Slopes");
+    Put(Left, {150, 300});
+    game.Frames(2);
+    const auto slide = [&](Vec2 way) {
+        for (int i = 0; i < 10; ++i) Slide(Left, way / 10), game.Frames(1);
+        return hero->userControl->crouch;
+    };
+    for (const float side : {150.f, -150.f}) EXPECT_FALSE(slide({side, -60})) << side;
+    EXPECT_TRUE(slide({10, -120})) << "that one is meant";
+}
+
 TEST_F(TouchControlsTest, AFriendsPadLeavesThemToTheThumbs) {
     EnterByTouch("Slopes");
     ScriptedPad pad;

@@ -61,4 +61,5 @@ protected:
 private:
     Vec2 Middle() const { return ring ? ring->Position() : Position(); }
     std::optional<Vec3> ringHome_; // while a finger has the ring
+    Vec2 last_;                    // where the finger was
 };

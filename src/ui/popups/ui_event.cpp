@@ -22,9 +22,8 @@ void UIEvent::Enabled() {
     const bool hasEnemies = GameData::GetSecretType(number) == GameData::SecretType::Enemies;
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
-    const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
-    headerText->text = LocalizedText(key);
-    taskBottomText->text = LocalizedText(key + ".Task");
+    headerText->text = LocalizedText(hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps");
+    taskBottomText->text = LocalizedText("UIEvent.Header.Traps.Task"); // the box is open in an ambush, too
     Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
     submitted = false;
 }
