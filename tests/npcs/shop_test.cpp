@@ -164,6 +164,8 @@ TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
         const int slot = isFinger ? 3 : 2;
         point(window->slots.at(size_t(slot)).button->Object());
         EXPECT_TRUE(shop->IsForSale(slot) && window->selectedItem == slot);
+        Hands::MoveMouse(RectOf(*window->slots.at(1).button).Bounds().Center()); // the pointer's way to the prompt
+        game.Frames(3);
         for (int click = 0; click < 2; ++click) point(window->buttons->RightButtons.at(0));
         EXPECT_FALSE(shop->IsForSale(slot));
         game.Seconds(0.4f);

@@ -99,7 +99,7 @@ void Selectable::ShowPress() {
 Selectable::State Selectable::Now() const {
     if (!IsInteractable()) return State::Disabled;
     if ((isPressed_ && isHovered_) || Time::Now() < pressEnds_) return State::Pressed;
-    return isSelected_ || isHovered_ ? State::Highlighted : State::Normal;
+    return isSelected_ || (isHovered_ && !isChosenByClick) ? State::Highlighted : State::Normal;
 }
 
 void Selectable::Update() {

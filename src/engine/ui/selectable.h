@@ -16,8 +16,11 @@ public:
         disabledColor{0.78f, 0.78f, 0.78f, 0.5f};
     Navigation navigation = Navigation::Automatic;
     Ref<Selectable> left, right, up, down; // for explicit navigation
+    // Pointing at it does nothing. For widgets whose selection a button elsewhere acts on: the pointer crosses others on
+    // its way there.
+    bool isChosenByClick = false;
     FIELDS(interactable, transition, picture, normalColor, highlightedColor, pressedColor, disabledColor, navigation,
-           left, right, up, down)
+           left, right, up, down, isChosenByClick)
     NEEDS("parameters: Normal? Highlighted? Pressed? Disabled?")
 
     bool IsInteractable() const; // also false when a parent CanvasGroup locks it

@@ -22,7 +22,8 @@ void Highlight(const SceneObject& object) {
 
 // Keys can't leave a button that they don't reach, so the mouse doesn't bring them there either.
 void ButtonHighlightFix::PointerEntered(const Pointer&) {
-    if (GetComponent<Selectable>()->navigation != Selectable::Navigation::None) GetComponent<Selectable>()->Select();
+    Selectable& widget = *GetComponent<Selectable>();
+    if (widget.navigation != Selectable::Navigation::None && !widget.isChosenByClick) widget.Select();
 }
 
 void ButtonHighlightFix::Deselected() {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/ui/ui_events.h"
 
-// Selects a button when the mouse points at it. UIRoot adds one to every button.
+// Selects a button when the mouse points at it, unless it wants a click. UIRoot adds one to every button.
 class ButtonHighlightFix : public Component, public HoverHandler, public SelectHandler {
 public:
     void PointerEntered(const Pointer&) override;
