@@ -152,6 +152,8 @@ void GameMaster::GoOnUnlessHeld() {
     if (!pausedBy.empty()) return;
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || !session->player) return; // nobody plays
+    // The press that has closed a window is none of the game's, whatever that button does there.
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
         hero->isInControl = !hero->isDead;
         if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;

@@ -203,6 +203,20 @@ TEST_F(InputTest, ActionsThatShareAButtonMoveTogetherWhenAnotherOneGetsIt) {
     First().ResetBindings();
 }
 
+TEST_F(InputTest, APressForAMenuIsNoneForTheGameUntilTheButtonWasLetGo) {
+    for (const Key key : {Key::Space, Key::F}) Hands::SetKey(key, true);
+    Frame();
+    First().AwaitReleaseOf({"Submit"});
+    Frame();
+    EXPECT_FALSE(First().IsHeld("Jump")) << "that is Space, too";
+    EXPECT_TRUE(First().IsHeld("Melee"));
+    for (const bool isDown : {false, true}) {
+        Hands::SetKey(Key::Space, isDown);
+        Frame();
+    }
+    EXPECT_TRUE(First().WasPressed("Jump"));
+}
+
 TEST_F(InputTest, FingersPushWhatTheyLandOn) {
     auto place = [](auto control, Vec2 at, Vec2 size) {
         control->size = size;

@@ -7,6 +7,7 @@
 
 #include <SDL.h>
 #include <nlohmann/json.hpp>
+#include <set>
 
 namespace {
 // Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.
@@ -158,8 +159,28 @@ void InputPlayer::Remove(const Ref<Controller>& controller) {
     std::erase(controllers_, controller);
 }
 void InputPlayer::AwaitRelease() {
-    for (size_t i = 0; i < states_.size(); ++i)
-        if (!Input::Actions()[i].isAxis) states_[i].mustRelease = true, states_[i].held = states_[i].wasHeld = false;
+    for (size_t i = 0; i < states_.size(); ++i) AwaitRelease(i);
+}
+void InputPlayer::AwaitRelease(size_t action) {
+    State& state = states_[action];
+    if (!Input::Actions()[action].isAxis) state.mustRelease = true, state.held = state.wasHeld = false;
+}
+void InputPlayer::AwaitReleaseOf(std::initializer_list<ActionKey> keys) {
+    const auto forEachPushed = [this](const auto& visit) {
+        for (const Ref<Controller>& controller : controllers_)
+            for (const ControlMap& map : maps_)
+                for (const ElementMap& binding : map.elements)
+                    if (controller && controller->type == map.type &&
+                        controller->elements[size_t(binding.elementId)].raw != 0)
+                        visit(std::pair(controller.Get(), binding.elementId), binding.action);
+    };
+    std::set<std::pair<const Controller*, int>> shared;
+    forEachPushed([&](const auto& button, int action) {
+        if (std::ranges::count(keys, action, &ActionKey::index) > 0) shared.insert(button);
+    });
+    forEachPushed([&](const auto& button, int action) {
+        if (shared.contains(button)) AwaitRelease(size_t(action));
+    });
 }
 void InputPlayer::MarkUsed(const Ref<Controller>& controller) {
     if (!Has(controller)) return;

@@ -74,6 +74,8 @@ public:
     void Remove(const Ref<Controller>& controller);
     void RemoveAllControllers() { controllers_.clear(); }
     void AwaitRelease(); // a button that is pushed now, or is in the next frame, counts only once it has been let go
+    // The same for all that the buttons of these actions do, if one of them is pushed now.
+    void AwaitReleaseOf(std::initializer_list<ActionKey> keys);
     // These return the device that this player used last; none before the first press, or after that device was
     // unplugged or removed.
     Ref<Controller> LastActive() const;
@@ -109,6 +111,7 @@ private:
         InputElement pushed;
     };
     const State& StateOf(ActionKey action) const;
+    void AwaitRelease(size_t action);
     void SetHas(ControllerType type, bool has);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;

@@ -80,7 +80,8 @@ bool WorldMap::ReadMapKeys() {
         if (isQuick && IsSteeredByPad(hero) && GameOptions::FindInstance()->leftStickMapEnabled) peeker = hero;
         if (hero->controller->IsHeld("ShowMap") || (isQuick && !IsSteeredByPad(hero))) holder = hero;
     }
-    if (holder && !wasShowMapInput) {
+    const bool isOtherMenuOpen = Time::Delta() == 0 && !IsShown(); // the press is meant for that
+    if (holder && !wasShowMapInput && !isOtherMenuOpen) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
     }
