@@ -200,7 +200,7 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
     EXPECT_EQ(options.userSoundModifier, 0.7f);
     EXPECT_EQ(options.targetFrameRateValue, 2);
     EXPECT_EQ(options.graphicQualities.at(4), 1);
-    EXPECT_EQ(data->GetBlueprint(ItemGroup::Firearm_Snipers)->blueprintStatus, GameData::BlueprintStatus::isLocked);
+    EXPECT_EQ(data->GetBlueprint(ItemGroup::Firearm_SoulGuns)->blueprintStatus, GameData::BlueprintStatus::isLocked);
 }
 
 TEST_F(ProfileStoringTest, TheUsualSkinIsRememberedAsFarAsThereAreSkins) {

@@ -216,6 +216,16 @@ TEST_F(TouchControlsTest, AFriendsComboStaysClearOfThemOnAnyScreen) {
     }
 }
 
+TEST_F(TouchControlsTest, AChallengeStaysBelowTheButtonsOfTheCornerOnAnyScreen) {
+    EnterByTouch("Slopes");
+    const Ref<SceneObject> slot = UIRoot::Get()->InGameUI()->npcChallengesInteraceObjects.at(0);
+    for (const int width : {1280, 960, 900}) {
+        Renderer::SetScreen(width, 720, false);
+        game.Frames(3);
+        EXPECT_LT(slot->GetComponent<UiRect>()->Bounds().Max().y, Control("Map")->GetComponent<UiRect>()->Bounds().y + 3) << width;
+    }
+}
+
 TEST_F(TouchControlsTest, SomeButtonsAreThereOnlyWhenTheyAreOfUse) {
     EnterByTouch("Slopes");
     const Ref<SceneObject> swap = Control("SwapWeapon"), use = Control("Use");

@@ -245,11 +245,13 @@ void MusicManager::SetGeneralVolume(int combo) {
     SetTrackVolume(*general, (1 - left) * Volume() * gain);
 }
 
-// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again.
+// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. It is
+// silent until the caller sets its volume, in the same frame.
 void MusicManager::Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
     StopTrack(emitter);
     emitter.SetEventDescription(clip.eventDescription);
     emitter.Play();
+    SetTrackVolume(emitter, 0);
     currentlyPlayedClipInfo = &clip;
     if (emitter.IsPlaying() && !clip.eventDescription->lengths.empty())
         emitter.EventInstance()->SetPosition(milliseconds % Round(clip.eventDescription->lengths[0] * 1000));

@@ -34,14 +34,17 @@ public:
     Vec2 shift;
     FIELDS(shift)
 
+    // The buttons for thumbs keep their size on a narrow screen, where the HUD shrinks.
     void Update() override {
-        const bool isTouched = GameMaster::gm->androidInput->mobileView;
-        if (std::exchange(isMoved_, isTouched) == isTouched) return;
-        Object().SetLocalPosition(Object().LocalPosition() + Vec3(isTouched ? shift : -shift));
+        const AndroidInput& thumbs = *GameMaster::gm->androidInput;
+        const Vec2 home = Vec2(Object().LocalPosition()) - moved_;
+        const float shrunk = thumbs.Object().WorldScale().y / Object().Parent()->WorldScale().y;
+        const Vec2 way = thumbs.mobileView ? Vec2(shift.x, (home.y + shift.y) * shrunk - home.y) : Vec2();
+        if (std::exchange(moved_, way) != way) Object().SetLocalPosition(home + way);
     }
 
 private:
-    bool isMoved_ = false;
+    Vec2 moved_;
 };
 COMPONENT(PlaceForFingers)
 
