@@ -11,6 +11,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "npcs/interactable_item_ui.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
@@ -93,12 +94,12 @@ void AchievementPopup::Add(const std::string& id) {
 }
 
 void AchievementPopup::Update() {
-    // It would lie on the summary of the page or run, so it is put aside until that was read.
-    const bool isPageOver =
-        (Hud() && Hud()->openNextPageCutscene->IsActive()) || UIRoot::Get()->TellsHowItEnds();
-    Object().Children().at(0)->SetActive(!isPageOver);
-    animator->SetEnabled(!isPageOver);
-    if (isPageOver) return;
+    // It would lie on what the player reads, so it is put aside until that is closed.
+    const bool isReading = (Hud() && Hud()->openNextPageCutscene->IsActive()) || UIRoot::Get()->TellsHowItEnds() ||
+                           InteractableItemUI::Shown();
+    Object().Children().at(0)->SetActive(!isReading);
+    animator->SetEnabled(!isReading);
+    if (isReading) return;
     currTimeVisibile += Time::UnscaledDelta() * (isVisible ? 1 : -kFadeOutSpeed);
     if (currTimeVisibile >= TIME_DISPLAYED) isVisible = false;
     currTimeVisibile = std::clamp(currTimeVisibile, 0.f, TIME_DISPLAYED);
