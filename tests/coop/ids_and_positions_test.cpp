@@ -274,7 +274,7 @@ TEST_F(IdsAndPositionsTest, TheHostSendsBothHeroesAndAClientOnlyItsOwnLivingOne)
 
 TEST_F(IdsAndPositionsTest, AThrownGrenadeArrivesAlsoOnABadLine) {
     two->network.LoseWhatMayGetLost();
-    const auto arrives = [&](bool Platformer2DUserControl::PlayerInput::* press, bool PlayerInputMessage::* received) {
+    const auto arrives = [&](bool Platformer2DUserControl::PlayerInput::*press, bool PlayerInputMessage::*received) {
         two->host.The<PlayerInputMessage>().*received = false;
         hero->userControl->playerInput.*press = true;
         two->client.Frame();

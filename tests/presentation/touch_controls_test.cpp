@@ -222,7 +222,9 @@ TEST_F(TouchControlsTest, AChallengeStaysBelowTheButtonsOfTheCornerOnAnyScreen) 
     for (const int width : {1280, 960, 900}) {
         Renderer::SetScreen(width, 720, false);
         game.Frames(3);
-        EXPECT_LT(slot->GetComponent<UiRect>()->Bounds().Max().y, Control("Map")->GetComponent<UiRect>()->Bounds().y + 3) << width;
+        EXPECT_LT(slot->GetComponent<UiRect>()->Bounds().Max().y,
+                  Control("Map")->GetComponent<UiRect>()->Bounds().y + 3)
+            << width;
     }
 }
 

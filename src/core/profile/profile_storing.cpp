@@ -24,7 +24,7 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Locks the challenge "None", and one that is no longer given.
+// Locks the challenge "None", and one that nobody gives.
 void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }

@@ -58,8 +58,8 @@ void LoseSkills(GameData& data) {
         if (!GameData::IsWeapon(GameData::PlayerParameterType(i))) skills[i].value = 0;
 }
 
-// Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that
-// at present: the last will keeps his things without it.
+// Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that:
+// the last will keeps his things without it.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
         if (!item) continue;

@@ -9,7 +9,7 @@ void RestartGame(int worldIndex, bool cleanSession);
 void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
 // Resets the world and the heroes to the start of a run.
 void CleanGame();
-// How a run ends for good, or until it is continued. Every way passes EndRun.
+// How a run ends for good, or until it is continued. Every way but Death's portal passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
 void GiveUpStoredRun(); // on the title: what it has earned stays, as with any other end

@@ -16,8 +16,8 @@ public:
         disabledColor{0.78f, 0.78f, 0.78f, 0.5f};
     Navigation navigation = Navigation::Automatic;
     Ref<Selectable> left, right, up, down; // for explicit navigation
-    // Pointing at it does nothing. For widgets whose selection a button elsewhere acts on: the pointer crosses others on
-    // its way there.
+    // Pointing at it does nothing. For widgets whose selection a button elsewhere acts on: the pointer crosses others
+    // on its way there.
     bool isChosenByClick = false;
     FIELDS(interactable, transition, picture, normalColor, highlightedColor, pressedColor, disabledColor, navigation,
            left, right, up, down, isChosenByClick)

@@ -29,10 +29,10 @@ constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kZoomSpeed = 2;
-constexpr float kUsualFov = 60;    // degrees
+constexpr float kUsualFov = 60;     // degrees
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
-constexpr float kMouseLeft = 1.5f; // seconds: then only the keys say where the hero is going
+constexpr float kMouseLeft = 1.5f;  // seconds: then only the keys say where the hero is going
 
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);

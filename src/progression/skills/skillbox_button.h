@@ -76,7 +76,7 @@ private:
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown
     float timeActive = 0;                          // seconds
-    bool wasDescribed = false; // when the pointer went down
+    bool wasDescribed = false;                     // when the pointer went down
     bool isUnderPointer = false;
 };
 

@@ -49,7 +49,8 @@ bool HasEffects() {
 // Brings a shown number closer to the real one: a loss shows at once, a gain counts up.
 void Follow(float& shown, int real, float speed) {
     const float target = float(real);
-    shown = shown > target || !HasEffects() ? target : Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
+    shown =
+        shown > target || !HasEffects() ? target : Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
 }
 
 void Write(const Ref<Text>& text, float amount, int& written) {
