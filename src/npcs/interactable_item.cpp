@@ -128,7 +128,10 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !std::erase(playersInRange, hero)) return;
     hero->isNearPackage = false;
-    if (!playersInRange.empty()) return;
+    if (!playersInRange.empty()) {
+        player = playersInRange.front();
+        return RefreshLocalizedText(); // it may have named the other one's button
+    }
     showGUI = false;
     AndroidInput::OfferUseButton(false);
     FadePopUp(0, kBubbleFade);
