@@ -201,12 +201,15 @@ TEST_F(PhysicsTest, AKickTurnsANewBodyLikeOneThatHasBeenThere) {
         body->gravityScale = 0;
         return body;
     };
-    const Ref<Body> old = put({-5, 0});
+    const Ref<Body> old = put({-5, 0}), upright = put({0, 8});
+    upright->isUpright = true;
     Frames(1);
+    upright->isUpright = false;
     const Ref<Body> fresh = put({5, 0});
-    for (const Ref<Body>& body : {old, fresh}) body->AddTorque(10);
+    for (const Ref<Body>& body : {old, fresh, upright}) body->AddTorque(10);
     Frames(1);
     EXPECT_NEAR(fresh->angularVelocity, old->angularVelocity, 0.01f);
+    EXPECT_NEAR(upright->angularVelocity, old->angularVelocity, 0.01f);
     EXPECT_NEAR(old->angularVelocity, 15, 0.1f); // a box of this size is as hard to turn as 2/3 of its mass
 }
 

@@ -7,6 +7,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/looks/hero_picture.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
@@ -30,7 +31,7 @@ public:
 
     void Update() override {
         ShowPlayers();
-        if (EventSystem::IsNothingSelected()) player1->Select();
+        KeepSelectionOn(Object(), lastSelected_); // a click on the prompt is meant for that player
         ShowBanPrompt();
         if (MainMenu::WasCancelPressed())
             OnClickBack();
@@ -66,6 +67,7 @@ private:
         Menu().buttons->Offer(prompt, {"Ban", 2, Input::Find(kBanAction)->id}, *this, [this] { OnClickBan(); });
     }
 
+    Ref<SceneObject> lastSelected_;
     bool offersBan_ = false;
 };
 COMPONENT(PlayersPanel)

@@ -15,8 +15,11 @@ void Body::GoDark() {
 
 void Body::AddTorque(float impulse) {
     if (isUpright) return;
-    if (state_ && state_->isLive && isSimulated && !isSwept && !isKinematic && !state_->massKnown) {
-        state_->kick += impulse; // the solver has not weighed it yet
+    const bool isSolved = state_ && state_->isLive && isSimulated && !isSwept && !isKinematic;
+    // A body that was upright until now has been weighed as one that can't turn.
+    const bool isWeighed = isSolved && state_->massKnown && state_->body && !state_->body->IsFixedRotation();
+    if (isSolved && !isWeighed) {
+        state_->kick += impulse; // until the solver has weighed it
         return;
     }
     float inertia = state_ && state_->body ? state_->body->GetInertia() / (kScale * kScale) : 0;
