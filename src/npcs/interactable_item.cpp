@@ -120,18 +120,15 @@ void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
     if (!hero || !IsEnabled()) return;
     player = hero;
     showGUI = hero->isNearPackage = true;
-    UpdateText();
     if (!std::ranges::count(playersInRange, hero)) playersInRange.push_back(hero);
+    UpdateText();
 }
 
 void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !std::erase(playersInRange, hero)) return;
     hero->isNearPackage = false;
-    if (!playersInRange.empty()) {
-        player = playersInRange.front();
-        return RefreshLocalizedText(); // it may have named the other one's button
-    }
+    if (!playersInRange.empty()) return RefreshLocalizedText(); // it may have named his button
     showGUI = false;
     AndroidInput::OfferUseButton(false);
     FadePopUp(0, kBubbleFade);
@@ -162,9 +159,11 @@ std::string InteractableItem::GetPopupText() {
 void InteractableItem::RefreshLocalizedText() {
     if (!canvasPopUp) return;
     popUpText = GetPopupText();
+    const bool isPlayerThere = playersInRange.empty() || std::ranges::count(playersInRange, player);
+    const Hero reader = isPlayerThere ? player : playersInRange.front();
     const auto& heroes = SessionData::FindInstance()->players;
     CommonTools::ShowActionGlyphs(canvasPopUp->GetComponentInChildren<RichText>(true), popUpText,
-                                  player->isLocalPlayer ? player : heroes.at(1 - player->playerIndex));
+                                  reader->isLocalPlayer ? reader : heroes.at(1 - reader->playerIndex));
 }
 
 void InteractableItem::Update() {
