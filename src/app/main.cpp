@@ -402,7 +402,7 @@ int main(int count, char** words) {
                               .saveFolder = saves,
                               .window = window,
                               .seed = uint64_t(settings.seed)});
-        std::signal(SIGTERM, EndSoon);
+        for (const int end : {SIGTERM, SIGHUP}) std::signal(end, EndSoon); // the second when its terminal closes
         WatchDisplay();
         ScreenSettings::SizeFirstWindow();
         Play(settings, window);

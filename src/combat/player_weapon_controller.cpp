@@ -106,8 +106,10 @@ void PlayerWeaponController::Update() {
 }
 
 Vec2 PlayerWeaponController::ThrowDirection() {
-    Vec2& aim = owner->userControl->playerInput.aimDirection;
-    timeSinceWasInCombat = 0; // a lowered arm would tell the friend another direction
+    Platformer2DUserControl::PlayerInput& input = owner->userControl->playerInput;
+    Vec2& aim = input.aimDirection;
+    input.isAimOfThrow = owner->isLocalPlayer; // the arms would aim on before it is sent
+    timeSinceWasInCombat = 0;                  // a lowered arm would tell the friend another direction
     if (owner->isLocalPlayer) aim = crosshair->Position() - grenadeThrowPoint->Position();
     return aim = aim.Unit();
 }

@@ -67,7 +67,7 @@ float PaceOf(const PlatformerCharacter2D& hero) {
 
 void Platformer2DUserControl::PlayerInput::Clear() {
     jumpInput = crouch = dashInput = shoot = reload = melee = useHold = superpower = grenade = wasProcessed = use =
-        false;
+        isAimOfThrow = false;
 }
 
 void Platformer2DUserControl::Created() {

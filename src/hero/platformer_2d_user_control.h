@@ -18,6 +18,7 @@ public:
         bool wasProcessed = false; // the hero has acted on it
         bool use = false, useHold = false;
         Vec2 aimDirection;
+        bool isAimOfThrow = false; // it belongs to a press that the other device has yet to get
 
         // A hand is moved once for these. The others are held, or the hero's position tells of them.
         bool HasOneTimePress() const { return melee || reload || superpower || grenade; }

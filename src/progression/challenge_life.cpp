@@ -197,7 +197,7 @@ void ChallengeLife::Return(const Hero& hero) {
 
 void ChallengeLife::GiveLentGunAway(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>())
-        if (Profile().IsWeaponChallenge(running->chosenChallenge)) End(*running);
+        if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
 void ChallengeLife::TakeUpLentWeapons() {

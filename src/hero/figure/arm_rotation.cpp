@@ -44,11 +44,11 @@ void ArmRotation::LateUpdate() {
         return;
     crosshair = character->crosshair;
     Vec2 aim = FindAim().Unit();
-    Vec2& shared = character->userControl->playerInput.aimDirection;
+    Platformer2DUserControl::PlayerInput& shared = character->userControl->playerInput;
     if (character->isLocalPlayer) {
-        shared = aim;
+        if (!(shared.isAimOfThrow && character->IsConnected())) shared.aimDirection = aim;
     } else {
-        aim = shared;
+        aim = shared.aimDirection;
         if ((character->facingRight ? aim.x : -aim.x) < 0) character->Flip();
     }
     Point(aim);
