@@ -80,8 +80,10 @@ bool WorldMap::ReadMapKeys() {
         if (isQuick && IsSteeredByPad(hero) && GameOptions::FindInstance()->leftStickMapEnabled) peeker = hero;
         if (hero->controller->IsHeld("ShowMap") || (isQuick && !IsSteeredByPad(hero))) holder = hero;
     }
-    const bool isOtherMenuOpen = Time::Delta() == 0 && !IsShown(); // the press is meant for that
-    if (holder && !wasShowMapInput && !isOtherMenuOpen) {
+    // A press that answers another menu, or this map's prompt for fast travel, means only that.
+    const bool isAnswer =
+        IsShown() ? holder && holder->controller->WasPressed("MenuAdditionalAction") : Time::Delta() == 0;
+    if (holder && !wasShowMapInput && !isAnswer) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
     }
