@@ -3,6 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/search.h"
+#include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
 #include "hero/crosshair.h"
 #include "hero/figure/animated_rotation.h"
@@ -46,7 +47,8 @@ void ArmRotation::LateUpdate() {
     Vec2 aim = FindAim().Unit();
     Platformer2DUserControl::PlayerInput& shared = character->userControl->playerInput;
     if (character->isLocalPlayer) {
-        if (!(shared.isAimOfThrow && character->IsConnected())) shared.aimDirection = aim;
+        const bool isWaiting = shared.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
+        if (!isWaiting) shared.aimDirection = aim;
     } else {
         aim = shared.aimDirection;
         if ((character->facingRight ? aim.x : -aim.x) < 0) character->Flip();
