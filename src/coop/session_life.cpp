@@ -109,7 +109,8 @@ void TorvexMultiplayer::LeaveSession() {
     if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
     GameMaster::AssignAllControllersToPlayer(0);
     if (wasClient) {
-        GameData::CleanJsons(); // they are the host's
+        GameData::CleanJsons();                               // they are the host's
+        GameData::FindInstance()->continuingLastGame = false; // he may have been about to read them
         GameData::FindInstance()->GetSessionStats();
         SessionData::FindInstance()->heroStats.Initialize(); // in his own mode others would be records
         TakeBackOwnMode();

@@ -6,6 +6,7 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "core/profile/profile_keys.h"
 #include "core/profile/storage_module.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
@@ -169,6 +170,12 @@ TEST_F(ClientTest, WhoStillReadsHowItEndsHasWonWhenTheHostLeaves) {
     EXPECT_EQ(data.highestDifficultyCompleted, int(GameData::GameMode::Normal));
     EXPECT_TRUE(data.achievements[Index(GameData::AchievementName::GameCompleted)].awarded);
     ExpectOwnGameAfter("OnlineSessionNotification.HostLeft");
+}
+
+TEST_F(ClientTest, WhoQuitsWhileThePageIsOnItsWayIsToldOfNoDamagedRun) {
+    GameData::FindInstance()->continuingLastGame = true; // the host's page is read like a stored one
+    GameplayTools::QuitGameAndGotoMenu(false, false);    // an error would fail the test
+    EXPECT_FALSE(GameData::FindInstance()->continuingLastGame);
 }
 
 TEST_F(ClientTest, TheLastPagesGoOnWhenTheHostHasLeft) {
