@@ -22,7 +22,8 @@ constexpr float kCorridorStep = 0.1f, kCorridorSight = 110, kSameWidth = 0.01f;
 constexpr int kCorridorSteps = 200;
 
 constexpr float kWellInside = 2;   // units behind the entrance
-constexpr float kEpilogueLift = 4; // units, for two heroes who come from below
+constexpr float kEpilogueLift = 4; // units, for two heroes who come from below, where the rock leaves room for it
+constexpr float kHeadroom = 3;     // units above a hero's feet
 
 // Walks into the room for as long as both walls stay where they are, and returns the middle between them there.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
@@ -124,7 +125,11 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
             Vec3 place = blockadePosition + BlockadeWall::StepInside(entrance.direction);
             if (entrance.direction == Direction::Down) {
                 hero->jumpCountNow = 1;
-                if (session.IsCoOp()) place += Vec3(hero->playerIndex ? 1 : -1, epilogueBlockade ? kEpilogueLift : 0);
+                if (session.IsCoOp()) place.x += hero->playerIndex ? 1 : -1;
+                if (session.IsCoOp() && epilogueBlockade) {
+                    const RayHit rock = Physics::Ray(place, {0, 1}, kEpilogueLift + kHeadroom, kWalls);
+                    place.y += rock ? std::max(rock.distance - kHeadroom, 0.f) : kEpilogueLift;
+                }
             }
             PlaceHero(*hero, place);
             hero->alignWithGround = entrance.direction != Direction::Up;

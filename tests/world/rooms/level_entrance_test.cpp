@@ -304,6 +304,23 @@ TEST_F(EntranceTest, ARoomOfTheEpiloguePullsTheHeroInAndOpensWhenItsEnemiesAreDe
     EXPECT_FALSE(here->hasBlockedEnterances);
 }
 
+TEST_F(EntranceTest, TwoWhoArePulledUpIntoARoomOfTheEpilogueStayBelowItsRock) {
+    const Ref<LevelEntrance> way = FindWay(Direction::Down);
+    Room().enemiesOnLevel = {game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(hero->Position()))};
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<SceneObject> rock = SceneObject::Make("Rock");
+    rock->SetPosition(way->Position() + Vec3(0, 12));
+    rock->AddComponent<BoxCollider>()->size = {12, 8};
+    hero->SetPosition(way->Position() + Vec3(0, 3));
+    const Ref<RoomClosing> closing = SceneObject::Make("Closing")->AddComponent<RoomClosing>();
+    closing->sketchBlockade = closing->epilogueBlockade = true;
+    game.Frames(1);
+    for (const Ref<PlatformerCharacter2D>& each : SessionData::FindInstance()->activePlayers) {
+        EXPECT_GT(each->Position().y, way->Position().y);
+        EXPECT_LT(each->Position().y + 2.84f, way->Position().y + 8);
+    }
+}
+
 TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     const World::Room outside = FindSecret();
     for (const auto& enemy : Room().enemiesOnLevel) Destroy(enemy->Object());

@@ -2,6 +2,7 @@
 #include "devtools/describe_run.h"
 #include "devtools/self_play/errand.h"
 #include "engine/log.h"
+#include "engine/physics/physics.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
@@ -14,6 +15,11 @@ namespace {
 void LogRun(std::string_view moment) {
     for (const std::string& line : CommonTools::Split(DescribeRun(), '\n'))
         if (!line.empty()) Log(moment, ": ", line);
+}
+
+// Whoever is in the air above a trap when the run is saved begins his way through the room again.
+bool StandsOnRock(const Ref<PlatformerCharacter2D>& hero) {
+    return hero->isOnGround && Physics::Ray(Vec2(hero->Position()) + Vec2(0, 0.5f), {0, -1}, 1, kWalls);
 }
 
 // Leaves the run through the pause menu when its time has come. The log says how a run was left and how it was found
@@ -33,7 +39,9 @@ class SaveAndQuit : public Errand {
                 EventSystem::Current()->Select(menu->saveAndQuitButton->Object());
             bot.controls.Tap("Submit");
         } else {
-            if (bot.hero && GameData::CanSaveAndQuit()) bot.controls.Tap("Pause");
+            if (bot.hero && GameData::CanSaveAndQuit() &&
+                std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock))
+                bot.controls.Tap("Pause");
             return false; // the other errands play on up to the last frame
         }
         return true;
