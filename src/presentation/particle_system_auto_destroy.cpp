@@ -7,8 +7,8 @@
 #include "engine/time.h"
 
 namespace {
-constexpr int kFramesToBegin = 11; // some effects give off their first particle late
-constexpr float kForward = 0.01f;  // in front of what stands at the same depth
+constexpr float kBegins = 0.18f;  // seconds: some effects give off their first particle late
+constexpr float kForward = 0.01f; // in front of what stands at the same depth
 constexpr float kLongestLoop = 1;  // a longer one would be cut off where everybody sees it
 constexpr std::string_view kCopy = "(Clone)";
 }
@@ -21,7 +21,7 @@ void ParticleSystemAutoDestroy::Created() {
 }
 
 void ParticleSystemAutoDestroy::Enabled() {
-    framesActive = 0;
+    actualLifeTime = 0;
     ComeForward();
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (ps) ps->Play();
@@ -46,11 +46,7 @@ void ParticleSystemAutoDestroy::SetDepth(float z) {
 
 void ParticleSystemAutoDestroy::Update() {
     actualLifeTime += Time::Delta();
-    if (framesActive < kFramesToBegin) {
-        ++framesActive;
-        return;
-    }
-    if (ps && ps->Count() > 0) return;
+    if (actualLifeTime < kBegins || (ps && ps->Count() > 0)) return;
     SwitchOffOrDestroy(Object(), disableInstead);
 }
 

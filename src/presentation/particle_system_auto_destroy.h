@@ -11,7 +11,7 @@ class ParticleSystemAutoDestroy : public Component, public IOnDestroy {
 public:
     Ref<ParticleSystem> ps;
     float autoDestructionDelay = 0;
-    float actualLifeTime = 0;           // seconds since it was handed out
+    float actualLifeTime = 0;           // seconds since it began
     bool detachUponDestruction = false; // plays on when its owner is destroyed
     bool disableInstead = false;
     FIELDS(autoDestructionDelay, actualLifeTime, detachUponDestruction, disableInstead)
@@ -28,7 +28,6 @@ private:
     void SetDepth(float z);
     void LeaveFreshOne();
 
-    int framesActive = 0;
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;
 };

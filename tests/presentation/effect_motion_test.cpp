@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(EffectMotionTest, AnEffectLivesAsLongAsItsParticlesButElevenFramesAtLeast) {
+TEST_F(EffectMotionTest, AnEffectLivesAsLongAsItsParticlesButAMomentAtLeast) {
     for (const bool isPooled : {false, true}) {
         Ref<SceneObject> effect = Make("Effect");
         Ref<ParticleSystem> particles = effect->AddComponent<ParticleSystem>();
@@ -40,10 +40,10 @@ TEST_F(EffectMotionTest, AnEffectLivesAsLongAsItsParticlesButElevenFramesAtLeast
         particles->lifetime = {0.03f, 0.03f};
         effect->AddComponent<ParticleSystemAutoDestroy>()->disableInstead = isPooled;
         effect->SetActive(true);
-        Frames(11, 0.02f);
+        Frames(8, 0.02f);
         EXPECT_EQ(particles->Count(), 0);
         EXPECT_TRUE(effect->IsActive());
-        Frames(1, 0.02f);
+        Frames(2, 0.02f);
         EXPECT_EQ(bool(effect), isPooled);
         if (!isPooled) continue;
         EXPECT_FALSE(effect->IsActive());
