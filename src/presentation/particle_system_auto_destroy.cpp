@@ -9,7 +9,7 @@
 namespace {
 constexpr float kBegins = 0.18f;  // seconds: some effects give off their first particle late
 constexpr float kForward = 0.01f; // in front of what stands at the same depth
-constexpr float kLongestLoop = 1;  // a longer one would be cut off where everybody sees it
+constexpr float kLongestLoop = 1; // a longer one would be cut off where everybody sees it
 constexpr std::string_view kCopy = "(Clone)";
 }
 

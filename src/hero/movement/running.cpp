@@ -29,6 +29,7 @@ constexpr float kHardLanding = -10; // units a second: slower ones make no dust
 constexpr float kStepTime = 0.3f;   // seconds between two footsteps
 constexpr float kCorpseSpin = 40;   // degrees a second
 constexpr float kCreeps = 0.6f;     // units a second
+constexpr float kTurnsAt = 0.5f;    // units behind him where he aims: less comes from a shaking picture, too
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
@@ -330,8 +331,7 @@ void HeroMovement::PlayAudioFootsteps() {
 void HeroMovement::FlipIfNeeded() {
     if (playerWeaponController->wasInCombatRecently() && crosshair) {
         const float ahead = crosshair->Position().x - Position().x;
-        const float room = crosshair->UsesPad() ? 0.5f : 0.1f;
-        if (facingRight ? ahead < -room : ahead > room) Flip();
+        if (facingRight ? ahead < -kTurnsAt : ahead > kTurnsAt) Flip();
     } else if (movementInput != 0 && (movementInput > 0) != facingRight) {
         Flip();
     }

@@ -1,5 +1,6 @@
 // Which items a package, chest or shop offers.
 #include "combat/firearm.h"
+#include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "common/odds.h"
 #include "common/prefab_reference.h"
@@ -89,7 +90,7 @@ private:
             return TryAnotherType();
         }
         const Item owned = hero_.inventory->GetItemByType(info.itemType);
-        const bool isDuplicate = owned && IsCopyOf(owned->name, picked_);
+        const bool isDuplicate = (owned && IsCopyOf(owned->name, picked_)) || IsOnBack();
         if (isDuplicate) {
             LogWarning("Chosen duplicate item, rerolling...");
             Reject();
@@ -146,6 +147,10 @@ private:
         return false;
     }
 
+    bool IsOnBack() const {
+        const std::vector<Ref<Firearm>>& guns = hero_.playerWeaponController->firearmsInBackpack;
+        return !guns.empty() && IsCopyOf(guns[0]->Object().name, picked_);
+    }
     bool WasSeenLately() const {
         return std::ranges::any_of(session_.lastItemsSeenInPackagesNames,
                                    [&](const std::string& name) { return IsCopyOf(name, picked_); });

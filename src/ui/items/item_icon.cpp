@@ -141,8 +141,8 @@ void ItemIcon::ShowDamage(const ItemInfo& info, const Item& toCompare, const Her
                 Join(ShownNumber(dps * 0.5), "<size=", CommonTools::NumberText(displayedDMGValue->fontSize * 0.6),
                      ">x2</size>");
     } else if (info.itemType == ItemType::Grenade) {
-        const int damage = displayedItem->GetComponent<Explosion>()->damage;
-        show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<Explosion>()->damage);
+        const int damage = displayedItem->GetComponent<Explosion>()->GetDamage();
+        show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<Explosion>()->GetDamage());
     } else if (info.itemType == ItemType::Melee && owned) {
         const int damage = displayedItem->GetComponent<MeleeWeapon>()->meleeAttackDamage;
         show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<MeleeWeapon>()->meleeAttackDamage);
