@@ -45,6 +45,7 @@ Routine ArriveThroughSecret() {
 void SecretEntrance::Enabled() {
     InteractableItem::Enabled();
     wasVisited |= CurrentRoom()->secretVisited;
+    couldPlayerEnter |= CurrentRoom()->secretOpened;
 }
 
 void SecretEntrance::Start() {
@@ -70,7 +71,7 @@ void SecretEntrance::Update() {
     if (DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
         SetShown(canvasPopUp, false);
     if (!IsOpen()) return;
-    couldPlayerEnter = true;
+    couldPlayerEnter = CurrentRoom()->secretOpened = true;
     if (!isShownOpen_) RefreshLocalizedText();
     if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost() || !IsMeantBy(*player)) return;
     OpenPackage();
@@ -146,7 +147,6 @@ std::string SecretEntrance::GetPopupText() {
 
 void SecretEntrance::OpenPackage() {
     DiscoverSecretEntrance();
-    couldPlayerEnter = true;
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);
     World::FindInstance()->StartRoutine(FadeOutAndToggleSecret());
     wasVisited = true;

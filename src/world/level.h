@@ -117,6 +117,7 @@ struct Level {
 
     // The way to the page's secret room.
     bool hasSecretEntrance = false, secretDiscovered = false, secretVisited = false;
+    bool secretOpened = false; // by a combo
     Ref<SecretEntrance> secretEntrance;
     int secretLevelIndex = 0; // of a secret room: which one it is
 
@@ -198,7 +199,8 @@ struct Level {
            sketchBookDisabledGameObjects, isSketchTrapLevel, sketchTrapInstantStart, hasNinjaTarget,
            ninjaTargetPlacedOnMap, vampiresOnLevel, chosenVariantsStringsList, enemiesStringsList, doorsOnLevel,
            w02DoorsStringsList, restoredEnemies, allEnemiesOnLvlDead, numVisitedEntrances, enemiesInGoldRoom,
-           epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions, consumablesOnLevel)
+           epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions, consumablesOnLevel,
+           secretOpened)
 
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.

@@ -81,6 +81,26 @@ TEST_F(DashTest, CarriesOverAGapWhoseFarSideIsNear) {
     EXPECT_NEAR(Feet(), left.y, 0.1f);
 }
 
+TEST_F(DashTest, LeadsIntoLowRockAndNeverSticksThere) {
+    Enter("Floors");
+    const Vec3 from = hero->Position();
+    game.Hold("Vertical", -1);
+    game.Seconds(0.3f);
+    const Ref<SceneObject> rock = SceneObject::Make("Rock");
+    rock->SetPosition(from + Vec3(3, 3.2f)); // its underside is 2.2 units above the ground
+    rock->AddComponent<BoxCollider>()->size = {12, 2};
+    for (const char* action : {"Dash", "Horizontal"}) {
+        game.Hold(action);
+        game.Frames(5);
+        game.Release("Vertical");
+        EXPECT_FALSE(game.Until([&] { return hero->thisCollider->Bounds().Max().y > from.y + 2.3f; }, 0.1f)) << action;
+        game.Release(action);
+    }
+    game.Hold("Horizontal");
+    game.Seconds(1.5f);
+    EXPECT_GT(hero->Position().x, from.x + 10);
+}
+
 TEST_F(StompTest, FallsAtOnceAndSendsAWaveAlongTheGround) {
     Enter("Slopes");
     const float ground = Feet();

@@ -157,6 +157,19 @@ TEST_F(ChallengeTest, TimeStandsWhereChallengesDoNotCountAndDeathTakesInkAndLife
     EXPECT_EQ(Profile().ink(), 225);
 }
 
+TEST_F(ChallengeTest, DeathWaitsUntilTheWindowOfARewardIsClosed) {
+    StartRun();
+    const Ref<ChallengeComponent> bargain = Take(Type::DeathChallengeWithoutHit);
+    GameplayTools::GenerateChallengeReward(Hero(), false, 300, &Record(Type::ContractKill));
+    game.Frames(5);
+    ASSERT_TRUE(PressUse(game));
+    bargain->ChallengeFailed();
+    game.Seconds(0.5f);
+    EXPECT_FALSE(Hero()->isDead);
+    game.Press("Submit");
+    EXPECT_TRUE(game.Until([] { return Hero()->isDead && !InteractableItemUI::Shown(); }, 3));
+}
+
 TEST_F(ChallengeTest, DeathsChallengeEndsWithItsHeroWhileTheFriendPlaysOn) {
     StartRun();
     GameMaster::SetCoopActive(true, {}, false);

@@ -341,7 +341,7 @@ void Input::Start() {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning("No controllers: ", SDL_GetError());
-    if (window) SDL_StartTextInput();
+    SetTyping(false); // it is on at first
 
     nextJoystick = 0;
     lastKind = InputKind::KeyboardAndMouse;
@@ -464,6 +464,9 @@ const std::vector<Touch>& Input::Touches() {
 }
 const std::string& Input::TypedText() {
     return typedText;
+}
+void Input::SetTyping(bool isOn) {
+    if (Engine::Options().window) isOn ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
 std::optional<Input::PressedElement> Input::FindPressedElement() {

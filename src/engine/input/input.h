@@ -46,6 +46,7 @@ bool WasAnythingPressed(); // a key, a button, the mouse or a finger
 Vec2 Scroll();             // steps of the wheel in this frame, up is positive
 const std::vector<Touch>& Touches();
 const std::string& TypedText(); // in this frame, UTF-8; backspace comes as \b, return as \n
+void SetTyping(bool isOn);      // where text is asked for; an input method would keep the letter keys to itself in play
 
 // For rebinding controls: the element that was pressed in this frame.
 struct PressedElement {

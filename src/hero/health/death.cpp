@@ -53,16 +53,24 @@ int RollRevival(PlatformerCharacter2D& hero, float chance) {
     return hero.syncedRandomValues.empty() ? 0 : std::clamp(hero.syncedRandomValues[0], 0, kMostRevived);
 }
 
-Routine CheckBehindWindow(Ref<PlatformerCharacter2D> hero, DamageInfo info) {
+using Blow = void (HeroHealth::*)(const DamageInfo&);
+
+Routine DealAfterWindow(Ref<PlatformerCharacter2D> hero, Blow blow, DamageInfo info) {
     while (InteractableItemUI::Shown()) co_await NextFrame();
-    if (!hero->isDead) hero->CheckIfIsDead(info);
+    if (!hero->isDead) (hero.Get()->*blow)(info);
+}
+
+// Nobody dies behind a window: it would stay open for ever, and Death sees one hero at a time. Returns whether the blow
+// waits until the window is closed.
+bool WaitsForWindow(PlatformerCharacter2D& hero, Blow blow, const DamageInfo& info) {
+    if (!InteractableItemUI::Shown()) return false;
+    hero.StartLastingRoutine(DealAfterWindow(hero, blow, info));
+    return true;
 }
 }
 
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
-    if (playerData.Health > 0) return;
-    // Nobody dies behind a window: Death sees one hero at a time, and the friend may have opened a box just now.
-    if (InteractableItemUI::Shown()) return void(StartLastingRoutine(CheckBehindWindow(Hero(), info)));
+    if (playerData.Health > 0 || WaitsForWindow(Hero(), &HeroHealth::CheckIfIsDead, info)) return;
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
@@ -119,6 +127,7 @@ void HeroHealth::ReviveByItem() {
 }
 
 void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
+    if (WaitsForWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info)) return;
     DisplayPlayerComment(deadCommentsList);
     if (Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
     killer = info;

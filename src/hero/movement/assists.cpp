@@ -262,12 +262,12 @@ bool HeroMovement::HasRoomToStretch() const {
     });
 }
 
-// A dash lifts the feet, a crouch lowers the head.
+// A dash lifts the feet, a crouch lowers the head. Under low rock the head stays down, whatever he does.
 void HeroMovement::UpdateCollider() {
-    const bool wasLow = thisCollider->offset.y < initColliderOffset.y;
-    const bool isLow = isCrouching || anim->GetBool("Crouch") || (wasLow && !HasRoomToStretch());
-    const Vec2 less = isDashing ? Vec2(0, 0.5f) : isLow ? Vec2(0, kCrouch) : Vec2();
-    const Vec2 shift = isDashing ? less / 2 : -less / 2;
+    const bool isUnderRock = thisCollider->offset.y < initColliderOffset.y && !HasRoomToStretch();
+    const bool liftsFeet = isDashing && !isUnderRock, isLow = isUnderRock || isCrouching || anim->GetBool("Crouch");
+    const Vec2 less = liftsFeet ? Vec2(0, 0.5f) : isLow ? Vec2(0, kCrouch) : Vec2();
+    const Vec2 shift = liftsFeet ? less / 2 : -less / 2;
     thisCollider->size = initColliderSize - less;
     thisCollider->offset = initColliderOffset + shift;
     playerTrigger->size = initTriggerSize - less;

@@ -45,7 +45,8 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (!isStomping) {
         const bool isCrouched = UpdateCrouch(crouch);
         UpdateMoveAnimation(isCrouched);
-        if (isOnGround || airControl) Run(move, isCrouched, isDashInput);
+        // Whoever can't get up under low rock walks on.
+        if (isOnGround || airControl) Run(move, crouch, isDashInput);
         doWeaponKnockback = false;
         // Right after the jump the feet are still near the ground.
         if (!jump && isOnGround && !didActuallyJump) {

@@ -113,6 +113,7 @@ PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
         return MapHint("Tutorial.MapTitle", " ");
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
+    if (player->isNearPackage) return {}; // the sign there says what its button does
     if (IsMeleeDue()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
     if (IsSwapDue()) return {"", "", "ControlMapper.ChangeSlot"};
     return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : Hint();
@@ -146,7 +147,7 @@ void PlayerActionPopup::LookForEnemies() {
 bool PlayerActionPopup::IsSwapDue() {
     const World& world = *World::FindInstance();
     if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
-        player->playerWeaponController->firearmsInBackpack.empty() || player->isNearPackage ||
+        player->playerWeaponController->firearmsInBackpack.empty() ||
         TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) || showingChangeWeaponTipTimer >= kSwapShown)
         return false;
     showingChangeWeaponTipTimer += Time::UnscaledDelta();

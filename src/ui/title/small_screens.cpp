@@ -89,11 +89,13 @@ public:
     OPERATIONS(OnClickSubmit)
 
     void Enabled() override {
+        Input::SetTyping(true);
         submit_ = submitted_ = false;
         email_.clear();
         welcomeText->SetActive(true);
         commentText->Object().SetActive(false);
     }
+    void Disabled() override { Input::SetTyping(false); }
 
     void Update() override {
         constexpr Color kTyping{0, 0, 0, 1}, kSubmitted{0.8f, 0.8f, 0.8f, 1};
