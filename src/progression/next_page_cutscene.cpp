@@ -32,6 +32,7 @@ void NextPageCutscene::Enabled() {
     pageStatsBox->Object().SetActive(!world.isTutorial && !skipPrevPage);
     map01->Object().SetActive(!skipPrevPage);
     newPage->texture = world.worldMap->mapRenderCamera->newRenderTexture;
+    newPage->sprite = skipPrevPage && world.isTutorial ? tutorialMapTexture : Asset<Sprite>(); // the lessons begin anew
     world.canStartLoading = false;
 
     const bool isEpilogue = world.worldIndex == kEpilogue; // its pages are large, and take a while to load

@@ -13,6 +13,7 @@
 #include "engine/time.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
+#include "world/world.h"
 
 // One time in three the skeleton begins as a heap of bones, which rises when a hero comes near.
 class SkeletonShow : public Component {
@@ -69,7 +70,8 @@ public:
         shield->GetComponent<Collider>()->SetEnabled(true);
         shootingObject->canShoot = shootingObject->firearm->shoot = false;
 
-        if (const Aiming::Hero hero = HeroInReach(); hero && !hero->isDead && !hasStartedAttack) {
+        const bool mayRam = !hasStartedAttack && World::FindInstance()->CanEnemiesAttack();
+        if (const Aiming::Hero hero = HeroInReach(); hero && !hero->isDead && mayRam) {
             animator->SetTrigger("AttackClose");
             StartRoutine(DealDamageAfter(kRamLands));
             hasStartedAttack = true;
