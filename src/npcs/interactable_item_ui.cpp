@@ -77,6 +77,7 @@ bool InteractableItemUI::IsFriendOnline() {
 void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
     displayedInteractableItem = package;
     displayedPlayerIndex = playerIndex;
+    hasItem = bool(package);
 }
 
 void InteractableItemUI::Enabled() {
@@ -124,6 +125,10 @@ void InteractableItemUI::Disabled() {
 
 void InteractableItemUI::Update() {
     if (isClosing) return;
+    if (hasItem && !displayedInteractableItem) { // no choice could be carried out, so none would close the window
+        LogError("What this window was about is gone");
+        return InteractableItemUI::ExitUI();
+    }
     if (DevicePopup::IsMenuCovered()) return;
     EnsureDiplayedPlayerIsConnected();
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone

@@ -97,6 +97,6 @@ private:
     Routine ExitUIAction();
     void Leave();
 
-    bool wasAutoAccepted = false, isClosing = false, isReplaying = false;
+    bool hasItem = false, wasAutoAccepted = false, isClosing = false, isReplaying = false;
     float timeIsVisible = 0; // real seconds
 };
