@@ -254,10 +254,15 @@ void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
     const bool isSecret = room && room->isSecretLevel;
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    if (!comboChallengeActive && !isSecret && isOfPage) ++run[StatsNames::OnPageEnemiesKilled];
+    NoteLongest();
+}
+
+void ComboSystem::NoteLongest() {
+    HeroStats& run = SessionData::FindInstance()->heroStats;
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, true, player); // the page may have seen a longer one
     if (actualCombo >= run[StatsNames::OnPageMaxCombo])
         HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, true);
-    if (!comboChallengeActive && !isSecret && isOfPage) ++run[StatsNames::OnPageEnemiesKilled];
     run.CalculateMaxCombo(actualCombo);
 }
 

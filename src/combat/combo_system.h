@@ -48,6 +48,7 @@ public:
     void Addtime(float time);
     // To be called for each step of the combo. An item may turn every so many kills without a hit into health.
     void GrowHealth(int combo) const;
+    void NoteLongest(); // in the records and for the challenges
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
     // Makes the combo window `time` longer for the next five seconds. This is no routine: Update counts the seconds.
     void MultikillExtendedComboTime(float time);

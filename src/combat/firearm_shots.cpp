@@ -135,13 +135,15 @@ void Firearm::Arm(Ammo& shot) const {
     if (overchargingCritcal > 0 && Rolls(overchargingCritcal)) shot.isCritical = true;
 }
 
-// Heroes run through enemies, and lean on walls: whatever is nearer than the muzzle is hit, too.
+// Heroes and enemies run through each other, and lean on walls: whatever is nearer than the muzzle is hit, too.
 void Firearm::FixShootingIntoWall() const {
     if (isPlayerWeapon && handHolding == kSecondOfPair) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position(), way = muzzle - Vec2(Position());
-    if (isPlayerWeapon) {
+    const bool isEnemys = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
+    if (isPlayerWeapon || isEnemys) {
         std::array<RayHit, 16> hits;
-        const int count = Physics::RayAll(Position(), way, way.Length(), LayerMask{"Default", "Enemy"}, hits);
+        const LayerMask targets = isEnemys ? LayerMask{"Player"} : LayerMask{"Default", "Enemy"};
+        const int count = Physics::RayAll(Position(), way, way.Length(), targets, hits);
         for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
     }
     if (Ref<Collider> wall; Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1})) HitAt(wall, muzzle);

@@ -71,6 +71,7 @@ void Equip(const Ref<PlatformerCharacter2D>& hero, int pagesPlayed) {
 }
 
 void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
+    GameData::FindInstance()->difficultyPanelShown = true; // or the menus would ask before they lead anywhere
     World& world = *World::FindInstance();
     PutMenuAway();
     world.startingWorldIndex = worldIndex;

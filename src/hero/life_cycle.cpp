@@ -209,10 +209,7 @@ void PlatformerCharacter2D::ResetWeapons() {
     for (const Ref<Firearm>& gun : std::exchange(weapons.firearmsInBackpack, {}))
         if (gun) Destroy(gun->Object());
     weapons.isAttackingMelee = false;
-    ResetDefaultWeapon();
-    ResetSuperPower();
-    SetDefaultMeleeWeapon();
-    ResetGrenade();
+    WearChosenGear();
     weapons.ResetGrenade();
 }
 

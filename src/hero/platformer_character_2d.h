@@ -70,4 +70,5 @@ private:
     void KeepHeroesApart();
 
     bool restsInMenu_ = false, wasReset_ = false;
+    float inRockFor_ = 0; // seconds
 };

@@ -8,6 +8,8 @@
 #include "core/settings/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/input/input.h"
+#include "engine/log.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/time.h"
@@ -16,12 +18,13 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kDeathShown = 1;                     // seconds until a dead hero is gone
-constexpr int64_t kBleedsAt = 30;                    // percent of health
-constexpr float kFellOut = 2;                        // units below everything in the room
-constexpr float kRoomSettles = 0.5f;                 // seconds
-constexpr float kTooNear = 2, kStepAside = 4;        // units, units a second: two heroes at rest make room
-constexpr float kSamePlace = 0.3f, kDownhill = 1.7f; // units; the second from a unit above the feet
+constexpr float kDeathShown = 1;                      // seconds until a dead hero is gone
+constexpr int64_t kBleedsAt = 30;                     // percent of health
+constexpr float kFellOut = 2;                         // units below everything in the room
+constexpr float kRoomSettles = 0.5f;                  // seconds
+constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
+constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
+constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
 }
 
 void PlatformerCharacter2D::Update() {
@@ -74,8 +77,16 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || isDead || world->levelTimer <= kRoomSettles) return;
     const float lowest = world->currentLevel->lowestColliderYPosition;
-    if (Position().y >= lowest - kFellOut) return;
-    PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
+    if (Position().y < lowest - kFellOut) PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
+
+    // Out of solid rock nobody finds a way.
+    Ref<Collider> rock[1];
+    const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
+    inRockFor_ = isInRock && isLocalPlayer ? inRockFor_ + Time::Delta() : 0;
+    if (inRockFor_ < kLongestInRock) return;
+    LogWarning("A hero stood in the rock of ", world->currentLevel->description.name, " at ", Position().x, ", ",
+               Position().y);
+    world->ComeInAgain(*this);
 }
 
 void PlatformerCharacter2D::KeepHeroesApart() {

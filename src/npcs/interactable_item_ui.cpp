@@ -12,6 +12,7 @@
 #include "core/game_master.h"
 #include "core/run/end_world_panel.h"
 #include "core/run/run_life_cycle.h"
+#include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
@@ -110,7 +111,8 @@ void InteractableItemUI::LetRead(float time) const {
 }
 
 bool InteractableItemUI::WasPressed(std::string_view action) const {
-    return CurrentController()->WasPressed(action) && !ReadingTime::IsRunning();
+    const bool isMeantForPopup = GameOptions::FindInstance()->blockInput;
+    return CurrentController()->WasPressed(action) && !ReadingTime::IsRunning() && !isMeantForPopup;
 }
 
 void InteractableItemUI::Disabled() {

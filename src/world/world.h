@@ -169,6 +169,7 @@ public:
     // Arriving.
     void PlacePlayer();
     void PlacePlayerAtSpawnPoint();
+    void ComeInAgain(PlatformerCharacter2D& hero) const;                    // through the closest opening
     void RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance);   // takes away shots near the hero
     void RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance); // heals enemies that were left behind
     bool RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy);

@@ -141,6 +141,12 @@ void World::PlacePlayer() {
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
+void World::ComeInAgain(PlatformerCharacter2D& hero) const {
+    const Ref<LevelEntrance> entrance =
+        ClosestOpenEntrance(*currentLevel, currentLevel->position + Vec2(hero.Position()));
+    if (entrance) ComeThrough(*entrance, hero);
+}
+
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");

@@ -116,8 +116,10 @@ void Refresh(const Hero& hero) {
     ComboSystem::RefreshCombos();
     const bool isLucky = items[Modifier::RestackGranade] > float(Random(0, 100));
     const Ref<Granades> grenades = hero->GetComponent<Granades>();
-    if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0))
+    if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0)) {
+        hero->onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the run may have been stored between two books
         grenades->RestackGrenades();
+    }
     if (const int health = int(items[Modifier::NewPageHpRegen]); health > 0)
         SessionData::FindInstance()->AddHP(hero, health);
     if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);

@@ -206,6 +206,7 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
     GoNextDoor();
     for (int charges = 2; charges >= 0; --charges) {
         Press(pad, "Back");
+        game.Read();
         ASSERT_TRUE(map->IsShown());
         EXPECT_FALSE(map->fastTravel);
         Press(pad, "Y");
@@ -214,10 +215,13 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
 
         const auto arrow = EventSystem::Current()->Selected()->GetComponentInParent<FastTravelButton>();
         const WorldMap::EntranceImage passage = map->entrancesImages.at(arrow->index);
-        const World::Room otherSide = arrow->direction == passage.direction ? passage.fromLevel : passage.toLevel;
+        const World::Room here = world->currentLevel;
+        Press(pad, "Y"); // turns it to where he is
+        Press(pad, "A");
+        EXPECT_EQ(hero->teleportUsagesCounter, charges);
         Press(pad, "Y");
         Press(pad, "A");
-        EXPECT_EQ(world->currentLevel, otherSide);
+        EXPECT_EQ(world->currentLevel, passage.fromLevel == here ? passage.toLevel : passage.fromLevel);
         EXPECT_EQ(hero->teleportUsagesCounter, charges - 1);
     }
 }
@@ -232,6 +236,7 @@ TEST_F(MapTest, WhoLosesThePadWhileChoosingLeavesAMapThatTheFriendCanClose) {
         game.Frames(5);
         GoNextDoor();
         Press(*pad, "Back");
+        game.Read();
         Press(*pad, "Y");
         ASSERT_TRUE(map->fastTravel);
         EXPECT_EQ(UIButtons::DeviceInUse(), InputKind::Pad) << "the prompts show the friend's keys";

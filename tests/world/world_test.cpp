@@ -14,6 +14,7 @@
 #include "engine/render/sprite.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
+#include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/gameplay_tools.h"
 #include "run_test.h"
@@ -255,6 +256,19 @@ TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFl
     TheWorld().ToggleStoryLevel();
     TheWorld().ToggleStoryLevel();
     EXPECT_NEAR(second.Position().x, place, 1.1f); // they stand side by side
+}
+
+TEST_F(WorldTest, WhoeverIsInRockComesInAgain) {
+    game.StartRun();
+    GoToRoomWhere([](const Level& each) { return !each.HasBoss(); });
+    const RayHit floor = Physics::Ray(TheHero().Position() + Vec3(0, 1), {0, -1}, 60, kWalls);
+    ASSERT_TRUE(floor);
+    const auto isInRock = [] { return !Physics::InCircle(TheHero().playerCenter->Position(), 0.1f, kWalls).empty(); };
+    PlaceHero(TheHero(), floor.point - Vec2(0, 2.5f));
+    game.Frames(2);
+    ASSERT_TRUE(isInRock());
+    game.Seconds(1.5f);
+    EXPECT_FALSE(isInRock());
 }
 
 TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {

@@ -151,8 +151,11 @@ void PlayerStateMessage::Process() {
     if (!hero.comboSystem) return;
     // The kills on this device may run ahead of the friend's, so its hero's own steps count.
     const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
-    if (isStep && !hero.isLocalPlayer) hero.comboSystem->GrowHealth(comboValue);
     hero.comboSystem->actualCombo = comboValue;
+    if (isStep && !hero.isLocalPlayer) {
+        hero.comboSystem->GrowHealth(comboValue);
+        hero.comboSystem->NoteLongest();
+    }
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
     // The counter is still hidden where this device gave the kill to the other hero.

@@ -23,6 +23,15 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return isAvailable;
 }
 
+void ProfileLooks::TakeOffWhatIsNotEarned() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        if (!CheckChosenHeadAvailability(hero))
+            for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body})
+                hero->playerCustomizables[Index(part)].value = playerCustomizables[Index(part)].value = 0;
+        hero->ApplyCustomization();
+    }
+}
+
 void ProfileLooks::FillYourOwnHeads() {
     const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
     if (looks) looks->FillYourOwnHeads();

@@ -36,5 +36,6 @@ struct ProfileLooks {
     bool localHeadEverLoaded = false, hasYourOwnHeads = false;
 
     static bool CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player);
+    void TakeOffWhatIsNotEarned(); // from both heroes
     void FillYourOwnHeads();
 };

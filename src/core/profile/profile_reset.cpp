@@ -23,9 +23,10 @@ void GameData::ResetProgress() {
         using enum PlayerCustomizableType;
         for (const auto choice : {Weapon, Grenade, SuperPower, Melee})
             hero->playerCustomizables[Index(choice)].value = 0;
-        hero->SetDefaultMeleeWeapon();
+        hero->WearChosenGear();
     }
     ResetBlueprints();
+    TakeOffWhatIsNotEarned();
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();
     CleanJsons();

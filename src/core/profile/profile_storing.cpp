@@ -96,15 +96,8 @@ void ApplyLooks(GameData& data, StorageData& file) {
     PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
     if (first.playerCustomizables[Index(Look::Gender)].value != 0)
         data.sessionData->player->ReinitializeAfterGenderChange();
-    const bool isKnownWhatIsEarned = bool(UIRoot::Get()); // by its buttons
-    for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        if (!isKnownWhatIsEarned || GameData::CheckChosenHeadAvailability(hero)) continue;
-        for (const Look part : {Look::Head, Look::Body})
-            hero->playerCustomizables[Index(part)].value = data.playerCustomizables[Index(part)].value = 0;
-    }
-    first.ApplyCustomization();
     if (file.GetIntValue("HC2.Gender", 1) != 0) second.ReinitializeAfterGenderChange();
-    second.ApplyCustomization();
+    data.TakeOffWhatIsNotEarned();
 }
 
 // A hero whose player-made head is gone gets the usual one back.

@@ -16,8 +16,12 @@ namespace {
 constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't stand on it
 }
 
-void MovingPlatform::Start() {
+// It may have been moved while it slept, and that is no ride.
+void MovingPlatform::Enabled() {
     lastFramePosition = Position();
+}
+
+void MovingPlatform::Start() {
     // A restored room has no gunners on its lifts: its record leaves them out, for a stored run and for the other
     // device.
     if (!enemyType.empty() && !CurrentRoom()->restoredEnemies) TakeEnemyAboard();

@@ -37,6 +37,7 @@ public:
     void UnMountPlayer() { isPlayerMounted = false; }
     OPERATIONS(MountPlayer, UnMountPlayer)
 
+    void Enabled() override;
     void Start() override;
     void Update() override;
 

@@ -58,6 +58,13 @@ void EquipMeleeWeapon(PlatformerCharacter2D& hero, const SceneObject& weapon, bo
 }
 }
 
+void HeroLoadout::WearChosenGear() {
+    ResetDefaultWeapon();
+    ResetSuperPower();
+    SetDefaultMeleeWeapon();
+    ResetGrenade();
+}
+
 void HeroLoadout::SetDefaultMeleeWeapon() {
     if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
     PlayerWeaponController& weapons = *playerWeaponController;

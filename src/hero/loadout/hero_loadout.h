@@ -23,7 +23,8 @@ public:
     std::vector<TransformListWrapper> firearmParentTransforms;
     std::vector<Vec3> defaultFirearmLocalPositions;
     Ref<SceneObject> chosenFirearmParentTransform;
-    void UnlockWeapons(); // makes the weapons unlocked in the profile selectable, grenades too
+    void WearChosenGear(); // all that follows on the loadout page
+    void UnlockWeapons();  // makes the weapons unlocked in the profile selectable, grenades too
     void ResetDefaultWeapon();
     void ChangeWeaponTo(const Ref<SceneObject>& weapon); // destroys the gun in hand
 

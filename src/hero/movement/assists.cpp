@@ -1,4 +1,5 @@
 // The assists that forgive near misses. Each watches for one kind of miss and adds the missing movement.
+#include "common/current.h"
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
@@ -7,6 +8,7 @@
 #include "hero/movement/hero_movement.h"
 #include "hero/platformer_2d_user_control.h"
 #include "npcs/interactable_item.h"
+#include "world/level.h"
 #include "world/reach/hero_measures.h"
 
 namespace {
@@ -37,6 +39,7 @@ constexpr float kLongestFrame = 1 / 30.f;                  // seconds
 constexpr float kSlideOff = 20;    // units a second, from solid ground onto a floor to drop through
 constexpr float kLongestEntry = 2; // seconds of the lift into a room from below
 constexpr float kEntrySpeed = 10;
+constexpr float kEdge = 1;            // units: so high is the edge of a room, below which all is rock
 constexpr float kStopEntry = 1111.5f; // so many times slower: it hangs for a moment
 constexpr float kShin = 0.3f;
 constexpr float kDeep = 110; // units: no room is deeper
@@ -219,13 +222,14 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isLeftSolid != isRightSolid) jumpDownAssistVelocity = isLeftSolid ? kSlideOff : -kSlideOff;
 }
 
-// Carries the hero up through the floor of a room, until there is something to stand on.
+// Carries the hero up through the floor of a room, until there is something to stand on, be it beside the opening.
 void HeroMovement::CheckStopAtOneWayPlatform() {
     if (!stopAtOneWayPlatform) return;
     stopAtOneWayPlatformTime += Time::Delta();
     float& rising = thisRigidbody->velocity.y;
-    const bool isOverFloor =
-        bool(Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, -1), {0, -1}, 100, oneWayMask));
+    const RayHit below = Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, -1), {0, -1}, 100, whatIsGround);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isOverFloor = below && (!room || below.point.y > room->lowestColliderYPosition + kEdge);
     if (!isOverFloor && stopAtOneWayPlatformTime <= kLongestEntry) {
         rising = std::max(kEntrySpeed, rising);
         return;

@@ -121,6 +121,7 @@ private:
     void ApplyJump();
     float SpeedToRise(float height) const;
     void UpdateMovements();
+    bool IsWallAt(float side) const; // 1 is right
     Routine MakeStep();
     static float RiseAlongWall(Vec2 turned, Vec2 wanted);
     bool HasMoved() const; // true when it moved sideways in the last step
@@ -143,8 +144,9 @@ private:
     float groundedRadius = 0.2f;
     Footing footing;
     Ref<Collider> standsOn;
-    float fallSpeed = 0;  // downward, before the ground stopped it
-    float climbSpeed = 0; // upward along the slope it runs on
+    float fallSpeed = 0;             // downward, before the ground stopped it
+    float climbSpeed = 0;            // upward along the slope it runs on
+    float letsGo = 0, letsGoFor = 0; // of a wall's corner: units a second, and the seconds left
     void FindGround();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;

@@ -24,12 +24,14 @@ constexpr float kAssistPause = 0.05f;    // seconds after a wall assist in which
 constexpr float kJumpWaits = 0.1f;       // seconds: a jump asked for just before landing still comes
 constexpr float kJumpWithoutPass = 0.1f; // seconds of the pause after passing a floor in which a jump is the first one
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
-constexpr float kGrace = 0.22f;     // seconds past an edge in which the jump from the ground still counts
-constexpr float kHardLanding = -10; // units a second: slower ones make no dust
-constexpr float kStepTime = 0.3f;   // seconds between two footsteps
-constexpr float kCorpseSpin = 40;   // degrees a second
-constexpr float kCreeps = 0.6f;     // units a second
-constexpr float kTurnsAt = 0.5f;    // units behind him where he aims: less comes from a shaking picture, too
+constexpr float kGrace = 0.22f;                 // seconds past an edge in which the jump from the ground still counts
+constexpr float kHardLanding = -10;             // units a second: slower ones make no dust
+constexpr float kStepTime = 0.3f;               // seconds between two footsteps
+constexpr float kCorpseSpin = 40;               // degrees a second
+constexpr float kCreeps = 0.6f;                 // units a second
+constexpr float kLetsGo = 1, kLetsGoFor = 0.1f; // units a second away from a wall, and seconds
+constexpr float kNearWall = 0.1f;               // units
+constexpr float kTurnsAt = 0.5f; // units behind him where he aims: less comes from a shaking picture, too
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
@@ -232,11 +234,17 @@ void HeroMovement::UpdateMovements() {
     StartRoutine(MakeStep());
 }
 
+bool HeroMovement::IsWallAt(float side) const {
+    return bool(Physics::Ray(playerCenter->Position(), {side, 0}, initColliderSize.x / 2 + kNearWall, kWalls));
+}
+
 // Does what comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many
 // of them a frame has.
 Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
+    letsGoFor -= Time::FixedDelta();
+    if (letsGoFor > 0) velocity.x = letsGo;
     fallSpeed = -velocity.y;
     // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
     const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
@@ -244,6 +252,11 @@ Routine HeroMovement::MakeStep() {
     const Vec2 wanted = velocity - Vec2(0, pull);
 
     co_await NextFixedStep();
+    // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
+    if (!isOnGround && wanted.y < 0 && velocity.y - wanted.y > kStill && (IsWallAt(1) || IsWallAt(-1))) {
+        letsGo = IsWallAt(1) ? -kLetsGo : kLetsGo;
+        letsGoFor = kLetsGoFor;
+    }
     const bool isSteered = isInControl && !isDead && !isUsingRope && timeSinceWasHit > 0;
     if (isSteered) {
         if ((!isOnGround || wasWallAssistUsed) && !blockVerticalVelocityModification)

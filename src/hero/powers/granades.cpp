@@ -162,7 +162,8 @@ void Granades::ShowRefill(bool playSound) {
 }
 
 void Granades::AddGrenades(int usages) {
-    availableUsages = std::min(availableUsages + usages, GetMaxCarriedGrenades());
+    // Whoever has put on other gear may carry more than it holds, and keeps them.
+    availableUsages = std::max(availableUsages, std::min(availableUsages + usages, GetMaxCarriedGrenades()));
     ShowRefill(true);
 }
 

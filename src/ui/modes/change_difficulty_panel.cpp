@@ -113,8 +113,7 @@ void ChangeDifficultyPanel::Close() {
     for (size_t i = 0; i < difficultyButtons.size(); ++i) data.WasModeShownFlag |= data.IsModeUnlocked(Mode(i)) << i;
     Object().SetActive(false);
     SetCustomHeadAccordingToGameMode();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        hero->ResetDefaultWeapon();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) hero->WearChosenGear();
     UIRoot::Get()->DeskPanel()->ShowChosenMode();
 }
 

@@ -123,8 +123,7 @@ void MainPanel::PlayButton() {
 }
 
 bool MainPanel::IsPlayerNew() {
-    const GameData& data = *GameData::FindInstance();
-    return !data.difficultyPanelShown && (data.heroStats.GetDeaths() < 1 || data.totalGameTime < 1);
+    return !GameData::FindInstance()->difficultyPanelShown;
 }
 
 void MainPanel::StartRun() {

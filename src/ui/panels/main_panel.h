@@ -32,7 +32,7 @@ public:
 
     void proceedWithCoop(bool online, bool isGoingToContinue);
     static void ContinueSavedGame(const Ref<SceneObject>& fromObject);
-    static bool IsPlayerNew(); // has hardly played, and was never asked how hard the game should be
+    static bool IsPlayerNew(); // was never asked how hard the game should be
     void CoopContinueButtonText();
     void StartRun(); // with all heroes that have joined
     void HighlightFirstButton();

@@ -11,6 +11,7 @@
 #include "devtools/developer_tools.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -155,6 +156,7 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
         arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
         arrow.PointTo(passage.WereCoordsVisited(true) ? LevelEntrance::OppositeDirection(passage.direction)
                                                       : passage.direction);
+        if (TargetOf(arrow) == world->currentLevel) arrow.PointTo(LevelEntrance::OppositeDirection(arrow.direction));
         fastTravelButtons.push_back(arrow.button);
     }
 }
@@ -190,11 +192,11 @@ void WorldMap::UpdateFastTravel() {
         UpdateFastTravelButtonsPadNavigation(keys);
         if (ui && ui->Selected() && ui->Selected() != UIRoot::Get()->previouslySelectedObject)
             soundTriggerTeleportSelect->Play(Object());
-        if (keys.WasPressed("Submit")) OnClickDoTeleportButton();
+        if (keys.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
     } else {
         Prompts().RightButtons.at(0)->SetActive(ui && ui->Selected() &&
                                                 ui->Selected()->IsBelow(*entrancesGroupFastTravel));
-        if (Input::WasPointerPressed()) OnClickDoTeleportButton();
+        if (Input::WasPointerPressed() && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
         wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
     }
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
@@ -224,10 +226,6 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     SelectBest(fastTravelButtons,
                [&](Vec2 position) { return (position - Vec2(playerIcons[0]->Position())).Length(); });
     for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
-    const Ref<SceneObject> chosen = EventSystem::Current()->Selected();
-    const auto arrow = chosen ? chosen->GetComponentInParent<FastTravelButton>() : nullptr;
-    if (arrow && TargetOf(*arrow) == world->currentLevel) // he is there already
-        arrow->PointTo(LevelEntrance::OppositeDirection(arrow->direction));
 }
 
 void WorldMap::OnClickDoTeleportButton() {
@@ -239,7 +237,7 @@ void WorldMap::OnClickDoTeleportButton() {
         if (ui->Selected() == &button->Object()) focused = ArrowOf(button);
     }
     const Ref<FastTravelButton> chosen = focused ? focused : marked;
-    if (!chosen) return;
+    if (!chosen || TargetOf(*chosen) == world->currentLevel) return;
     ViewingMapMessage::Send(false);
     DoTeleport(*chosen, loadedLevel);
     HideMap();

@@ -9,6 +9,7 @@
 #include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
@@ -25,6 +26,7 @@
 #include "world/world_map.h"
 
 namespace {
+constexpr float kSurprise = 1;           // seconds in which a friend's map takes no press that was meant for the fight
 constexpr float kLongestTap = 0.25f;     // seconds; after a longer press the map closes with the key
 constexpr float kBossRoomOpening = 0.5f; // seconds in which a boss's intro may still begin
 constexpr int kPagesWithExitHint = 4;    // a player is shown the exit until so many are completed
@@ -137,7 +139,8 @@ void WorldMap::OfferFastTravel() {
     const Hero hero = ControllingHero();
     const bool isPossible = CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
     if (IsSteeredByPad(hero)) {
-        if (isPossible && hero->controller->WasPressed("MenuAdditionalAction")) OpenFastTravel(hero);
+        const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
+        if (isPossible && isAsked) OpenFastTravel(hero);
         return;
     }
     if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf())
@@ -153,7 +156,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     showMap = true;
     // A friend far away may have opened it, but here it answers to the keys of a hero who is played here.
     if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
-    if (!IsShown()) {
+    const bool opens = !IsShown();
+    if (opens) {
         OnShow();
         UpdatePlayerIcons();
         soundTriggerMapOn->Play(Object());
@@ -168,6 +172,7 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map));
 
     inGameMap->SetActive(true);
+    if (opens && !actualPlayerControllingMap->isLocalPlayer) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     Animator& animator = *inGameMap->GetComponent<Animator>();
     animator.SetBool("Show", true);
     animator.SetBool("Hide", false);
