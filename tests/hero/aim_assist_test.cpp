@@ -56,7 +56,7 @@ TEST(AimPoseTest, BothSidesAimAlike) {
     for (bool isExtended : {false, true})
         for (float up : {-80.f, 0.f, 45.f}) {
             const float right = AnimatedRotation::PoseOf(Rotation(up), false, isExtended);
-            EXPECT_NEAR(right, 0.5f - up / (isExtended ? 220 : 180), 0.001f);
+            EXPECT_NEAR(right, 0.5f - up / (isExtended ? 240 : 180), 0.001f);
             // Below a mirrored figure angles have the other sign.
             EXPECT_NEAR(AnimatedRotation::PoseOf(Rotation(-(180 - up)), true, isExtended), right, 0.001f);
         }

@@ -4,7 +4,7 @@
 #include "engine/time.h"
 
 float AnimatedRotation::PoseOf(Rotation angle, bool isMirrored, bool isExtended) {
-    const float most = isExtended ? 110 : 90; // degrees up and down
+    const float most = isExtended ? 120 : 90; // degrees up and down
     const float ahead = isMirrored ? Rotation(angle.Degrees() + 180).Signed() : angle.Signed();
     return std::clamp(1 - (std::clamp(ahead, -most, most) + most) / (2 * most), 0.f, 0.9999f);
 }
