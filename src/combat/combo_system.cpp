@@ -306,6 +306,7 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 }
 
 void ComboSystem::ComboChallengeStart(int requiredValue) {
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it shows the one from before
     beforeChallengeCombo = std::exchange(actualCombo, 0);
     Hold(ComboHold::Challenge);
     requiredComboValue = requiredValue;

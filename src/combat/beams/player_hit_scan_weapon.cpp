@@ -88,7 +88,8 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     // Heroes run through enemies, and lean on walls: the ray begins at the hand, so that these count too.
     const Vec2 way = direction.Unit(), muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
-    const LayerMask layers = CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shields"} | kWalls;
+    const LayerMask layers =
+        CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
     const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kShotReach, layers, raycastHitResults);
     const auto met = std::span(raycastHitResults).first(size_t(count));
     for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
