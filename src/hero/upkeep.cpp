@@ -84,6 +84,7 @@ void PlatformerCharacter2D::ReturnWhoFellOut() {
     const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
     inRockFor_ = isInRock && isLocalPlayer ? inRockFor_ + Time::Delta() : 0;
     if (inRockFor_ < kLongestInRock) return;
+    inRockFor_ = 0;
     LogWarning("A hero stood in the rock of ", world->currentLevel->description.name, " at ", Position().x, ", ",
                Position().y);
     world->ComeInAgain(*this);
