@@ -45,6 +45,7 @@ public:
         canContinue ? Cutscene::OfferToContinue(*this, [this] { Submit(); }) : Cutscene::HidePrompts();
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
             if (hero->isLocalPlayer && hero->controller->WasPressed("Submit")) Submit();
+        if (Input::WasPointerPressed()) Submit(); // anywhere, as there is no pointer to aim with
         if (IsWellInto("Outro_06")) ShowSummary();
     }
 

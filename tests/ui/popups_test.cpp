@@ -227,6 +227,16 @@ TEST_F(PopupsTest, WhoCompletesTheGameIsThankedOnTheWayToTheDesk) {
     EXPECT_TRUE(IsOpen(Panel::Desk));
 }
 
+TEST_F(PopupsTest, WhoGoesBackFromTheIntroToTheTitleIsAlone) {
+    MenuScreens::GoTo(game, Panel::Main);
+    GameMaster::SetCoopActive(true, {}, false);
+    MenuScreens::FromTitle(Panel::Intro)();
+    game.Seconds(1);
+    Press("Cancel", 1);
+    EXPECT_TRUE(IsOpen(Panel::Main));
+    EXPECT_FALSE(SessionData::FindInstance()->IsCoOp()) << "or no friend's game could be joined";
+}
+
 TEST_F(PopupsTest, AnAddressNeedsAnAtAndAPoint) {
     MenuScreens::GoTo(game, Panel::Main);
     MenuScreens::FromTitle(Panel::Newsletter)();

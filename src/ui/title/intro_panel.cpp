@@ -5,6 +5,8 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/cutscene_tools.h"
 #include "ui/panels/main_menu.h"
+#include "ui/panels/main_panel.h"
+#include "ui/ui_root.h"
 #include "ui/widgets/puppet_view.h"
 
 // The page that a new player reads on the way from the title to the desk.
@@ -26,7 +28,7 @@ public:
         constexpr float kPuppetScale = 0.85f;
         animator->ResetTrigger("Skip");
         Cutscene::OfferToContinue(*this, [this] { Continue(); });
-        Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
+        Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
         PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
         hero.Object().SetActive(true);
         PuppetView::DestroyAll(puppets_);
@@ -37,7 +39,7 @@ public:
 
     void Update() override {
         if (GameOptions::FindInstance()->blockInput) return;
-        if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
+        if (MainMenu::WasCancelPressed()) return GoBack();
         if (GameMaster::GetButtonDown("Submit")) Continue();
         if (animator->HasPassed("End")) // the desk then asks a new player's questions
             Menu().StartRoutine(
@@ -47,6 +49,12 @@ public:
     void Disabled() override { PuppetView::DestroyAll(puppets_); }
 
 private:
+    // Whoever had joined on this device would be in the way of an online game.
+    void GoBack() {
+        if (SessionData::FindInstance()->isLocalCoOp()) UIRoot::Get()->MainPanel()->DisableCoop();
+        Menu().Back(Object());
+    }
+
     std::vector<Ref<SceneObject>> puppets_;
 };
 COMPONENT(IntroPanel)
