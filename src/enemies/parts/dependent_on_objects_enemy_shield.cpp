@@ -125,7 +125,9 @@ bool DependentOnObjectsEnemyShield::IsPowered() {
         return generator && generator->GetComponent<ShieldEnemiesInRange>();
     };
     if (!std::ranges::any_of(activeObjectsGeneratingShield, isInRoom)) return false;
-    if (!isLineActive && isInRoom(activeObjectsGeneratingShield.front())) CreateLine();
+    const Ref<SceneObject>& first = activeObjectsGeneratingShield.front();
+    if (!isLineActive && isInRoom(first)) CreateLine();
+    if (lineObject) lineObject->targetTransform = first; // the next one, once the first is gone
     return true;
 }
 
@@ -133,7 +135,6 @@ void DependentOnObjectsEnemyShield::CreateLine() {
     isLineActive = true;
     lineObject = Instantiate(linePrefab, shieldCenterPoint->Position(), Rotation(0), Object())
                      ->GetComponent<RenderLineToPoint>();
-    lineObject->targetTransform = activeObjectsGeneratingShield.front();
 }
 
 void DependentOnObjectsEnemyShield::Show() {

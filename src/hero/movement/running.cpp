@@ -186,6 +186,7 @@ void HeroMovement::DropThroughFloor() {
         StopStompPlayer(false, true);
     }
     oneWayPlatformFallingTime = kDropTime;
+    jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
     ChooseFloorsToStandOn();

@@ -61,6 +61,20 @@ TEST_F(ShieldTest, AWardenPowersTheTwoNearest) {
     EXPECT_TRUE(FindAll<RenderLineToPoint>().empty());
 }
 
+TEST_F(ShieldTest, ItsLineLeadsToWhateverPowersItNow) {
+    const auto first = PutAhead("W03_ShieldDrone_02", 5), second = PutAhead("W03_ShieldDrone_02", 15);
+    const auto bearer = PutAlien(10);
+    const auto line = [] { return FindFirst<RenderLineToPoint>(); };
+    game.Frames(3);
+    ASSERT_TRUE(line() && line()->targetTransform);
+    const bool isToFirst = line()->targetTransform == Ref<SceneObject>(first->Object());
+    Hit(isToFirst ? first : second, 1000);
+    game.Seconds(0.6f);
+    EXPECT_TRUE(Damage(bearer)->isInvulnerable);
+    ASSERT_TRUE(line());
+    EXPECT_EQ(line()->targetTransform, Ref<SceneObject>((isToFirst ? second : first)->Object()));
+}
+
 TEST_F(ShieldTest, ShotsAreBlockedWeakenedOrLetThrough) {
     struct Case {
         const char* shot;
