@@ -348,6 +348,22 @@ TEST_F(WorldAndItemMessagesTest, AnEnemyWhomTheClientKillsAsTheHeroesLeaveIsGone
     EXPECT_TRUE(room->enemiesOnLevel.empty());
 }
 
+TEST_F(WorldAndItemMessagesTest, AnEliteWhomTheHeroesLeftBehindIsAsToughForTheClientWhenTheyComeBack) {
+    Ref<DamageableObjectEnemy> wasp =
+        game.Put<DamageableObjectEnemy>("W01_Wasp_01", Vec2(SessionData::FindInstance()->player->Position()));
+    TorvexMultiplayer::UpdateSyncedObject(*wasp, 70000);
+    std::vector<int> health;
+    for (const bool isBack : {false, true}) {
+        if (isBack) Page().RestoreMovingEnemyInOriginalState(wasp);
+        game.Frames(1);
+        HostTells([] { MakeEliteMessage::Send(70000); });
+        wasp = As<DamageableObjectEnemy>(TorvexMultiplayer::GetSyncedObjectFromID(70000).Get());
+        ASSERT_TRUE(wasp && wasp->isElite);
+        health.push_back(wasp->Health);
+    }
+    EXPECT_EQ(health[1], health[0]);
+}
+
 TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {
     PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Author"), &NpcWindow::name));
     ASSERT_TRUE(PressUse(game));
