@@ -109,9 +109,11 @@ void ComboChallengeWaveSystem::OnChallengeFailed() {
 
 void ComboChallengeWaveSystem::ChallengeFailed() {
     SetHeroesSafe(false);
-    int& ink = GameData::FindInstance()->ink();
-    ink = std::max(0, ink - SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge]);
-    if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, ink);
+    GameData& data = *GameData::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    for (int* ink : {&data.ink(), &data.inkGainedWhileCoopClient}) // a guest brings home only the second
+        *ink = std::max(0, *ink - session.heroStats[StatsNames::InkCollectedDuringChallenge]);
+    if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(session.goldenInk, data.ink());
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
     GameplayTools::ChallengeFailed(*startingPackageGeneral, GameData::ChallengeType::ComboChallenge);
     ClearRoom();

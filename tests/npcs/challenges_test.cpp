@@ -513,6 +513,7 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
     Ref<PackageGeneral> general = MeetGeneral(kComboArena);
     for (int attempt = 1; attempt <= PackageGeneral::kAttempts; ++attempt) {
         const int ink = Profile().ink();
+        Profile().inkGainedWhileCoopClient = 50; // what a guest brings home, with the 40 of this fight
         AcceptFrom(*general);
         Hero()->isInvulnerable = true;
         game.Seconds(1.2f * float(attempt)); // with enemies still on their way, and with some there
@@ -522,6 +523,7 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
         ASSERT_TRUE(game.Until([] { return !CurrentRoom()->hasBlockedEnterances; }, 3));
         game.Seconds(1.5f);
         EXPECT_EQ(Profile().ink(), ink);
+        EXPECT_EQ(Profile().inkGainedWhileCoopClient, 10);
         EXPECT_TRUE(CurrentRoom()->enemiesOnLevel.empty() || !CurrentRoom()->enemiesOnLevel.back());
         EXPECT_EQ(general->Object().IsActive(), attempt < PackageGeneral::kAttempts);
         if (attempt > 1) continue;
