@@ -1,3 +1,4 @@
+#include "combat/firearm.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"
@@ -77,7 +78,7 @@ std::string DescribeWindow() {
     if (const auto* shop = As<ShopUI>(window.Get()))
         for (const Ref<SceneObject>& ware : shop->package->itemsInShop) text += ' ' + ware->name;
     if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
-        text += ' ' + workshop->item->name;
+        text += Join(' ', workshop->item->name, ' ', workshop->item->GetComponent<Firearm>()->damage);
     return text;
 }
 

@@ -1,6 +1,7 @@
 #include "npcs/blueprints/sketch_blueprint_ui.h"
 
 #include "common/current.h"
+#include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
@@ -142,6 +143,18 @@ void SketchBlueprintUI::CreateItem() {
     if (!item) return;
     item->SetActive(false); // only the window shows it
     item->SetParent(sketchBlueprint->Object(), false);
+    if (TorvexMultiplayer::IsHost())
+        InteractableItemUIActionMessage::Send(
+            kOfferAction, ItemInfo::GetItemJsonString(item, NameOf(item->GetComponent<ItemInfo>()->itemType)));
+}
+
+// Each device rolls the item's values, and the host's hold for both.
+void SketchBlueprintUI::AdoptItem(const std::string& json) {
+    sketchBlueprint->overwrittenValues = true;
+    const Item hosts = item ? sketchBlueprint->CreateShopItemFromString(json, DisplayedHero()) : nullptr;
+    if (!hosts) return;
+    Destroy(std::exchange(item, hosts));
+    ShowItem();
 }
 
 void SketchBlueprintUI::ShowItem() const {
@@ -186,6 +199,7 @@ void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& js
     BlueprintUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kAcceptAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
     if (actionIndex == kRejectAction) Reject(true);
+    if (actionIndex == kOfferAction && !TorvexMultiplayer::IsHost()) AdoptItem(json);
     if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json)) {
         sketchBlueprint->selectedBlueprint = ParseSelection(json);
         ShowBlueprint();

@@ -43,6 +43,7 @@ private:
     void ShowBlueprint();
     void Unlock(bool fromMessage, Selection next);
     void CreateItem();
+    void AdoptItem(const std::string& json);
     void ShowItem() const;
     void ShowCompare() const { ShowComparison(item, DisplayedHero()); }
     int AbsorbValue() const;
