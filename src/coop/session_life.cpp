@@ -140,6 +140,7 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
         Notify(KickRequestReceived ? "OnlineSessionNotification.YouHaveBeenBanned"
                : isRunUnreadable   ? "OnlineSessionNotification.GamesDiffer"
                                    : "OnlineSessionNotification.HostLeft");
+    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health); // Death may just be asking him
     hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
     hero.playerInfo = {};
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start

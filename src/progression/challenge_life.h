@@ -14,12 +14,15 @@ void Unlock(Record& record);             // if it was won before, that isn't for
 
 // A hero takes a challenge; the caller fills in the component. Online both devices call this.
 void Open(Record& record, const Hero& hero);
-template <class Kind = ChallengeComponent> Ref<Kind> Begin(Record& record, Hero& hero) {
-    Open(record, hero);
+template <class Kind = ChallengeComponent> Ref<Kind> Add(Record& record, Hero& hero) { // pays besides those he has
     const Ref<Kind> running = hero.Object().AddComponent<Kind>();
     running->chosenChallenge = &record;
     running->count = CountOf(record);
     return running;
+}
+template <class Kind = ChallengeComponent> Ref<Kind> Begin(Record& record, Hero& hero) {
+    Open(record, hero);
+    return Add<Kind>(record, hero);
 }
 
 // Adds to what counts by this statistic. Of what `isRecord`, such as a combo, only the highest value counts.

@@ -91,17 +91,19 @@ struct JoinTest : testing::Test {
 };
 
 TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
-    for (const int health : {40, 0}) {
+    for (const auto& [health, isDead] :
+         {std::pair{40, false}, {0, true}, {0, false}}) { // Death still asks the last one
         AskToJoin();
         ASSERT_TRUE(friendsHero->IsConnected());
         EXPECT_EQ(Time::Scale(), 0) << "the host waits for the client";
         friendsHero->playerData.Health = health;
+        friendsHero->isDead = isDead;
         Hub().DisconnectPlayer(1, true);
         HostFrames(2);
         EXPECT_NE(Time::Scale(), 0);
         AskToJoin();
-        EXPECT_EQ(friendsHero->playerData.Health, health);
-        EXPECT_EQ(friendsHero->isDead, health == 0);
+        EXPECT_EQ(friendsHero->playerData.Health, isDead ? 0 : std::max(1, health));
+        EXPECT_EQ(friendsHero->isDead, isDead);
         Hub().DisconnectPlayer(1, true);
         SessionData::FindInstance()->newSession(); // forgets it
         HostFrames(2);

@@ -437,14 +437,20 @@ TEST_F(ChallengeTest, TargetsStayMarkedWhenTheyArePutBackAndInAContinuedRun) {
     EXPECT_TRUE(isMarked());
 }
 
-TEST_F(ChallengeTest, AChestsChallengePaysABox) {
+TEST_F(ChallengeTest, EachChestPaysABoxAlsoForTheSameChallenge) {
     StartRun();
-    PutBesideHero(game, {"", "NinjaChest"});
-    Answer();
-    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, Record(Type::GeneralMeleeKills).requiredValue);
+    for (int killsBefore : {0, 1}) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, killsBefore);
+        PutBesideHero(game, {"", "NinjaChest"});
+        Answer();
+    }
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, Record(Type::GeneralMeleeKills).requiredValue - 1);
     game.Seconds(1);
-    ASSERT_TRUE(Outcomes().at(0).challengeReward->GetComponent<Package>());
-    Answer();
+    for (const size_t boxes : {2, 1}) {
+        ASSERT_EQ(Outcomes().size(), boxes);
+        ASSERT_TRUE(Outcomes().back().challengeReward->GetComponent<Package>());
+        Answer();
+    }
     EXPECT_TRUE(Outcomes().empty());
 }
 

@@ -25,8 +25,9 @@ public:
     std::string ToJson() override { return std::to_string(chosenIndex_); }
 
     void StartChallenge(PlatformerCharacter2D& hero) {
-        if (ChallengeLife::OwnerOf(*chosenChallenge) != &hero) // what he has done for it still counts
-            ChallengeLife::Begin(*chosenChallenge, hero);
+        // What was done for another chest's letter counts for this one, too, and each of them pays.
+        if (!ChallengeLife::OwnerOf(*chosenChallenge)) ChallengeLife::Open(*chosenChallenge, hero);
+        ChallengeLife::Add(*chosenChallenge, hero);
         ConsumePackage();
     }
 
