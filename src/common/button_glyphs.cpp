@@ -12,13 +12,13 @@ namespace {
 // The pictures of a sheet, each named after the button it shows, in their order.
 struct Sheet {
     std::string_view name;
-    std::array<std::string_view, 27> pictures;
+    std::array<std::string_view, 28> pictures;
 };
 // clang-format off
 constexpr Sheet kKeyboard = {"KeyIcons_PC",
                              {"A", "D", "S", "Q", "E", "F", "Space", "Tab", "R", "Left Mouse Button",
                               "Right Mouse Button", "Mouse", "C", "Mouse Button 3", "Return", "Escape", "G", "W", "M",
-                              "V", "Left Shift", "Left Ctrl", "Left", "Up", "Right", "Down", "Mouse Button 4"}};
+                              "V", "Left Shift", "Left Ctrl", "Left", "Up", "Right", "Down", "Mouse Button 4", "I"}};
 // clang-format on
 constexpr Sheet kTouch = {"KeyIcons_Touch",
                           {"Vertical +", "AimX", "LB", "RB", "A", "B", "X", "Y", "Horizontal", "Vertical -", "", "Map",

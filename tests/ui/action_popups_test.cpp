@@ -2,12 +2,16 @@
 
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "engine/input/scripted_input.h"
 #include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 #include "world/world_map.h"
@@ -86,6 +90,18 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     EXPECT_EQ(Hint(), "#Show Map# Map");
     hero->isDead = true;
     EXPECT_EQ(Hint(), "");
+}
+
+TEST_F(HintTest, AHintIsWholeAtThePicturesEdge) {
+    data->currentTutorialStep = 1;
+    Camera& camera = *Camera::Main();
+    for (const float side : {-1.f, 1.f}) {
+        GameMaster::mainCamera->SetEnabled(false);
+        camera.Object().SetPosition(hero->Position() - Vec3(side * camera.HalfView().x, 0, -camera.Position().z));
+        ASSERT_NE(Hint(), "");
+        const Rect bubble = popup->canvasObject->GetComponent<UiRect>()->Bounds();
+        EXPECT_LT(std::abs(bubble.Center().x - camera.Position().x) + bubble.width / 2, camera.HalfView().x + 0.01f);
+    }
 }
 
 TEST_F(HintTest, TheGunIsMentionedForTenSeconds) {

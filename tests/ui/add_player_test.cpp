@@ -18,6 +18,14 @@ struct Case {
     Outcome outcome;
 };
 
+void OpenPage() {
+    GameMaster::gm->Pause(GameMaster::gm->Object());
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    menu.Object().SetActive(true);
+    menu.GoToPanel(MainMenu::Panel::Pause);
+    menu.GoToPanel(MainMenu::Panel::AddPlayer, MainMenu::Panel::Pause, menu.currentPanelObject);
+}
+
 TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
     GameBench game;
     for (const Case& c : {Case{Keyboard, FirstPad, false, Joins}, Case{Keyboard, FirstPad, true, Joins},
@@ -38,11 +46,7 @@ TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
         const SessionData& session = *SessionData::FindInstance();
         set(c.opener, false, true);
         set(c.opener, false, false);
-        GameMaster::gm->Pause(GameMaster::gm->Object());
-        MainMenu& menu = *UIRoot::Get()->MainMenu();
-        menu.Object().SetActive(true);
-        menu.GoToPanel(MainMenu::Panel::Pause);
-        menu.GoToPanel(MainMenu::Panel::AddPlayer, MainMenu::Panel::Pause, menu.currentPanelObject);
+        OpenPage();
         const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel();
         set(c.presser, c.isCancel, true); // too early, it may be the press that opened the page
         set(c.presser, c.isCancel, false);
@@ -58,6 +62,25 @@ TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
             EXPECT_EQ(second.HasKeyboard(), c.presser == Keyboard);
         }
         set(c.presser, c.isCancel, false);
+    }
+}
+
+TEST(AddPlayerTest, TwoWithOnePadChangePlaces) {
+    GameBench game;
+    game.Restart("W01_PracticeRoom_Slopes");
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    const auto& heroes = SessionData::FindInstance()->players;
+    for (const bool takesKeyboard : {true, false}) {
+        OpenPage();
+        game.Seconds(0.5f);
+        for (const bool isDown : {true, false}) {
+            takesKeyboard ? Hands::SetKey(Key::X, isDown) : pad.Set("X", isDown);
+            game.Frames(2);
+        }
+        EXPECT_EQ(heroes[1]->controller->HasKeyboard(), takesKeyboard);
+        EXPECT_EQ(heroes[0]->controller->Has(ControllerType::Joystick), takesKeyboard);
     }
 }
 }

@@ -339,6 +339,8 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     change("Grenade", Key::P);       // it pauses, and no line would give that another key
     change("Dash", Key(86));         // minus, of the number block
     change("SwapWeapons", Key(100)); // where most European keyboards have "<"
+    change("Map", Key::I);
+    change("Stats", Key::U);
     game.Press("Cancel");
     game.Frames(3);
     EXPECT_EQ(Menu().currentPanel, Panel::Options);
@@ -347,6 +349,7 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     EXPECT_EQ(first("Melee") + first("Reload") + first("Fire1"), "RFC");
     EXPECT_EQ(first("SuperPower1", ControllerType::Mouse), "Left Mouse Button");
     EXPECT_EQ(first("SuperPower2"), "G");
+    EXPECT_EQ(first("ShowMap") + first("Hero Stats"), "IU");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
     EXPECT_EQ(first("Dash") + ", " + first("Swap Weapons"), "Keypad -, Beside Left Shift");
 }

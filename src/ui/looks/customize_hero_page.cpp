@@ -202,12 +202,13 @@ void CustomizeHeroUI::ShowPrompts() {
     if (std::exchange(shownPrompts, wanted) == wanted) return;
 
     UIButtons& prompts = *Menu().buttons;
-    const auto offer = [&](size_t slot, const char* text, int action, std::function<void()> click) {
-        prompts.Offer(prompts.RightButtons.at(slot), {text, kPromptImage, action}, *this, std::move(click));
-    };
+    const Ref<SceneObject>&randomize = prompts.RightButtons.at(0), &stepBack = prompts.RightButtons.at(1);
     prompts.DeactivateRightButtons();
-    if (MayRandomize()) offer(0, "Randomize", kRandomizeAction, [this] { Randomize(); });
-    if (stepsBack) offer(1, "PreviousLook", kStepBackAction, [this] { StepSelectedRowBack(); });
+    if (MayRandomize())
+        prompts.Offer(randomize, {"Randomize", kPromptImage, kRandomizeAction}, *this, [this] { Randomize(); });
+    if (!stepsBack) return;
+    prompts.SetSideButton(stepBack, {"PreviousLook", kPromptImage, kStepBackAction});
+    prompts.DisableButtonComponent(stepBack); // the mouse would select other rows on its way there
 }
 
 void CustomizeHeroUI::HandleDeveloperKeys() {

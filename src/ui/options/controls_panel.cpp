@@ -26,9 +26,8 @@ class ControlsRow : public Button {
 public:
     std::string action;
     bool isNegative = false;
-    bool isOnlyForPads = false;
     Ref<Label> keyText;
-    FIELDS(action, isNegative, isOnlyForPads, keyText)
+    FIELDS(action, isNegative, keyText)
 
     struct Binding {
         ControllerType device;
@@ -50,8 +49,8 @@ public:
 
     // Marks a line whose buttons have just changed: another action may have given its button away.
     void Refresh(const InputPlayer& player, bool onPad, bool marksChange) {
-        Object().SetActive(onPad || !isOnlyForPads);
         const std::vector<Binding> bindings = Bindings(player, onPad);
+        Object().SetActive(!bindings.empty()); // some actions are only for pads, or only for keys
         std::string keys;
         for (size_t i = 0; i < std::min(bindings.size(), kMostShown); ++i)
             keys += (i > 0 ? "  /  " : "") + ElementGlyph(bindings[i].device, bindings[i].map, player);
@@ -121,7 +120,7 @@ private:
     void Listen(const Ref<ControlsRow>& row) {
         const std::vector<ControlsRow::Binding> bindings = row->Bindings(*player_, showsPad_);
         if (changing_ || isResting_) return;
-        if (bindings.empty() || IsStick(bindings.front().map.element)) {
+        if (IsStick(bindings.front().map.element)) {
             hint->text = LocalizedText("ControlMapper.CannotChange");
             return;
         }

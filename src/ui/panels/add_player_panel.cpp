@@ -31,8 +31,10 @@ void AddPlayerPanel::Opened() {
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
     const Ref<Controller> last = Input::LastActive();
+    // With one pad between two, the second player gets whichever device he presses, and the first player the other.
+    isSwap = areTwo && Input::Controllers(ControllerType::Joystick).size() == 1;
     // The second player may also take up his own pad again.
-    isPadTaken = last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
+    isPadTaken = !isSwap && last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
     previouslyActivePad = isPadTaken ? last : nullptr;
 }
 
@@ -50,9 +52,11 @@ void AddPlayerPanel::Update() {
     const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
     const bool isCancel = MainMenu::WasCancelPressed();
     const bool isPad = isOn(ControllerType::Joystick), isKey = isOn(ControllerType::Keyboard) && !isCancel;
+    if (isSwap && isCancel) return Back();
     // The second player may join with the keyboard if the first player has a pad.
     const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
-    if ((isPad || (isKey && previouslyActivePad)) && !(pad == previouslyActivePad)) return Join(pad);
+    const bool isFree = isPad ? !(pad == previouslyActivePad) : isKey && (previouslyActivePad || isSwap);
+    if (isFree) return Join(pad);
     if (isCancel) return Back();
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (isPad || isKey) controllerUsedText->SetActive(true);

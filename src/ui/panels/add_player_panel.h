@@ -25,4 +25,5 @@ private:
     void Close();
 
     bool isPadTaken = false; // the first player plays with one
+    bool isSwap = false;     // two change places
 };

@@ -13,6 +13,7 @@
 #include "engine/data/texts.h"
 #include "engine/input/input_player.h"
 #include "engine/log.h"
+#include "engine/render/camera.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
@@ -96,15 +97,21 @@ void PlayerActionPopup::Update() {
     SetPopupText(hintText);
 }
 
-// The second hero's bubble stands above the first one's while they would cover each other.
+// The second hero's bubble stands above the first one's while they would cover each other. At the picture's edge a
+// bubble gives way to the middle.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const SessionData& session = *SessionData::FindInstance();
-    if (!session.IsCoOp()) return {};
     const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
     const Vec3 apart = player->Position() - session.player->Position();
     const bool isCovered = session.isLocalCoOp() && player->playerIndex == 1 && std::abs(apart.x) < bubble.width &&
                            std::abs(apart.y) < bubble.height;
-    return kAboveMarker + Vec3(0, isCovered ? bubble.height + kTail : 0);
+    Vec3 place = session.IsCoOp() ? kAboveMarker + Vec3(0, isCovered ? bubble.height + kTail : 0) : Vec3();
+    if (const Ref<Camera> camera = Camera::Main()) {
+        const float farthest = std::max(0.f, camera->HalfView(Position().z).x - bubble.width / 2);
+        const float fromMiddle = player->Position().x - camera->Position().x;
+        place.x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
+    }
+    return place;
 }
 
 // Returns the first hint that has something to say.
