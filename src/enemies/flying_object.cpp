@@ -10,6 +10,7 @@
 #include "enemies/flyers/follow_player_flying_agent.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/shooters/aiming.h"
+#include "enemies/shooters/shooting_object.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -151,7 +152,9 @@ void FlyingObject::ChaseOrRoam() {
 void FlyingObject::Steer(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
-    if (distance > minimumPlayerDistance || (!isLineClear && !ignoreCollision) || (charger && !charger->HasClearLine()))
+    const Ref<ShootingObject> shooter = GetComponent<ShootingObject>();
+    const bool isWayClear = isLineClear && !(shooter && shooter->IsShotBlocked());
+    if (distance > minimumPlayerDistance || (!isWayClear && !ignoreCollision) || (charger && !charger->HasClearLine()))
         Approach();
     else if (!ignoreCollision)
         agent->SetDestination(Position());

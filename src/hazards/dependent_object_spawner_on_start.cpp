@@ -16,7 +16,7 @@
 #include "world/level.h"
 
 namespace {
-constexpr int kMostPointDraws = 100, kMostPlaceDraws = 200;
+constexpr int kMostPlaceDraws = 200;
 constexpr float kAwayFromEntrances = 6; // units
 
 void ShutRoomFrom(SceneObject& object) {
@@ -70,8 +70,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
             put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
     } else if (randomPlace) {
         if (!spawnAll) return spawned;
-        const Vec3 place = spawnPointsTransforms.at(size_t(randomNumber))->Position();
-        for (size_t i = 0; i < count; ++i) put(i, place);
+        for (size_t i = 0; i < count; ++i) putAtPoint(i, spawnPointsTransforms.at(size_t(randomNumber)));
     } else if (randomObject) {
         for (const Ref<SceneObject>& point : spawnPointsTransforms) putAtPoint(size_t(objectIndex), point);
     } else {
@@ -89,16 +88,13 @@ Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
            Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
 }
 
+// Returns the first try when no point is clear; then nothing stands there.
 int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
-    int index = firstTry;
-    for (int draws = 0; !IsClearOfWalls(spawnPointsTransforms.at(size_t(index))->Position()); ++draws) {
-        if (draws == kMostPointDraws) {
-            LogWarning("DependentObjectSpawnerOnStart ", draws - 1);
-            break;
-        }
-        index = Random(0, int(spawnPointsTransforms.size()));
-    }
-    return index;
+    const int count = int(spawnPointsTransforms.size());
+    for (int i = 0; i < count; ++i)
+        if (const int index = (firstTry + i) % count; IsClearOfWalls(spawnPointsTransforms[size_t(index)]->Position()))
+            return index;
+    return firstTry;
 }
 
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {

@@ -143,6 +143,16 @@ TEST_F(JungleCastTest, APlantThatWasStunnedInTheMiddleOfABiteWakesWithAHarmlessM
     EXPECT_FALSE(plant->damageCollider->IsEnabled());
 }
 
+TEST_F(JungleCastTest, APlantThatIsStunnedWhileItHidesGoesOnHiding) {
+    Stand(At("SpawnPoint_01"));
+    const auto plant = Plant<SundewStateMachine>("W01_Sundew_01", 6);
+    ASSERT_TRUE(game.Until([&] { return plant->headAnimator->IsIn("Attack"); }, 2));
+    hero->SetPosition(hero->Position() - Vec3(8, 0));
+    ASSERT_TRUE(game.Until([&] { return plant->IsHidden(); }, 4));
+    plant->GetComponent<DamageableObjectEnemy>()->Stun(true, 0.5f);
+    EXPECT_TRUE(game.Until([&] { return plant->headAnimator->IsIn("Hidden"); }, 2));
+}
+
 // One that never shows itself can't be hurt, and its room could never be cleared.
 TEST_F(JungleCastTest, APlantUnderLowRockStillWakes) {
     for (const float headroom : {2.5f, 3.f}) {

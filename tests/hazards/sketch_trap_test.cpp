@@ -141,9 +141,11 @@ TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
     struct Case {
         bool DependentObjectSpawnerOnStart::*mode;
         size_t expected;
+        std::string_view points = "abc";
     };
     for (const Case& each : {Case{nullptr, 1}, Case{&DependentObjectSpawnerOnStart::randomObject, 2},
-                             Case{&DependentObjectSpawnerOnStart::randomPlace, 2}}) {
+                             Case{&DependentObjectSpawnerOnStart::randomPlace, 2},
+                             Case{&DependentObjectSpawnerOnStart::randomPlace, 0, "a"}}) {
         GameBench game{GameBench::Tables};
         game.DrawRoom("################\n"
                       "#              #\n"
@@ -151,7 +153,7 @@ TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
                       "################");
         const auto spawner = SceneObject::Make("Owner")->AddComponent<DependentObjectSpawnerOnStart>();
         spawner->objectsToSpawnsPrefabs = {SceneObject::Make("Mine"), SceneObject::Make("Box")};
-        for (const char letter : {'a', 'b', 'c'}) {
+        for (const char letter : each.points) {
             spawner->spawnPointsTransforms.push_back(SceneObject::Make("Point"));
             spawner->spawnPointsTransforms.back()->SetPosition(game.At(letter) + Vec2(0, 0.7f));
         }

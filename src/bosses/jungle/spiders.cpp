@@ -1,17 +1,21 @@
 // The three spiders: two that crawl over the back wall, and one that hangs still.
 #include "bosses/mini_boss.h"
 #include "combat/firearm.h"
+#include "common/layers.h"
 #include "common/parts/forwarders.h"
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/flying_agent.h"
+#include "engine/physics/physics.h"
 #include "engine/render/sprite_renderer.h"
 #include "hazards/check_player_trigger.h"
 #include "presentation/sound/sound_trigger.h"
 
 // A spider that the FlyingAgent beside it moves and turns. It is drawn from above, with its head to the right.
 class CrawlingSpiderBoss : public BossStateMachine {
+    static constexpr float kBodyLength = 4; // units behind the face
+
 public:
     Ref<Animator> headAnimator;
     Ref<SoundEventEmitter> soundFootSteps;
@@ -26,6 +30,18 @@ public:
         BossStateMachine::Start();
         CrawlOverBackWall();
         Object().SetWorldRotation(Rotation((TargetCenter() - Vec2(Position())).Angle()));
+    }
+
+    // The agent keeps only the face out of the rock. This turns the body out of it, too, and out of a shut door.
+    void LateUpdate() override {
+        const float angle = Object().WorldRotation().Degrees();
+        for (int turn = 0; turn <= 180; ++turn)
+            for (const int side : {-1, 1}) {
+                const Rotation rotation(angle + float(turn * side));
+                if (Physics::Ray(Position(), rotation * Vec2(-1, 0), kBodyLength, kWalls)) continue;
+                if (turn != 0) Object().SetWorldRotation(rotation);
+                return;
+            }
     }
 
     void OnKill() override {

@@ -57,6 +57,7 @@ void ShowIce(const SceneObject& object, bool isShown) {
 
 bool CanBeStunned(const DamageableObjectBase& it) {
     const DamageSource kind = it.damageInfo.source;
+    if (const Ref<ICanHide> hider = it.GetComponent<ICanHide>(); hider && hider->IsHidden()) return false;
     return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) && !IsLifeless(kind) &&
            !HasTrait(kind, Trait::Accessory);
 }

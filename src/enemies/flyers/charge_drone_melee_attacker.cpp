@@ -21,6 +21,7 @@ constexpr float kBraking = 250;        // units a second, each second
 constexpr float kAimingTurn = 180;     // degrees a second
 constexpr float kAimedWithin = 1;      // degrees
 constexpr float kHalfCorridor = 1.5f;  // units that must be free on each side of a charge
+constexpr float kPointBlank = 4;       // units: nearer than this, the line alone must be free
 constexpr float kLaserRange = 100;     // units
 constexpr float kBackIntoRoom = 4;     // units from an entrance
 constexpr float kRebound = 2;          // units
@@ -70,7 +71,9 @@ public:
 
     bool CalculateDash() override {
         const Vec2 from = Position(), to = player->playerCenter->Position();
-        const Vec2 aside = Rotation(90) * (to - from).Unit() * kHalfCorridor;
+        // Around a hero in a corner there is never a corridor, and the drone would only hang on him.
+        const float halfCorridor = (to - from).Length() > kPointBlank ? kHalfCorridor : 0;
+        const Vec2 aside = Rotation(90) * (to - from).Unit() * halfCorridor;
         return std::ranges::none_of(std::array{Vec2(), aside, -aside}, [&](Vec2 offset) {
             return bool(CommonTools::RaycastFromTo(from + offset, to + offset, kWalls));
         });

@@ -54,6 +54,10 @@ float ShootingObject::ActualViewDistance() const {
     return Aiming::SightLength(xViewDistance, yViewDistance, viewDistanceModifier);
 }
 
+bool ShootingObject::IsShotBlocked() const {
+    return !seePlayer && player && (player->Position() - Position()).Length() <= ActualViewDistance();
+}
+
 bool ShootingObject::IsAnyPlayerInDistance() const {
     return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const Aiming::Hero& hero) {
         const Vec2 way = hero->Position() - Position();

@@ -78,6 +78,7 @@ public:
     void Initialize(); // acts only on the first call
     const Aiming::Hero& Target() const { return player; }
     bool SeePlayer() const { return seePlayer; }
+    bool IsShotBlocked() const; // its hero is near enough, but something is in the way
     bool CanAttackTimer() const { return canAttackTimer <= 0; }
     float ActualViewDistance() const;
     bool IsAnyPlayerInDistance() const;

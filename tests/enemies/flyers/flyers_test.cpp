@@ -120,11 +120,28 @@ TEST_F(FlyersTest, TheRammerChargesThroughTheHeroIntoAWallAndIsDazed) {
     }
 }
 
-TEST_F(FlyersTest, TheRammerNeedsAWideCorridor) {
-    Meet("W03_ChargeDrone_01", {10, 3.5f});
-    flyer->agent->maxSpeed = 0;
-    PutBlock(Vec2(hero->Position()) + Vec2(5, 4.2f), {1, 1});
-    EXPECT_FALSE(game.Until([&] { return flyer->Object().FindChild("Sight")->IsActive(); }, 1));
+TEST_F(FlyersTest, TheRammerNeedsAWideCorridorUnlessItIsNear) {
+    const struct {
+        float ahead;
+        Vec2 rock;
+        bool aims;
+    } cases[] = {{10, {5, 4.2f}, false}, {3, {0.7f, 3.8f}, true}};
+    for (const auto& c : cases) {
+        Meet("W03_ChargeDrone_01", {c.ahead, 3.5f});
+        flyer->agent->maxSpeed = 0;
+        const Ref<SceneObject> rock = PutBlock(Vec2(hero->Position()) + c.rock, {0.6f, 0.6f});
+        EXPECT_EQ(game.Until([&] { return flyer->Object().FindChild("Sight")->IsActive(); }, 1), c.aims) << c.ahead;
+        DestroyNow(rock);
+    }
+}
+
+TEST_F(FlyersTest, AWaspComesNearerWhenALedgeWouldStopItsShots) {
+    Meet("W01_Wasp_04", {8, 8});
+    PutBlock({hero->Position().x, Feet() + 3}, {3.6f, 6});
+    hero->SetPosition(hero->Position() + Vec3(0, 6.1f));
+    game.Frames(20);
+    flyer->SetPosition(hero->Position() + Vec3(2.4f, 0.2f));
+    EXPECT_TRUE(game.Until([&] { return (flyer->Position() - hero->Position()).Length() < 2; }, 2));
 }
 
 TEST_F(FlyersTest, ASkeletonWakesAfterAWhileOrAtOnceWhenHurt) {
