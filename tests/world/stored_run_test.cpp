@@ -74,6 +74,7 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         TheHero().playerData.Health = 37;
         TheHero().teleportUsagesCounter = 1;
         TheHero().GetComponent<Granades>()->availableUsages = 1;
+        TheHero().GetComponent<Granades>()->EnableSuperGrenade(true);
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;

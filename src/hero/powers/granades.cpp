@@ -50,7 +50,7 @@ void Granades::Start() {
     soundSuperPowerStart = player->soundGrenadeThrow;
     availableUsages = IsContinuingRun() ? player->onSaveGrenades : IsTutorial() ? 0 : MaxUsages();
     ShowWhetherFull();
-    EnableSuperGrenade(superGrenadeActive); // the mark may be left from the run before
+    EnableSuperGrenade(IsContinuingRun() && player->onSaveSuperGrenade); // the mark may be left from the run before
 }
 
 void Granades::StartPower() {
