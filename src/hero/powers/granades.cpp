@@ -135,9 +135,8 @@ void Granades::Update() {
 
 void Granades::ShowStock() {
     const Ref<Explosion> carried = usedGranade->GetComponent<Explosion>();
-    PlayerWeaponController& weapons = *player->playerWeaponController;
-    weapons.AssignNewGrenade(carried);
-    for (const Ref<SpriteRenderer>& onBelt : weapons.changeableGrenades) onBelt->SetEnabled(availableUsages > 0);
+    for (const Ref<SpriteRenderer>& onBelt : player->playerWeaponController->changeableGrenades)
+        onBelt->SetEnabled(availableUsages > 0);
 
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
     FindSlot(count);
