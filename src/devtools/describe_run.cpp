@@ -51,8 +51,9 @@ Ref<PackageShop> ShopOf(const Level& room) {
 }
 
 std::string DescribeRoom(const Level& room) {
-    std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
-                            room.wasVisited, room.canFastTravel, room.isExitLevel, room.secretOpened);
+    std::string text =
+        Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled), room.wasVisited,
+             room.canFastTravel, room.isExitLevel, room.secretOpened, room.isSketchActive);
     if (!room.wasVisited) return text + '\n'; // its layout and enemies are chosen anew
     std::multiset<std::string> things;
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));

@@ -78,7 +78,7 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
-        CurrentRoom()->secretOpened = true;
+        CurrentRoom()->secretOpened = CurrentRoom()->isSketchActive = true;
         const std::string before = DescribeRun();
         const int secret = TheWorld().secretLevel->secretLevelIndex, ambience = AmbientPlayer::ambientIndex;
         Profile().Store(true, false);
