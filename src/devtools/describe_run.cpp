@@ -31,8 +31,8 @@ std::string DescribeItems(const Inventory& inventory) {
 std::string DescribeHero(const PlatformerCharacter2D& hero) {
     return Join("hero at ", CommonTools::ToStringCultureInvariant(Vec3(Vec2(hero.Position()))), " health ",
                 hero.playerData.Health, " of ", hero.playerData.MaxHealth, " gun ", GunInHand(hero)->damage, " items ",
-                DescribeItems(*hero.inventory), " grenades ", hero.GetComponent<Granades>()->availableUsages,
-                " teleports ", hero.teleportUsagesCounter, '\n');
+                DescribeItems(*hero.inventory), " grenades ", hero.GetComponent<Granades>()->availableUsages, " super ",
+                hero.GetComponent<Granades>()->superGrenadeActive, " teleports ", hero.teleportUsagesCounter, '\n');
 }
 
 // A room's list also has the others, but only from when the heroes leave until the room is set up or entered again.
@@ -51,8 +51,9 @@ Ref<PackageShop> ShopOf(const Level& room) {
 }
 
 std::string DescribeRoom(const Level& room) {
-    std::string text = Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled),
-                            room.wasVisited, room.canFastTravel, room.isExitLevel, room.secretOpened);
+    std::string text =
+        Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled), room.wasVisited,
+             room.canFastTravel, room.isExitLevel, room.secretOpened, room.isSketchActive);
     if (!room.wasVisited) return text + '\n'; // its layout and enemies are chosen anew
     std::multiset<std::string> things;
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));

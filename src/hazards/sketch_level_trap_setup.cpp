@@ -1,4 +1,5 @@
 #include "combat/combo_system.h"
+#include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/geometry.h"
@@ -158,6 +159,7 @@ void SketchLevelTrap::TakeEnemiesOfHost() {
 
 void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
+        if (IsLifeless(enemy->damageInfo.source)) continue; // urns and barrels stay
         const Ref<InvisibleObject> hidden = enemy->GetComponentInChildren<InvisibleObject>();
         if (hidden && hidden->particles) hidden->particles->SetActive(false);
         ForgetMeeting(*enemy);

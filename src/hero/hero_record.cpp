@@ -6,23 +6,24 @@
 #include "engine/objects/component_records.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
-#include "hero/powers/super_power.h"
+#include "hero/powers/granades.h"
 #include "npcs/inventory.h"
 
 namespace {
 struct StoredCounters {
     int teleportUsagesCounter = 0;
-    bool isInControl = true, isOnGround = false;
+    bool isInControl = true, isOnGround = false, onSaveSuperGrenade = false;
     int comboShieldCounter = 0, onSaveGrenades = 0, onSaveAvailableUsages = 0, onSaveCharges = 0;
     int additionalReducedMaxHP = 0, additionalStackedMaxHP = 0;
     FIELDS(teleportUsagesCounter, isInControl, isOnGround, comboShieldCounter, onSaveGrenades, onSaveAvailableUsages,
-           onSaveCharges, additionalReducedMaxHP, additionalStackedMaxHP)
+           onSaveCharges, onSaveSuperGrenade, additionalReducedMaxHP, additionalStackedMaxHP)
 };
 
 // Returns the same fields of the hero or of his record, to be assigned at once.
 auto CountersOf(auto& it) {
     return std::tie(it.teleportUsagesCounter, it.isInControl, it.isOnGround, it.comboShieldCounter, it.onSaveGrenades,
-                    it.onSaveAvailableUsages, it.onSaveCharges, it.additionalReducedMaxHP, it.additionalStackedMaxHP);
+                    it.onSaveAvailableUsages, it.onSaveCharges, it.onSaveSuperGrenade, it.additionalReducedMaxHP,
+                    it.additionalStackedMaxHP);
 }
 
 struct StoredHands {
@@ -59,6 +60,7 @@ void PlatformerCharacter2D::NoteCharges() {
         (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
         if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
     }
+    if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
@@ -101,6 +103,7 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         stored.counters.onSaveGrenades = onSaveGrenades;
         stored.counters.onSaveAvailableUsages = onSaveAvailableUsages;
         stored.counters.onSaveCharges = onSaveCharges;
+        stored.counters.onSaveSuperGrenade = onSaveSuperGrenade;
     }
     PlaceHero(*this, savedPlayerPosition = stored.position);
     placePlayer = isBeingRestored = true;
@@ -109,6 +112,7 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         each->availableUsages = each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages;
         if (each->kind != Powers::Granades) each->chargingCounter = onSaveCharges;
     }
+    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
     playerData.MaxHealth = stored.health.MaxHealth;
     playerData.Health = stored.health.Health;
     inventory->readInventoryJson = stored.items;

@@ -209,8 +209,8 @@ void PlatformerCharacter2D::ResetWeapons() {
     for (const Ref<Firearm>& gun : std::exchange(weapons.firearmsInBackpack, {}))
         if (gun) Destroy(gun->Object());
     weapons.isAttackingMelee = false;
-    WearChosenGear();
     weapons.ResetGrenade();
+    WearChosenGear();
 }
 
 void PlatformerCharacter2D::ReadStoredItems() {

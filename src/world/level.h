@@ -200,7 +200,7 @@ struct Level {
            ninjaTargetPlacedOnMap, vampiresOnLevel, chosenVariantsStringsList, enemiesStringsList, doorsOnLevel,
            w02DoorsStringsList, restoredEnemies, allEnemiesOnLvlDead, numVisitedEntrances, enemiesInGoldRoom,
            epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions, consumablesOnLevel,
-           secretOpened)
+           secretOpened, isSketchActive)
 
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.

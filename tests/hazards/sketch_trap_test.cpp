@@ -92,7 +92,8 @@ TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     World& world = RunTools::TheWorld();
     const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
     room->sketchTrapInstantStart = true;
-    Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));
+    const Ref<SceneObject> urn =
+        Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));
     const std::vector<World::Room> way = RunTools::WayTo(room);
     if (way.size() > 1) RunTools::GoTo(game, way[way.size() - 2]);
     const auto met = []() -> int& { return SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet]; };
@@ -100,6 +101,7 @@ TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     RunTools::GoTo(game, room);
     game.Frames(5);
     EXPECT_TRUE(room->forceNoEnemies);
+    EXPECT_TRUE(urn->IsActive()) << "it would be back when the run is continued";
     EXPECT_EQ(met(), before);
 
     // Nor is he forgotten once more when the heroes of a continued run come back.

@@ -74,10 +74,11 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         TheHero().playerData.Health = 37;
         TheHero().teleportUsagesCounter = 1;
         TheHero().GetComponent<Granades>()->availableUsages = 1;
+        TheHero().GetComponent<Granades>()->EnableSuperGrenade(true);
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
-        CurrentRoom()->secretOpened = true;
+        CurrentRoom()->secretOpened = CurrentRoom()->isSketchActive = true;
         const std::string before = DescribeRun();
         const int secret = TheWorld().secretLevel->secretLevelIndex, ambience = AmbientPlayer::ambientIndex;
         Profile().Store(true, false);

@@ -195,10 +195,12 @@ void KeepWhoIsAway(const Ledger::Book& before, Ledger::Book& now) {
 
 constexpr std::array kOfWills{Modifier::SafeItems, Modifier::SafeInventory};
 
+// Counts what a will keeps. Weapons are held, not worn: every run begins with the chosen ones.
 void CountWorn(const PlatformerCharacter2D& hero, Amounts& worn) {
     for (const Ref<InventoryItem>& item : hero.inventory->inventoryItems) {
         if (!item) continue;
         const ItemInfo& info = *item->GetComponent<ItemInfo>();
+        if (info.itemType == ItemInfo::ItemType::Melee) continue;
         const bool isWill = std::ranges::any_of(
             info.properties, [](const auto& effect) { return std::ranges::count(kOfWills, effect.modifier) > 0; });
         if (!info.properties.empty() && !isWill) ++worn[Join("hero ", hero.playerIndex + 1, "'s ", info.nameOfItem)];

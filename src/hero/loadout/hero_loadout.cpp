@@ -109,6 +109,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
         if (grenades != &other->Object()) Destroy(other->Object());
     grenades->SetActive(false);
     grenades->SetParent(Object(), false);
+    playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
 }
 
 void HeroLoadout::KeepWeapons() {

@@ -52,6 +52,7 @@ public:
     Ref<SuperPowerShield> superPowerShield;
     bool isBeingRestored = false; // from a record, until his next frame is over: powers take the counts that follow
     int onSaveAvailableUsages = 0, onSaveCharges = 0, onSaveGrenades = 0; // the powers' counts in a saved run
+    bool onSaveSuperGrenade = false;
     Ref<SoundTrigger> soundNewCharge, soundCantUse;
     void ResetSuperPower();
     void SetSuperPowers();                 // both slots, from power and power2

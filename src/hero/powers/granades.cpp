@@ -50,7 +50,7 @@ void Granades::Start() {
     soundSuperPowerStart = player->soundGrenadeThrow;
     availableUsages = IsContinuingRun() ? player->onSaveGrenades : IsTutorial() ? 0 : MaxUsages();
     ShowWhetherFull();
-    EnableSuperGrenade(superGrenadeActive); // the mark may be left from the run before
+    EnableSuperGrenade(IsContinuingRun() && player->onSaveSuperGrenade); // the mark may be left from the run before
 }
 
 void Granades::StartPower() {
@@ -135,9 +135,8 @@ void Granades::Update() {
 
 void Granades::ShowStock() {
     const Ref<Explosion> carried = usedGranade->GetComponent<Explosion>();
-    PlayerWeaponController& weapons = *player->playerWeaponController;
-    weapons.AssignNewGrenade(carried);
-    for (const Ref<SpriteRenderer>& onBelt : weapons.changeableGrenades) onBelt->SetEnabled(availableUsages > 0);
+    for (const Ref<SpriteRenderer>& onBelt : player->playerWeaponController->changeableGrenades)
+        onBelt->SetEnabled(availableUsages > 0);
 
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
     FindSlot(count);

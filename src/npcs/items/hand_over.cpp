@@ -146,7 +146,6 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
         hero->inventory->inventoryItems.push_back(worn);
         worn->Assign(hero, false);
     } else if (const Ref<Explosion> grenade = item->GetComponent<Explosion>()) { // only its copies are ever active
-        hands.AssignNewGrenade(grenade);
         hero->ChangeGrenades(item);
         Granades& holder = *hero->GetComponent<Granades>();
         holder.RestackGrenades();

@@ -1,6 +1,8 @@
 #include "combat/combo_system.h"
+#include "combat/player_weapon_controller.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/two_devices.h"
+#include "engine/render/sprite_renderer.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/powers_test.h"
 #include "npcs/inventory_item.h"
@@ -47,10 +49,12 @@ TEST_F(LoadoutTest, TheFriendOfTheNextRunHasTheChosenGrenade) {
 
 TEST_F(LoadoutTest, AHeroHasTheChosenGrenadeAsLongAsItsSkillIsBought) {
     hero->GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade).value = 1;
-    for (const auto& [level, grenade] : {std::pair{1, "FireGrenade(Clone)"}, {0, "Grenade(Clone)"}}) {
+    for (const auto& [level, grenade, onBelt] : {std::tuple{1, "FireGrenade(Clone)", "powers/grenades/fire"},
+                                                 {0, "Grenade(Clone)", "powers/grenades/plain"}}) {
         LevelOf(Skill::UnlockIncendiaryGranade) = level; // a hard run begins without it
         hero->ResetPlayer(false);
         EXPECT_EQ(hero->GetComponent<Granades>()->usedGranade->name, grenade);
+        EXPECT_EQ(hero->playerWeaponController->changeableGrenades.at(0)->sprite->name, onBelt);
     }
 }
 
