@@ -146,7 +146,8 @@ float Firearm::Rate() const {
     return danger * (own + 0.01f * (items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate]));
 }
 
-// After a long frame this fires all shots that fell due, as far as a hero's clip lasts.
+// After a long frame this fires all shots that fell due, as far as a hero's clip lasts. A charge gun fires only one,
+// because each needs a charge of its own.
 void Firearm::Fire() {
     rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
     while (fireRate <= 0 || timeToFire <= 0) {
@@ -166,7 +167,7 @@ void Firearm::Fire() {
             bulletInSerie = 1;
             break;
         }
-        if (fireRate <= 0) break;
+        if (fireRate <= 0 || weaponType == WeaponType::ChargeGun) break;
     }
 }
 

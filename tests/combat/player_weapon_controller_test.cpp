@@ -180,6 +180,16 @@ TEST_F(WeaponHandTest, WhoLosesControlLetsGoOfTheTrigger) {
     EXPECT_FALSE(hero->userControl->playerInput.shoot); // nor on a friend's device
 }
 
+TEST_F(WeaponHandTest, ALongFrameDoesNotMakeTwoShotsOfOneCharge) {
+    const Ref<Firearm> gun = Take("ChargeGun");
+    game.Hold("Fire1");
+    ASSERT_TRUE(game.Until([&] { return gun->isAccelerating && gun->actualAccelerationTime < 0.1f; }, 1));
+    const int clip = gun->actualClipSize;
+    Engine::Frame(0.3f);
+    game.Frames(2);
+    EXPECT_EQ(clip - gun->actualClipSize, 1);
+}
+
 TEST_F(WeaponHandTest, TheFarHandsShotDoesNotGrazeAWallBehindIt) {
     Take("SMG");
     const Ref<Firearm> twin = hands->firearms.at(1);

@@ -49,7 +49,7 @@ TEST_F(PlatformsTest, APadThrowsBothHeroesWhoJumpOnIt) {
 
 TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
     const auto stream = game.Put<Stream>("JungleStream", Vec2(hero->Position()) + Vec2(-12, 6));
-    stream->Points[1]->SetLocalPosition({25, 0}); // ten units apart
+    stream->Points[1]->SetLocalPosition({20, 15}); // aslant; they are ten units apart
     stream->moveDirection = Stream::MovingDirection::Random;
     stream->possibleSequencesList = {"1"};
     const auto platforms = [&] { return stream->GetComponentsInChildren<MovingPlatform>(true); };
@@ -58,7 +58,11 @@ TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
     for (int visit = 0; visit < 3; ++visit) {
         EXPECT_EQ(platforms().size(), 3u);
         EXPECT_EQ(stream->direction, drawn);
-        for (const auto& platform : platforms()) EXPECT_FALSE(platform->isDangerous);
+        for (const auto& platform : platforms()) {
+            EXPECT_FALSE(platform->isDangerous);
+            const Vec2 way = platform->Position() - stream->Position();
+            EXPECT_NEAR(way.x * 15, way.y * 20, 1);
+        }
         game.Seconds(4);
         stream->Object().SetActive(false);
         EXPECT_TRUE(platforms().empty());

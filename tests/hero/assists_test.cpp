@@ -103,6 +103,22 @@ TEST_F(AssistsTest, CrouchingHalfOverAFloorSlidesOffTheSolidGroundAndDrops) {
     EXPECT_GT(hero->Position().x, from);
 }
 
+TEST_F(AssistsTest, AFloorWithALedgeUnderItsEndLetsTheHeroDownThere) {
+    Enter("Floors");
+    const Vec3 middle = At("Brink") + Vec3(3, 0);
+    for (float side : {-1.f, 1.f}) {
+        const Ref<SceneObject> ledge = SceneObject::Make("Ledge");
+        ledge->AddComponent<BoxCollider>()->size = {0.5f, 0.5f};
+        ledge->SetPosition(middle + Vec3(side * 1.8f, -2));
+        Stand(middle + Vec3(side, 0));
+        const float ground = Feet();
+        game.Hold("Vertical", -1);
+        EXPECT_TRUE(game.Until([&] { return Feet() < ground - 2.5f; }, 0.5f)) << side;
+        game.Release("Vertical");
+        DestroyNow(ledge);
+    }
+}
+
 TEST_F(AssistsTest, WhoComesInFromBelowStopsOnTheFloor) {
     Enter("Floors");
     const Vec3 floor = At("Brink") + Vec3(2, 0);

@@ -1,7 +1,6 @@
 #include "hazards/platforms/moving_platform_path_definition.h"
 
 #include "common/current.h"
-#include "common/geometry.h"
 #include "enemies/paths/follow_path.h"
 #include "engine/log.h"
 #include "engine/random.h"
@@ -69,9 +68,9 @@ std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view se
 void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     if (!IsStream()) return InstantiatePlatform();
     const Vec3 first = Points[0]->Position();
-    const float length = (Points[1]->Position() - first).Length(), spacing = pauseTime * float(platformSpeed);
-    for (float way = spacing; way < length; way += spacing)
-        InstantiatePlatform(first + CommonTools::DirectionToVector3(direction) * way);
+    const Vec3 leg = Points[1]->Position() - first;
+    const float length = leg.Length(), spacing = pauseTime * float(platformSpeed);
+    for (float way = spacing; way < length; way += spacing) InstantiatePlatform(first + leg * (way / length));
     CallRepeatedly(0, pauseTime, [this] { InstantiatePlatform(); });
     isSpawningPlatforms = true;
 }

@@ -217,8 +217,8 @@ void HeroMovement::UpdateJumpDownAssist() {
     jumpDownAssistVelocity = 0;
     if (!isOnGround || !isOnOneWayCollision || !isCrouching) return;
     const Vec3 half(thisCollider->size.x / 2, 0);
-    const bool isLeftSolid = bool(Physics::Ray(Position() - half, {0, -1}, 1, kWalls));
-    const bool isRightSolid = bool(Physics::Ray(Position() + half, {0, -1}, 1, kWalls));
+    const bool isLeftSolid = bool(Physics::Ray(Position() - half, {0, -1}, hero_measures::kDropRoom, kWalls));
+    const bool isRightSolid = bool(Physics::Ray(Position() + half, {0, -1}, hero_measures::kDropRoom, kWalls));
     if (isLeftSolid != isRightSolid) jumpDownAssistVelocity = isLeftSolid ? kSlideOff : -kSlideOff;
 }
 
