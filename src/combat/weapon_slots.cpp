@@ -18,7 +18,6 @@
 #include "npcs/inventory.h"
 #include "npcs/item_info.h"
 #include "presentation/lights/lit_sprites.h"
-#include "presentation/sound/sound_trigger.h"
 #include "ui/popups/action_popups.h"
 #include "world/world.h"
 

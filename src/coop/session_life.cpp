@@ -1,6 +1,5 @@
 // How an online session begins and ends, for its host and for a client, and what happens to a hero whose player leaves.
 #include "combat/combo_system.h"
-#include "common/current.h"
 #include "coop/lobby/lobby_requests.h"
 #include "coop/messages/session_messages.h"
 #include "coop/overlays/ui_online_session_notification.h"

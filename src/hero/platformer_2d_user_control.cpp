@@ -204,6 +204,14 @@ void Platformer2DUserControl::StartStompIfAsked() {
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
 }
 
+bool Platformer2DUserControl::PressesUse() const {
+    return character->isLocalPlayer ? character->controller->WasPressed("Use2") : playerInput.use;
+}
+
+bool Platformer2DUserControl::HoldsUse() const {
+    return character->isLocalPlayer ? character->controller->IsHeld("Use2") : playerInput.useHold;
+}
+
 void Platformer2DUserControl::ReadPowers() {
     const InputPlayer& player = *character->controller;
     const bool isLocal = character->isLocalPlayer;

@@ -46,6 +46,8 @@ public:
     Vec2 previousMousePosition;
 
     bool IsStompInput() const { return isStompInput; }
+    bool PressesUse() const; // both also know what the hero of another device does
+    bool HoldsUse() const;
     void LevelStart();        // disables the component outside rooms
     void AssignTouchRegion(); // for the touch controls, once they are there
     void LeftTouchRegionPressed() { isLeftTouchRegionPressed = true; }

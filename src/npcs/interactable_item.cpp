@@ -48,10 +48,6 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
                                                     : nullptr;
 }
 
-bool PressesUse(const PlatformerCharacter2D& hero) {
-    return hero.isLocalPlayer ? hero.controller->WasPressed("Use2") : hero.userControl->playerInput.use;
-}
-
 void StrikeFromRoom(const InteractableItem& item, bool isShop) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || &item.Object().GetScene() != &Scenes::Active())
@@ -258,7 +254,7 @@ bool InteractableItem::CheckPlayerInput() {
     for (const Hero& hero : playersInRange) {
         const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
         AndroidInput::OfferUseButton(mayUse);
-        if (!mayUse || !PressesUse(*hero)) continue;
+        if (!mayUse || !hero->userControl->PressesUse()) continue;
         if (InteractableItemUI::Shown()) return false; // the other hero was faster, in this very frame
         player = hero;
         return true;

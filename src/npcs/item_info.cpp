@@ -27,6 +27,11 @@ int ItemInfo::GetPropertyIndex(Modifier modifier) {
     return found ? int(found - properties.data()) : 0;
 }
 
+int ItemInfo::ArmorLeft() {
+    const Property *armor = GetProperty(Modifier::Armor), *wear = GetProperty(Modifier::ArmorDamage);
+    return armor ? int(armor->modifierValue) - (wear ? int(wear->modifierValue) : 0) : 0;
+}
+
 bool ItemInfo::SuitsGameMode() const {
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     return (mode != GameData::GameMode::TimeShift || availableInTimeShiftMode) &&

@@ -56,6 +56,7 @@ public:
     int GetAbsorbInkValue() const;            // what a package pays in place of the item
     Property* GetProperty(Modifier modifier); // the first match, or nullptr
     int GetPropertyIndex(Modifier modifier);  // also 0 when the property is missing
+    int ArmorLeft();                          // its armour without what hits have worn off
     bool ComparableItemTypes() const;         // true when it is compared with the worn item
     bool SuitsGameMode() const;               // some things would kill at once, or do nothing
     static bool CheckIfPropertyIsStreamChallenge(const Property& property);

@@ -14,7 +14,6 @@
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
 #include "hazards/collectible.h"

@@ -15,7 +15,6 @@
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/body.h"
 #include "engine/ui/text.h"
 #include "hazards/collectible.h"
 #include "hero/placing.h"

@@ -1,10 +1,8 @@
 #include "core/profile/hero_stats.h"
 
-#include "common/current.h"
 #include "common/types/damage_info.h"
 #include "core/run/session_data.h"
 #include "engine/random.h"
-#include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"
 #include "progression/challenge_life.h"

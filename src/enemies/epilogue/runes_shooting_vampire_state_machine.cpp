@@ -8,7 +8,6 @@
 #include "common/parts/lifetimes.h"
 #include "enemies/enemy_time.h"
 #include "engine/animation/animator.h"
-#include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"

@@ -536,6 +536,6 @@ Json animator_content::Complete(const Json& document, const std::function<const 
 std::vector<std::string> animator_content::Faults(const Json& document, const Json& classes) {
     std::vector<std::string> faults;
     AnimatorController controller(document, faults);
-    if (classes.is_object()) CheckClasses(controller, classes.value("classes", classes), faults);
+    CheckClasses(controller, classes.at("classes"), faults);
     return faults;
 }

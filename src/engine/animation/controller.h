@@ -102,6 +102,6 @@ namespace animator_content {
 // `find` returns another document by name, or null. Throws GameError.
 Json Complete(const Json& document, const std::function<const Json*(const std::string&)>& find);
 // What is wrong with a complete document, each fault as "states/Attack/next: there is no state 'Idel'". `classes` is
-// what ClassInfo::DescribeAll writes; without it, fields and operations are not checked.
-std::vector<std::string> Faults(const Json& document, const Json& classes = nullptr);
+// what ClassInfo::DescribeAll writes.
+std::vector<std::string> Faults(const Json& document, const Json& classes);
 }

@@ -6,7 +6,7 @@
 namespace Preferences {
 int GetInt(std::string_view key, int otherwise = 0);
 float GetFloat(std::string_view key, float otherwise = 0);
-std::string GetText(std::string_view key, std::string_view otherwise = "");
+std::string GetText(std::string_view key, std::string_view otherwise);
 void SetInt(std::string_view key, int value);
 void SetFloat(std::string_view key, float value);
 void SetText(std::string_view key, std::string_view value);

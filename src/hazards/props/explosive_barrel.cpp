@@ -9,7 +9,6 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "engine/input/input.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
@@ -31,14 +30,6 @@ constexpr float kKickedMass = 20, kKickedSpin = 360;
 constexpr float kFrostWhileAiming = 2; // seconds more, once
 constexpr Vec2 kTouchMargin{0.4f, 0.4f};
 constexpr Vec3 kPromptOffset{0, 0.6f};
-
-bool PressesUse(const PlatformerCharacter2D& hero) {
-    return hero.isLocalPlayer ? hero.controller->WasPressed("Use2") : hero.userControl->playerInput.use;
-}
-
-bool HoldsUse(const PlatformerCharacter2D& hero) {
-    return hero.isLocalPlayer ? hero.controller->IsHeld("Use2") : hero.userControl->playerInput.useHold;
-}
 }
 
 void ExplosiveBarrel::Start() {
@@ -65,7 +56,7 @@ void ExplosiveBarrel::Update() {
     if (!hero || !hero->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
     if (!isNear || !hero)
         StopAiming();
-    else if (PressesUse(*hero) && CanBeThrown())
+    else if (hero->userControl->PressesUse() && CanBeThrown())
         StartAiming(hero);
     if (isPlayerGoingToKick) Aim();
     ShowPrompt(isNear && !isBurning, hero);
@@ -144,7 +135,7 @@ void ExplosiveBarrel::Aim() {
     const Placement& parent = directionArrow->Parent()->World();
     directionArrow->SetLocalRotation(Rotation(Vec2(parent.ToLocal(parent.position + Vec3(aim))).Angle()));
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
-    if (HoldsUse(*hero)) return;
+    if (hero->userControl->HoldsUse()) return;
     KickBarrel(aim, hero);
     HeroStats::IncrementStat(StatsNames::BarrelsThrown, hero, 1);
 }

@@ -16,12 +16,6 @@ namespace {
 constexpr float kBlow = 0.05f;                          // seconds: two hits within them count, a third doesn't
 constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2; // damage that a point of armour absorbs before it is gone
 constexpr float kMapPause = 5;                          // seconds between two times of safety behind the map
-
-int ArmorLeft(ItemInfo& item) {
-    const ItemInfo::Property *armor = item.GetProperty(Modifier::Armor),
-                             *wear = item.GetProperty(Modifier::ArmorDamage);
-    return armor ? int(armor->modifierValue) - (wear ? int(wear->modifierValue) : 0) : 0;
-}
 }
 
 // Everything that can make a hit miss, in the order in which it is used up.
@@ -78,7 +72,7 @@ void HeroHealth::ProcessArmorDamage() {
             const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
             if (!info)
                 LogError("An item of the inventory has no data");
-            else if (ArmorLeft(*info) > 0)
+            else if (info->ArmorLeft() > 0)
                 whole.push_back(info);
         }
         if (whole.empty()) {

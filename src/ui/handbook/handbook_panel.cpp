@@ -43,7 +43,7 @@ void HandbookPanel::Enabled() {
     anim->SetTrigger("Show");
     WriteCover();
     SetUpTabs();
-    if (const auto looks = CustomizeHeroUI::Find(); looks && looks->CheckForNewLooks()) MarkAsNew(Page::Look, true);
+    if (const auto looks = CustomizeHeroUI::Find(); looks && looks->CheckForNewLooks()) MarkLookTab();
 }
 
 void HandbookPanel::WriteCover() const {
@@ -65,11 +65,11 @@ void HandbookPanel::SetUpTabs() {
     tabToggleFunction(0);
 }
 
-void HandbookPanel::MarkAsNew(Page page, bool isNewLook) const {
-    const SceneObject& tab = tabs.at(Index(page))->Object();
-    TutorialUI::SetFollowed(HintOfTab(Index(page)), false);
+void HandbookPanel::MarkLookTab() const {
+    const SceneObject& tab = tabs.at(Index(Page::Look))->Object();
+    TutorialUI::SetFollowed(HintOfTab(Index(Page::Look)), false);
     tab.FindChild("HighLight")->SetActive(true);
-    tab.FindChild("Txt_NewSkin")->SetActive(isNewLook);
+    tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
 void HandbookPanel::tabToggleFunction(int iToggle) {

@@ -28,7 +28,6 @@ public:
     void tabToggleFunction(int iToggle); // shows that page, unless it is a tab that is off
     void tiggerTabs(bool goPrevious);
     void BackButton();
-    void MarkAsNew(Page page, bool isNewLook = false) const; // until the player has been there
 
     void Enabled() override;
     void Update() override;
@@ -38,6 +37,7 @@ private:
     Ref<SceneObject> PageObject(Page page) const;
     void WriteCover() const;
     void SetUpTabs();
+    void MarkLookTab() const; // as having something new, until the player has been there
     void ShowButtons(InputKind device);
     void BackButtonAction();
 

@@ -1,4 +1,3 @@
-#include "core/game_master.h"
 #include "ui/gameplay_tools.h"
 
 // Tells that an item has brought a hero back. The game stands still until the animation calls Close.

@@ -4,7 +4,6 @@
 #include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "progression/skills/skill_selection.h"
 #include "ui/cutscene_tools.h"

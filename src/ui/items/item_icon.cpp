@@ -45,12 +45,6 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
 ItemIcon::Item Rival(const ItemIcon::Item& shown, const ItemIcon::Item& owned, const ItemIcon::Item& offered) {
     return !owned ? shown : owned == shown && offered ? offered : owned;
 }
-
-int ArmorLeft(ItemInfo& info) {
-    const ItemInfo::Property *armor = info.GetProperty(Modifier::Armor),
-                             *wear = info.GetProperty(Modifier::ArmorDamage);
-    return armor ? int(armor->modifierValue - (wear ? wear->modifierValue : 0)) : 0;
-}
 }
 
 Color RarityColor(ItemRarity rarity) {
@@ -154,6 +148,6 @@ void ItemIcon::ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& play
     if (!armor) return;
     ShowValue(*displayedArmorValue, ShownNumber(armor->modifierValue));
     const Item other = Rival(displayedItem, player->inventory->GetItemByType(info.itemType), toCompare);
-    ShowArrows(arrowArmorUp, arrowArmorDown, ArmorLeft(info) - ArmorLeft(*other->GetComponent<ItemInfo>()));
+    ShowArrows(arrowArmorUp, arrowArmorDown, info.ArmorLeft() - other->GetComponent<ItemInfo>()->ArmorLeft());
 }
 COMPONENT(ItemIcon)

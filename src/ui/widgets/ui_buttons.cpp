@@ -26,10 +26,6 @@ namespace {
 constexpr float kFingerStep = 60; // prompts above each other stand farther apart for fingers
 constexpr float kFingerScale = 1.28f;
 
-bool IsHiddenForDevelopers() {
-    return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
-}
-
 void SetClickable(const SceneObject& prompt, bool clickable) {
     prompt.GetComponent<Button>()->SetEnabled(clickable);
     prompt.GetComponent<CanvasGroup>()->blocksPointer = clickable;
@@ -51,6 +47,10 @@ InputKind UIButtons::DeviceInUse() {
     if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
     return Input::LastKind() == InputKind::Touch ? InputKind::Touch : InputKind::KeyboardAndMouse;
+}
+
+bool UIButtons::IsHiddenForDevelopers() {
+    return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
 }
 
 void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId,

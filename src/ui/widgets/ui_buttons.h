@@ -33,6 +33,7 @@ public:
     // Returns the hero whose buttons are shown: the one whose window it is, if two play on one device.
     static Ref<PlatformerCharacter2D> WhoSteers();
     static InputKind DeviceInUse(); // the kind of his device
+    static bool IsHiddenForDevelopers();
 
     // Sets a prompt and removes its previous click listeners.
     void SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId = kNoAction,

@@ -8,7 +8,6 @@
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
-#include "devtools/developer_tools.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/reading_time.h"
@@ -33,10 +32,6 @@ constexpr float kWidestStickAngle = 75; // degrees between the stick and a butto
 constexpr float kPixelsForADegree = 10; // what distance weighs against direction in that choice
 constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must not shoot
 constexpr Color kNoChargesColor{1, 0, 0, 1};
-
-bool ArePromptsHiddenForDevelopers() {
-    return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
-}
 
 // The host may know a room that this device is still loading.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
@@ -92,7 +87,7 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
     whyLocked.UpdateText();
     fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
-    fastTravelPadPrompt->Object().SetActive(!ArePromptsHiddenForDevelopers());
+    fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
 }
 
@@ -114,7 +109,7 @@ void WorldMap::OpenFastTravel(const Hero& hero) {
     soundTriggerTeleportSelect->Play(Object());
 
     SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
-    hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !ArePromptsHiddenForDevelopers());
+    hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !UIButtons::IsHiddenForDevelopers());
     hint.GetComponentInChildren<RichText>(true)->text = CommonTools::ReplaceActionIdWithSpriteKey(
         LocalizedText(IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel"), hero);
 }

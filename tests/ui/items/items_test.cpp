@@ -8,7 +8,6 @@
 #include "ui/items/item_ui.h"
 #include "ui/items/items_compare_ui.h"
 #include "ui/ui_root.h"
-#include "ui/widgets/localized_text_label.h"
 
 #include <set>
 
