@@ -10,7 +10,6 @@
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/render/sprite_renderer.h"
@@ -29,6 +28,7 @@
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/props/level_settings.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -139,9 +139,7 @@ void InteractableItem::FadePopUp(float alpha, float seconds) const {
 }
 
 void InteractableItem::UpdateText() {
-    const bool isHidden =
-        DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
-    SetShown(canvasPopUp, !isHidden);
+    SetShown(canvasPopUp, !UIButtons::IsHiddenForDevelopers());
     RefreshLocalizedText();
     FadePopUp(1, kBubbleFade);
 }
@@ -169,7 +167,9 @@ void InteractableItem::Update() {
     if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
     Greet(isSomeoneClose);
     const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
-    if (CanOpenInteractableItem() && !(secret && secret->IsMeantBy(*player))) Use();
+    const bool isSecretMeant = secret && secret->IsMeantBy(*player);
+    if (secret && showGUI) SetShown(canvasPopUp, !isSecretMeant && !UIButtons::IsHiddenForDevelopers());
+    if (CanOpenInteractableItem() && !isSecretMeant) Use();
 }
 
 void InteractableItem::UpdateShowGUI() {

@@ -7,8 +7,6 @@
 #include "common/texts.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/start/build_version.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/random.h"
@@ -17,6 +15,7 @@
 #include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/level_entrance.h"
 #include "world/reach/hero_measures.h"
 #include "world/world.h"
@@ -68,8 +67,7 @@ void SecretEntrance::Update() {
     if (!showGUI) return;
 
     DiscoverSecretEntrance();
-    if (DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
-        SetShown(canvasPopUp, false);
+    SetShown(canvasPopUp, IsMeantBy(*player) && !UIButtons::IsHiddenForDevelopers());
     if (!IsOpen()) return;
     couldPlayerEnter = CurrentRoom()->secretOpened = true;
     if (!isShownOpen_) RefreshLocalizedText();
@@ -78,14 +76,15 @@ void SecretEntrance::Update() {
     if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Whoever stands nearer to a box or a person than to the wall wants that.
+// Whoever stands nearer to a box or a person than to the wall wants that. At an open wall, he wants to get through.
 bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
     const auto hasInRange = [&](const InteractableItem& item) {
         return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
     };
-    if (wasVisited || !IsOpen() || !hasInRange(*this)) return false;
+    if (wasVisited || !hasInRange(*this)) return false;
     const auto distance = [&](const InteractableItem& item) { return std::abs(item.Position().x - hero.Position().x); };
-    const float fromWall = distance(*this) - hero_measures::kWidth / 2 - kBeforeWall;
+    const float fromWall = distance(*this);
+    if (IsOpen() && fromWall < hero_measures::kWidth / 2 + kBeforeWall) return true;
     return std::ranges::none_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
         return item != this && hasInRange(*item) && distance(*item) < fromWall;
     });
@@ -131,7 +130,6 @@ void SecretEntrance::DiscoverSecretEntrance() {
     if (world.worldMap)
         world.worldMap->MoveSecretEnterenceOnCanvas(*this, int(room.gridPosition.x), int(room.gridPosition.y));
     animator->SetTrigger("Show");
-    SetShown(canvasPopUp, true);
 }
 
 std::string SecretEntrance::GetPopupText() {

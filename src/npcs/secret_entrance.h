@@ -17,7 +17,7 @@ public:
     FIELDS(animator, requiredCombo)
     NEEDS("animator parameters: Show Hide Enabled", "children: PopUp")
 
-    bool IsMeantBy(const PlatformerCharacter2D& hero) const; // who presses Use
+    bool IsMeantBy(const PlatformerCharacter2D& hero) const; // who sees its bubble, and presses Use
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;
     void OpenPackage() override;

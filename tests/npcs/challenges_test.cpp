@@ -380,7 +380,8 @@ TEST_F(ChallengeTest, APagesComboCountsFromItsBeginningAndThePageKeepsItsBest) {
 
 TEST_F(ChallengeTest, WhoeverFindsNoPlaceOnTheHudTakesTheFirstThatIsFree) {
     StartRun();
-    for (const Type type : {Type::PageStompKills, Type::GeneralCombo, Type::GeneralMeleeKills, Type::PageCombo})
+    for (const Type type :
+         {Type::PageStompKills, Type::GeneralCombo, Type::GeneralMeleeKills, Type::PageCombo, Type::PageMeleeKills})
         Take(type);
     const auto last = Take<TimedChallengeComponent>(Type::DeathChallengeMinuteKills);
     EXPECT_FALSE(last->inGameProgresUi);

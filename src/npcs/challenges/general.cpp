@@ -3,8 +3,6 @@
 #include "common/button_glyphs.h"
 #include "common/current.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/start/build_version.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -14,6 +12,7 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 #include "world/level.h"
 
 namespace {
@@ -38,8 +37,7 @@ void PackageGeneral::ShowTip() {
     onLevelTipTextObject->SetActive(true);
     onLevelTipText = onLevelTipTextObject->GetComponentInChildren<Label>();
     CommonTools::ShowActionGlyphs(onLevelTipText, ChallengeText(*chosenChallenge, ".Tip"), player);
-    if (DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild())
-        onLevelTipTextObject->SetActive(false);
+    if (UIButtons::IsHiddenForDevelopers()) onLevelTipTextObject->SetActive(false);
 }
 
 void PackageGeneral::StartChallengePrepareRoom() {

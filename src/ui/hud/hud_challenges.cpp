@@ -3,8 +3,6 @@
 #include "common/colors.h"
 #include "common/search.h"
 #include "coop/torvex_multiplayer.h"
-#include "core/start/build_version.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/time.h"
 #include "engine/ui/image.h"
@@ -14,6 +12,7 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/widgets/localized_text_label.h"
+#include "ui/widgets/ui_buttons.h"
 
 namespace {
 constexpr float kSuccessBannerTime = 9, kFailureBannerTime = 5; // seconds
@@ -33,7 +32,7 @@ bool IsSameOutcome(const SessionData::CompletedChallenge& a, const SessionData::
 std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     GameData& profile = *GameData::FindInstance();
     const GameData::Challenge* challenge = outcome.challenge;
-    if (DeveloperTools::hidePlatformDependantUI && profile.BuildVersion()->GetIsNotPublicBuild()) return "";
+    if (UIButtons::IsHiddenForDevelopers()) return "";
     if (profile.IsOfLentWeapon(*challenge)) return LocalizedText("Challenge.Weapon.Reward");
     if (challenge->npcType == NPCType::Death) return "";
     std::string line = LocalizedText("Challenge.Reward");

@@ -345,6 +345,7 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     otherFade->SetActive(true);
     const auto chest = game.Put<InteractableItem>("InkmasterChest", Vec2(hero->Position()) - out * 1.7f);
     game.Frames(2);
+    EXPECT_TRUE(secret->canvasPopUp->IsActive() && !chest->canvasPopUp->IsActive()) << "the wall is nearer";
     use(5);
     EXPECT_EQ(world->currentLevel, outside);
     EXPECT_FALSE(InteractableItemUI::Shown()) << "the press has been used";
