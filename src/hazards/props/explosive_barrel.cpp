@@ -54,10 +54,8 @@ void ExplosiveBarrel::Update() {
     const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
     // While a finger aims, its button stays: without it the barrel would fly at once.
     if (!hero || !hero->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
-    if (!isNear || !hero)
-        StopAiming();
-    else if (hero->userControl->PressesUse() && CanBeThrown())
-        StartAiming(hero);
+    if (!isNear || !kicker_ || kicker_->isDead) StopAiming();
+    if (isNear && hero && hero->userControl->PressesUse() && CanBeThrown()) StartAiming(hero);
     if (isPlayerGoingToKick) Aim();
     ShowPrompt(isNear && !isBurning, hero);
 }
