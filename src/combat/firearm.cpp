@@ -61,8 +61,8 @@ void Firearm::Enabled() {
 
 void Firearm::Start() {
     if (!firearmAnimator) firearmAnimator = GetComponentInChildren<Animator>();
-    actualClipSize = gunClipSize; // it may have been rolled since the gun was made
     FindHolder();
+    actualClipSize = GetFinalClipSize(player); // it may have been rolled since the gun was made
     AddElementalToColorableList();
     ColorElementalSprites();
     PreparePools();
@@ -240,7 +240,7 @@ float Firearm::Reload(bool animate) {
     if (std::exchange(showsReload_, false)) player->playerWeaponController->EndReloadPose();
     isReloading = hasBegunReload_ = false;
     actualReloadTime = reloadTime;
-    actualClipSize = GetFinalClipSize(player);
+    actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
     return 1;
 }
 

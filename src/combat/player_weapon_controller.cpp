@@ -47,7 +47,6 @@ void PlayerWeaponController::zeroSpread() {
 void PlayerWeaponController::fullAmmo() {
     if (firearms.empty()) return;
     firearms[0]->InstantReloadStart();
-    firearms[0]->actualClipSize = firearms[0]->gunClipSize;
     ShowClip();
 }
 
@@ -292,7 +291,7 @@ void PlayerWeaponController::ReadReload(Firearm& gun) {
     const bool isPressed = owner->isLocalPlayer && owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
     if (isPressed) shared = true;
     const bool wantsTo = owner->isLocalPlayer ? isPressed : shared;
-    if (wantsTo && gun.actualClipSize != gun.GetFinalClipSize(owner)) gun.StartReloading();
+    if (wantsTo && gun.actualClipSize < gun.GetFinalClipSize(owner)) gun.StartReloading();
 }
 
 void PlayerWeaponController::UpdateSpread() {

@@ -17,27 +17,36 @@ public:
     FIELDS(drawn, least, most, flutter, wind)
 
     void Enabled() override { last_ = Position(); }
+    void Disabled() override { Turn(TurnInWind({wind, 0})); } // a picture of its wearer stands still
 
     void LateUpdate() override {
         const float seconds = Time::Delta();
         if (seconds <= 0) return;
         const float facing = std::copysign(1.f, Object().World().scale.x);
-        const Vec2 speed = Vec2(Position() - last_) / seconds + Vec2(wind * facing, 0);
+        const Vec2 moved = Vec2(Position() - last_) / seconds, speed(moved.x * facing + wind, moved.y);
         last_ = Position();
-        const Vec2 pull = Vec2(-speed.x * facing * kDrag, -speed.y * kDrag - 1);
-        float wanted = Rotation(pull.Angle() - drawn).Signed();
-        wanted = std::clamp(wanted, least, most);
-        wanted += std::sin(float(Time::GameNow()) * 19 + drawn) * std::min(speed.Length(), 20.f) * flutter;
+        const float wave = std::sin(float(Time::GameNow()) * 19 + drawn) * std::min(speed.Length(), 20.f) * flutter;
+        const float wanted = TurnInWind(speed) + wave;
         // Short steps keep a stiff spring calm in a long frame.
         for (float rest = seconds; rest > 0; rest -= 0.01f) {
             const float step = std::min(rest, 0.01f);
             spin_ += ((wanted - turn_) * kStiffness - spin_ * kDamping) * step;
             turn_ += spin_ * step;
         }
-        Object().SetLocalRotation(Rotation(turn_));
+        Turn(turn_);
     }
 
 private:
+    // Returns the degrees that the cloth turns when the air comes from the front at this speed.
+    float TurnInWind(Vec2 speed) const {
+        const Vec2 pull(-speed.x * kDrag, -speed.y * kDrag - 1);
+        return std::clamp(Rotation(pull.Angle() - drawn).Signed(), least, most);
+    }
+    void Turn(float degrees) {
+        turn_ = degrees;
+        Object().SetLocalRotation(Rotation(turn_));
+    }
+
     Vec3 last_;
     float turn_ = 0, spin_ = 0;
 };

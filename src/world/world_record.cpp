@@ -323,6 +323,7 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
     world.worldLoadedFromSave = true;
     world.loadedWorldArea = 0;
     for (const Room& room : page.rooms) {
+        if (world.worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
         PrepareForPlay(room);
         if (HasCells(*room, world.worldIndex))
             world.worldGenerator->AddLevelToWorld(room);

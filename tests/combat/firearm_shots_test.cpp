@@ -120,9 +120,12 @@ TEST_F(GunShotTest, HowLongAReloadTakes) {
         float seconds;
         int clip;
     } cases[] = {
-        {"Revolver", 2, Modifier::Armor, 4 * 0.4f, 6},   {"Revolver", 5, Modifier::Armor, 0.4f, 6},
-        {"Shotgun", 0, Modifier::GunClipSize, 0.4f, 8},  {"Shotgun", 1, Modifier::ReloadSpeed, 0.2f, 4},
+        {"Revolver", 2, Modifier::Armor, 4 * 0.4f, 6},
+        {"Revolver", 5, Modifier::Armor, 0.4f, 6},
+        {"Shotgun", 0, Modifier::GunClipSize, 0.4f, 8},
+        {"Shotgun", 1, Modifier::ReloadSpeed, 0.2f, 4},
         {"Shotgun", 1, Modifier::InstantReload, 0.f, 4},
+        {"Shotgun", 9, Modifier::Armor, 0.4f, 9}, // hits gave some back
     };
     for (const auto& c : cases) {
         const Ref<Firearm> gun = Take(c.gun);

@@ -78,7 +78,7 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
-        CurrentRoom()->secretOpened = CurrentRoom()->isSketchActive = true;
+        CurrentRoom()->secretOpened = true;
         const std::string before = DescribeRun();
         const int secret = TheWorld().secretLevel->secretLevelIndex, ambience = AmbientPlayer::ambientIndex;
         Profile().Store(true, false);
@@ -92,6 +92,16 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         Profile().Store(true, false); // once more, with rooms that haven't been woken since
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
+    }
+}
+
+TEST_F(StoredRunTest, ARoomThatWaitedToBeInkedIsInkedExceptInTheEpilogue) {
+    for (const int book : {0, kEpilogue}) {
+        game.StartRun(book);
+        CurrentRoom()->isSketchActive = true;
+        Profile().Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(CurrentRoom()->isSketchActive, book == kEpilogue);
     }
 }
 

@@ -61,6 +61,7 @@ void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArm
 
 Ref<SceneObject> HeroLooks::CreatePuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
+    Hero().EndHitFlash();
     ReplaceSpritesDefault();
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);

@@ -41,6 +41,7 @@ public:
     void ResurrectPlayer(int healthPoints, bool fullHp, bool withBlessings);
     void ReturnFromSketchbook(float slowdownFactor, bool damageTaken);
     void PlayAudioDeath();
+    void EndHitFlash();
 
     // Words and numbers around it.
     Ref<SceneObject> comicCloud, cloudTextTransform, hitNumberPoint;
@@ -73,7 +74,6 @@ private:
     void FeelHit();
     void ShowHit(Vec2 push);
     Routine HitFlash(Color flashColor);
-    void EndHitFlash();
     void PlayAudioHit();
 
     // The steps of a death.

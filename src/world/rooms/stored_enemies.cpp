@@ -43,6 +43,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
         if (!enemy || enemy->GetComponentInParent<IrreplaceableEnemy>(true)) continue;
         const DamageSource kind = enemy->damageInfo.source;
+        if (kind == DamageSource::W00ChaosMonster && room.hasNPC == NPCType::ChaosPackageMonster) continue; // unbeaten
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
         if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
@@ -94,7 +95,8 @@ void RestoreEnemy(Level& room, std::string& record, const MovingEnemies& moving,
     const auto kind = DamageSource(std::stoi(fields.at(0)));
     const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
     if (!original) {
-        if (!DamageInfo::IsBossSource(kind)) // a boss comes back with his room
+        // A boss comes back with his room.
+        if (!DamageInfo::IsBossSource(kind) && kind != DamageSource::W00ChaosMonster)
             LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
         return;
     }
@@ -119,7 +121,6 @@ void RestoreEnemy(Level& room, std::string& record, const MovingEnemies& moving,
 }
 
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
-    if (room.hasNPC == NPCType::ChaosPackageMonster) return; // once it is beaten, its room is like any other
     const MovingEnemies moving = ClearOutEnemies(room);
     EnemyList inPencil = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
     std::erase_if(inPencil, [](const auto& enemy) { return !IsInPencil(*enemy); });
