@@ -77,13 +77,13 @@ void TorvexMultiplayer::EndCurrentSession() {
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
     if (HasJoined()) return DisconnectPlayer(0, true);
-    if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
+    const bool isInMenu = CommonElementsLoader::isMainMenu;
     // The run of a host goes on with everything it has.
-    if (SessionData::FindInstance()->IsRemotePlayerConnected())
+    if (!isInMenu && SessionData::FindInstance()->IsRemotePlayerConnected())
         DisconnectPlayer(1, true);
     else
         Notify("OnlineSessionNotification.NotHosting");
-    LeaveSession();
+    isInMenu ? EndCurrentSession() : LeaveSession();
 }
 
 void TorvexMultiplayer::LeaveSession() {

@@ -142,7 +142,7 @@ bool RegisterGallery(const char* name, void (*draw)()) {
 }
 
 int main(int count, char** words) {
-    if (count < 2 || (count > 2 && !Galleries().contains(words[2]))) {
+    if (count < 2 || words[1][0] == '-' || (count > 2 && !Galleries().contains(words[2]))) {
         std::fputs("torvex_gallery FOLDER [SHEETS [WORD]], where SHEETS is one of:", stderr);
         for (const auto& [name, draw] : Galleries()) std::fprintf(stderr, " %s", name.c_str());
         std::fputs("\n", stderr);

@@ -18,6 +18,7 @@
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
+#include "world/world.h"
 
 namespace {
 using Look = GameData::PlayerCustomizableType;
@@ -38,8 +39,9 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
             StoreSaveAndQuitJsons(file);
         } else {
             StoreSaveAndQuit(file, false);
-            for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
-                GameplayTools::UseUpLastWill(*hero);
+            if (!World::FindInstance()->isTutorial) // a run stored among the lessons isn't continued after them
+                for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
+                    GameplayTools::UseUpLastWill(*hero);
         }
     }
     StoreProfile(std::move(file), onLoadLevelSave);

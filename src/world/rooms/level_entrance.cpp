@@ -55,11 +55,12 @@ void RemoveDressing(const std::vector<Ref<SceneObject>>& dressing) {
     }
 }
 
-// A boss opens its room when it is dead, the lesson about the map when it has been learned.
+// A boss opens its room when it is dead, the lesson about the map when it has been learned. The epilogue has no lesson.
 bool StaysShutAtFirst(const Level& room) {
-    const bool isLessonDue = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
-    return room.HasBoss() ||
-           (isLessonDue && !room.isEditorStartingLevel && &room == World::FindInstance()->initialLvl.get());
+    const World& world = *World::FindInstance();
+    const bool isLessonDue = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map) &&
+                             world.worldIndex != kEpilogue;
+    return room.HasBoss() || (isLessonDue && !room.isEditorStartingLevel && &room == world.initialLvl.get());
 }
 }
 

@@ -67,8 +67,8 @@ int ChooseGameobjectByWorld::ChooseGameObject() const {
     const int world = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return world;
     if (comicOrigin == Last) return RemainingBook(world);
-    if (sketchBookPossible && LeadsToEpilogue(GameData::FindInstance()->lastStoryVariantIdx)) return kEpilogue;
-    return world + 1 < (sketchBookPossible ? kEpilogue + 1 : kEpilogue) ? world + 1 : 0;
+    const int next = sketchBookPossible ? NextBook() : world + 1;
+    return next <= (sketchBookPossible ? kEpilogue : kHive) ? next : 0;
 }
 
 void ChooseGameobjectByWorld::Refresh() {
