@@ -68,7 +68,11 @@ public:
         const auto wasLast = [](const RelatedChallenge& offer) {
             return offer.challenge == World::FindInstance()->lastChosenPageChallengeType;
         };
-        if (!std::ranges::all_of(offers, wasLast)) std::erase_if(offers, wasLast);
+        // In a continued run he stands by his offer, elsewhere he has another one.
+        if (IsContinuing() && std::ranges::any_of(offers, wasLast))
+            std::erase_if(offers, std::not_fn(wasLast));
+        else if (!std::ranges::all_of(offers, wasLast))
+            std::erase_if(offers, wasLast);
         const RelatedChallenge& offer = RandomOf(offers);
         SetChosenChallenge(offer.challenge, offer.customChallengeValue);
         Object().AddComponent<RoomClosing>()->challengeBlockade = true;
