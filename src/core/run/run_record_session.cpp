@@ -12,6 +12,7 @@
 #include "progression/challenge_life.h"
 #include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
+#include "ui/hud/in_game_ui.h"
 
 namespace {
 // The longest names come first, because some contain others.
@@ -188,6 +189,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     AmbientPlayer::ambientIndex = stored.ambientIndex;
     Cap(heroStats);
     if (!TorvexMultiplayer::IsHost()) BeginCountingFeats(*this);
+    if (Hud()) Hud()->ResetHighestComboShown();
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }
 

@@ -169,8 +169,9 @@ void ShopUI::RefreshSideUIButtons() {
     const Ref<SceneObject> buy = buttons->RightButtons.at(0), reroll = buttons->RightButtons.at(1);
     if (!IsOurs() || package->emptyShop)
         buttons->DeactivateButton(buy);
-    else if (!buy->IsActiveSelf())
-        ShowConfirmPrompt(*this, "Buy", [this] { doAccept(selectedItem); });
+    else if (!buy->IsActiveSelf()) // the epilogue's shops give presents
+        ShowConfirmPrompt(*this, World::FindInstance()->worldIndex < kEpilogue ? "Buy" : "Select",
+                          [this] { doAccept(selectedItem); });
 
     if (!CanReroll()) return buttons->DeactivateButton(reroll);
     if (reroll->IsActiveSelf()) return;

@@ -135,6 +135,7 @@ void InGameUI::ShowComboShields(int playerIndex, int count) const {
 }
 
 void InGameUI::ResetHighestComboShown() {
-    const HeroStats& records = GameData::FindInstance()->heroStats;
-    highestComboShown = records.statsValues.empty() ? 0 : records.GetMaxComboAnyDifficulty();
+    const HeroStats &records = GameData::FindInstance()->heroStats, &run = SessionData::FindInstance()->heroStats;
+    highestComboShown = std::max(records.statsValues.empty() ? 0 : records.GetMaxComboAnyDifficulty(),
+                                 run.statsValues.empty() ? 0 : run.GetMaxCombo());
 }

@@ -226,8 +226,8 @@ void GameOverPanel::Update() {
     }
     // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys. Who
     // still runs when the page comes has to push anew.
-    if (!isEndGamePanel && EventSystem::IsNothingSelected() && GameMaster::GetAxis("HorizontalMenu") != 0 &&
-        GameMaster::GetAxisPrev("HorizontalMenu") == 0)
+    const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
+    if (!isEndGamePanel && EventSystem::IsNothingSelected() && (isPush || GameMaster::GetButtonDown("Submit")))
         GameplayTools::HighlightFirstButton(Object());
     if (!isEndGamePanel && quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
     timeIsEnabled += Time::UnscaledDelta();
