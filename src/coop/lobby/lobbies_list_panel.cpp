@@ -151,6 +151,7 @@ void LobbiesListPanel::OnlineSessionJoined() {
     // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
+    UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // from here on a held key leads back
     TorvexMultiplayer::Get()->SessionJoined();
 }
 

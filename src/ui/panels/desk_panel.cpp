@@ -266,7 +266,8 @@ void DeskPanel::Update() {
         events->Select({});
     mainMenu->DisplayScore();
     ShowPrompts();
-    if (!isPuppetActual && handbookVisibility->alpha > 0) ReloadPuppet();
+    const bool hasSomeoneComeOrGone = arePuppetsForTwo != SessionData::FindInstance()->IsCoOp();
+    if ((!isPuppetActual || hasSomeoneComeOrGone) && handbookVisibility->alpha > 0) ReloadPuppet();
 }
 
 void DeskPanel::UpdateHandbookPage() {
@@ -443,7 +444,7 @@ void DeskPanel::ReloadPuppet() {
 
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
-    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
+    const bool isCoOp = arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
     const float coopView = isCoOp ? 7 : PuppetView::kCoopView;
     puppets = GameplayTools::CreatePuppets(true, isCoOp ? 10 : 0, isCoOp, isCoOp ? 1 : 0.8f, isCoOp, coopView);
     if (puppets.size() == 2) PuppetView::Shift(puppets[1], 3.7f);

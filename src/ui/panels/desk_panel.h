@@ -50,7 +50,8 @@ public:
     Ref<HandbookPanel> handbookPanel;
     Ref<CanvasGroup> handbookVisibility;
     std::vector<Ref<SceneObject>> puppets;
-    bool isPuppetActual = false;          // the puppets match the heroes' current looks
+    bool isPuppetActual = false; // the puppets match the heroes' current looks
+    bool arePuppetsForTwo = false;
     std::vector<Ref<SceneObject>> arrows; // to the handbook, and to the comics
     Ref<Text> tipTitle, tipText;
     int numberOfTips = 0;

@@ -58,8 +58,9 @@ void RemoveDressing(const std::vector<Ref<SceneObject>>& dressing) {
 // A boss opens its room when it is dead, the lesson about the map when it has been learned. The epilogue has no lesson.
 bool StaysShutAtFirst(const Level& room) {
     const World& world = *World::FindInstance();
-    const bool isLessonDue = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map) &&
-                             world.worldIndex != kEpilogue;
+    const bool isLessonDue =
+        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map) &&
+        world.worldIndex != kEpilogue;
     return room.HasBoss() || (isLessonDue && !room.isEditorStartingLevel && &room == world.initialLvl.get());
 }
 }
