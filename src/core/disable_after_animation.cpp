@@ -7,6 +7,7 @@
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/camera/camera_controller.h"
+#include "presentation/devices/device_popups.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
 #include "world/world.h"
@@ -46,7 +47,8 @@ void ContinueDiveInRoom() {
 }
 
 void DisableAfterAnimation::Update() {
-    if (Input::WasAnythingPressed() || DeveloperTools::automateLoading) waitingForKeyPress = false;
+    const bool isAsked = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
+    if (isAsked || DeveloperTools::automateLoading) waitingForKeyPress = false;
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
     if (!animator.InTransition() && animator.IsIn(kNewPageShown) && !world.canStartLoading) return BeginLoading();

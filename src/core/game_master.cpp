@@ -39,6 +39,7 @@
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/main_panel.h"
+#include "ui/popups/popup.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 
@@ -232,7 +233,7 @@ bool GameMaster::GetButton(ActionKey action) {
 bool GameMaster::GetButtonDown(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     const bool isTooEarly = ReadingTime::IsRunning() && action.index == ActionKey("Submit").index;
-    return player && player->WasPressed(action) && !isTooEarly;
+    return player && player->WasPressed(action) && !isTooEarly && !Popup::IsAnyHoldingInput();
 }
 bool GameMaster::GetButtonUp(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();

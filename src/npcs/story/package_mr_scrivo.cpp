@@ -2,10 +2,9 @@
 #include "common/current.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/game_master.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
-#include "engine/input/input.h"
-#include "engine/ui/reading_time.h"
 #include "hazards/blockade_wall.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
@@ -77,8 +76,8 @@ public:
     }
 
     void Update() override {
-        const bool isRead = GetComponent<Animator>()->IsIn("ItemPanel_Idle") && !ReadingTime::IsRunning();
-        if (isRead && Input::Player(0).WasPressed("Submit")) ContinueToStoryLvl();
+        if (GetComponent<Animator>()->IsIn("ItemPanel_Idle") && GameMaster::GetButtonDown("Submit"))
+            ContinueToStoryLvl();
         DoDefaultTestActionIfNeeded();
     }
 

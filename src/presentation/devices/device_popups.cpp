@@ -13,6 +13,7 @@
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
 #include "ui/panels/main_menu.h"
+#include "ui/popups/popup.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 
@@ -30,7 +31,8 @@ std::string WithGlyphs(const std::string& text) {
 
 bool DevicePopup::IsMenuCovered() {
     const auto isShown = [](const auto& popup) { return popup && popup->Object().IsActive(); };
-    return isShown(UIRoot::Get()->UIGamepadDisconnected()) || isShown(UIRoot::Get()->UIMixerPopup());
+    return Popup::IsAnyHoldingInput() || isShown(UIRoot::Get()->UIGamepadDisconnected()) ||
+           isShown(UIRoot::Get()->UIMixerPopup());
 }
 
 void DevicePopup::Enabled() {

@@ -10,7 +10,7 @@ class DevicePopup : public Component {
 public:
     Ref<SceneObject> objectSelectedWhenEnabled;
 
-    static bool IsMenuCovered(); // by the popup about a pad, or by that of a streaming site
+    static bool IsMenuCovered(); // by any notice that waits for an answer: screens behind it read no keys themselves
 
     void Enabled() override;
     void Disabled() override;

@@ -41,7 +41,7 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
 }
 
 void Popup::HoldInput() {
-    holdsInput_ = true;
+    holders_ += !std::exchange(holdsInput_, true);
     BlockScreensBehind(true);
 }
 
@@ -55,10 +55,11 @@ void Popup::PauseRun() {
 void Popup::LateUpdate() {
     if (!holdsInput_) return;
     BlockScreensBehind(true); // a fade that ends meanwhile lifts the block
-    if (ReadingTime::IsRunning()) return;
-    if (GameMaster::GetButtonDown("Submit") && acceptButton->Object().IsActive())
+    const Ref<InputPlayer> player = GameMaster::GetMainController();
+    if (!player || ReadingTime::IsRunning()) return;
+    if (player->WasPressed("Submit") && acceptButton->Object().IsActive())
         acceptButton->Click();
-    else if (GameMaster::GetButtonDown("Cancel") || Input::WasPressed(Key::Escape))
+    else if (player->WasPressed("Cancel") || Input::WasPressed(Key::Escape))
         Cancel();
 }
 
@@ -72,5 +73,7 @@ void Popup::close() {
 }
 
 void Popup::Disabled() {
-    if (std::exchange(holdsInput_, false)) BlockScreensBehind(false);
+    if (!std::exchange(holdsInput_, false)) return;
+    --holders_;
+    BlockScreensBehind(false);
 }

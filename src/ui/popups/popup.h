@@ -12,6 +12,8 @@ public:
     Ref<Button> acceptButton, cancelButton;
     FIELDS(message, acceptButton, cancelButton)
 
+    static bool IsAnyHoldingInput() { return holders_ > 0; }
+
     virtual void close();
     OPERATIONS(close)
 
@@ -26,5 +28,6 @@ protected:
     virtual void Cancel();
 
 private:
+    static inline int holders_ = 0;
     bool holdsInput_ = false, isPaused_ = false;
 };

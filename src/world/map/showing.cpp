@@ -12,6 +12,7 @@
 #include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/device_popups.h"
 #include "presentation/sound/sound_trigger.h"
 #include "progression/tutorial_ui.h"
 #include "ui/gameplay_tools.h"
@@ -75,6 +76,7 @@ void WorldMap::Update() {
 // A tap opens the map until the next tap; a long press shows it as long as it lasts. A pad has a second button, which
 // shows it only while held, and which can be switched off. Returns whether a key is held.
 bool WorldMap::ReadMapKeys() {
+    if (DevicePopup::IsMenuCovered()) return false;
     Hero holder, peeker;
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->controller) continue;
