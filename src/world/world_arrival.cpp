@@ -84,13 +84,17 @@ bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
 
 // Returns whether he falls into acid or onto spikes. What has carried him is where it began.
 bool FallsIntoTrap(Vec2 place) {
-    const Vec2 feet = place + Vec2(0, kStep), down{0, -1};
-    const RayHit floor = Physics::Ray(feet, down, kDeepest, kGround);
-    const float height = floor ? floor.distance : kDeepest;
-    return height > 2 * kStep &&
-           std::ranges::any_of(Physics::RayAll(feet, down, height, kAllLayers), [](const RayHit& hit) {
-               const Ref<CheckPlayerTrigger> trap = hit.collider->GetComponent<CheckPlayerTrigger>();
-               return trap && trap->dealDamage;
+    constexpr Vec2 kDown{0, -1};
+    const Vec2 feet = place + Vec2(0, kStep), below[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
+    float height = kDeepest; // until something holds him
+    for (const Vec2& from : below)
+        if (const RayHit floor = Physics::Ray(from, kDown, kDeepest, kGround))
+            height = std::min(height, floor.distance);
+    return height > 2 * kStep && std::ranges::any_of(below, [&](Vec2 from) {
+               return std::ranges::any_of(Physics::RayAll(from, kDown, height, kAllLayers), [](const RayHit& hit) {
+                   const Ref<CheckPlayerTrigger> trap = hit.collider->GetComponent<CheckPlayerTrigger>();
+                   return trap && trap->dealDamage;
+               });
            });
 }
 

@@ -227,8 +227,8 @@ void GameOverPanel::Update() {
     // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys. Who
     // still runs when the page comes has to push anew.
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
-    if (!isEndGamePanel && EventSystem::IsNothingSelected() && (isPush || GameMaster::GetButtonDown("Submit")))
-        GameplayTools::HighlightFirstButton(Object());
+    const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
+    if (!isEndGamePanel && isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
     if (!isEndGamePanel && quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
     timeIsEnabled += Time::UnscaledDelta();
     if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
