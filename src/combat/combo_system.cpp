@@ -3,6 +3,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "coop/messages/hero_messages.h"
+#include "coop/messages/item_messages.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/animation/animator.h"
@@ -66,9 +68,11 @@ void GrowHealthOfAll(SessionData& session) {
 void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
     if (kill.weaponType != WeaponType::Melee) return;
     HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
+    if (!TorvexMultiplayer::IsHost() || !ChallengeComponent::CheckIfChallengeActiveAndUnlocked()) return;
     const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
-    if (contract && contract->extendedTime && ChallengeComponent::CheckIfChallengeActiveAndUnlocked())
-        contract->actualTime += kContractTime;
+    if (!contract || !contract->extendedTime) return;
+    contract->actualTime += kContractTime;
+    ContractTimeMessage::Send(hero->playerIndex, contract->actualTime);
 }
 }
 

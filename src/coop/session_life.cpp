@@ -77,13 +77,16 @@ void TorvexMultiplayer::EndCurrentSession() {
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
     if (HasJoined()) return DisconnectPlayer(0, true);
-    const bool isInMenu = CommonElementsLoader::isMainMenu;
+    if (CommonElementsLoader::isMainMenu) {
+        Notify("OnlineSessionNotification.NotHosting");
+        return EndCurrentSession();
+    }
     // The run of a host goes on with everything it has.
-    if (!isInMenu && SessionData::FindInstance()->IsRemotePlayerConnected())
+    if (SessionData::FindInstance()->IsRemotePlayerConnected())
         DisconnectPlayer(1, true);
     else
         Notify("OnlineSessionNotification.NotHosting");
-    isInMenu ? EndCurrentSession() : LeaveSession();
+    LeaveSession();
 }
 
 void TorvexMultiplayer::LeaveSession() {

@@ -167,9 +167,11 @@ void InteractableItem::Update() {
     if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
     Greet(isSomeoneClose);
     const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
-    const bool isSecretMeant = secret && secret->IsMeantBy(*player);
-    if (secret && showGUI) SetShown(canvasPopUp, !isSecretMeant && !UIButtons::IsHiddenForDevelopers());
-    if (CanOpenInteractableItem() && !isSecretMeant) Use();
+    if (secret && showGUI && !challengeRewardPackage) {
+        const auto isAtWall = [&](const Hero& hero) { return secret->IsNearestTo(*hero); };
+        SetShown(canvasPopUp, !std::ranges::all_of(playersInRange, isAtWall) && !UIButtons::IsHiddenForDevelopers());
+    }
+    if (CanOpenInteractableItem() && !(secret && secret->IsMeantBy(*player))) Use();
 }
 
 void InteractableItem::UpdateShowGUI() {

@@ -67,7 +67,8 @@ void SecretEntrance::Update() {
     if (!showGUI) return;
 
     DiscoverSecretEntrance();
-    SetShown(canvasPopUp, IsMeantBy(*player) && !UIButtons::IsHiddenForDevelopers());
+    const bool isNearest = std::ranges::any_of(playersInRange, [this](const auto& hero) { return IsNearestTo(*hero); });
+    SetShown(canvasPopUp, isNearest && !UIButtons::IsHiddenForDevelopers());
     if (!IsOpen()) return;
     couldPlayerEnter = CurrentRoom()->secretOpened = true;
     if (!isShownOpen_) RefreshLocalizedText();
@@ -76,8 +77,12 @@ void SecretEntrance::Update() {
     if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Whoever stands nearer to a box or a person than to the wall wants that. At an open wall, he wants to get through.
 bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
+    return IsOpen() && IsNearestTo(hero);
+}
+
+// Whoever stands nearer to a box or a person than to the wall wants that. At an open wall, he wants to get through.
+bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
     const auto hasInRange = [&](const InteractableItem& item) {
         return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
     };

@@ -17,7 +17,8 @@ public:
     FIELDS(animator, requiredCombo)
     NEEDS("animator parameters: Show Hide Enabled", "children: PopUp")
 
-    bool IsMeantBy(const PlatformerCharacter2D& hero) const; // who sees its bubble, and presses Use
+    bool IsNearestTo(const PlatformerCharacter2D& hero) const; // of all that he can use: then he sees only its bubble
+    bool IsMeantBy(const PlatformerCharacter2D& hero) const;   // who presses Use
     void DiscoverSecretEntrance();
     std::string GetPopupText() override;
     void OpenPackage() override;

@@ -140,6 +140,11 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
 
 COMPONENT(ContractManyEnemiesChallengeComponent)
 
+void ContractTimeMessage::Process() {
+    const auto& hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
+    if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>()) contract->actualTime = actualTime;
+}
+
 void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
     if (!enemy.isDead) SendValues(enemy.objectID);
 }

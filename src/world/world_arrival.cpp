@@ -191,7 +191,7 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     if (!kind) return false;
     const auto fresh = Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(true);
     fresh->isIsEliteDefined = true;
-    fresh->isElite = enemy->isElite && TorvexMultiplayer::IsHost(); // who tells the friend's device, as of any elite
+    fresh->isElite = enemy->isElite && TorvexMultiplayer::IsHost(); // the host then tells the friend
     fresh->StandInFor(*enemy);
     fresh->objectID = enemy->objectID; // a friend's device, which may have kept the old one, knows it by this
     if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));

@@ -151,7 +151,7 @@ void LobbiesListPanel::OnlineSessionJoined() {
     // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
-    UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // from here on a held key leads back
+    UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // the screen that waits has its own way back
     TorvexMultiplayer::Get()->SessionJoined();
 }
 

@@ -41,6 +41,7 @@ MESSAGE(EventUISubmitMessage, 91)
 MESSAGE(EnableMonsterTrapMessage, 93, ActsOn::Client)
 MESSAGE(EnableSkullTrapMessage, 94, ActsOn::Client)
 MESSAGE(InteractableItemTrapStatusMessage, 95, ActsOn::Client)
+MESSAGE(ContractTimeMessage, 104, ActsOn::Client)
 
 namespace {
 constexpr float kItemWithin = 5; // units from the place that a message names

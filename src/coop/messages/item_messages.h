@@ -102,6 +102,13 @@ struct MarkNinjaContractTargetMessage : Message<MarkNinjaContractTargetMessage> 
     void Process() override;
     int Awaits() const override { return objectID; }
 };
+struct ContractTimeMessage : Message<ContractTimeMessage> { // a kill has given the hero's contract more time
+    int playerIndex = 0;
+    float actualTime = 0; // seconds left
+    FIELDS(playerIndex, actualTime)
+    static void Send(int player, float secondsLeft) { SendValues(player, secondsLeft); }
+    void Process() override;
+};
 struct SpeedChallengeNextMessage : Message<SpeedChallengeNextMessage> {
     void Process() override;
 };

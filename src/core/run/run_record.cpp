@@ -113,13 +113,22 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// Records, challenges and achievements that were won since the run was stored stay won. Modes that share their ink go
-// on sharing it.
+// What was won since the run was stored stays won: records, bosses, blueprints, challenges and achievements. Modes that
+// share their ink go on sharing it.
 void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
-    data.blueprintsStatusList = stored.blueprintsStatusList;
+    for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
+        using enum GameData::BlueprintStatus;
+        Blueprint& blueprint = data.blueprintsStatusList[i];
+        const auto now = blueprint.blueprintStatus;
+        blueprint = stored.blueprintsStatusList[i];
+        const bool isWon = now == isUnlocked || (now == blueprintDelivered && blueprint.blueprintStatus != isUnlocked);
+        if (isWon) blueprint.SetStatus(now);
+    }
     const HeroStats sinceThen = std::exchange(data.heroStats, stored.heroStats);
     for (const StatsNames record : {StatsNames::MaxCombo, StatsNames::MaxComboAnyDifficulty})
         data.heroStats[record] = std::max(data.heroStats[record], sinceThen[record]);
+    for (size_t boss = 0; boss < sinceThen.winCount.size(); ++boss)
+        data.heroStats.winCount[boss] = std::max(data.heroStats.winCount[boss], std::min(sinceThen.winCount[boss], 1));
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;

@@ -82,8 +82,9 @@ void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
     if (enemyInside->IsActiveSelf()) return; // it is out already, and GetStatus has closed the door
-    // A continued run would otherwise put it back behind the open door, where it is lost.
-    if (const auto enemy = enemyInside->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = false;
+    // A continued run, or a friend who joins, would otherwise put it back behind the open door, where it is lost.
+    if (const auto enemy = enemyInside->GetComponent<DamageableObjectEnemy>())
+        enemy->isInsideDoors = enemy->isInsideTeleport = false;
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();

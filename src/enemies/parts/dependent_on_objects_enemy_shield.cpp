@@ -120,7 +120,12 @@ void DependentOnObjectsEnemyShield::Update() {
 }
 
 bool DependentOnObjectsEnemyShield::IsPowered() {
-    if (!basedOnRange) return std::ranges::any_of(activeObjectsGeneratingShield, IsAlive);
+    if (!basedOnRange) {
+        const auto left = int(std::ranges::count_if(activeObjectsGeneratingShield, IsAlive));
+        int& stored = damageableObjectEnemy->numberOfShieldDrone; // drones that were shot stay away after Continue
+        stored = std::min(stored, left);
+        return left > 0;
+    }
     const auto isInRoom = [](const Ref<SceneObject>& generator) {
         return generator && generator->GetComponent<ShieldEnemiesInRange>();
     };
