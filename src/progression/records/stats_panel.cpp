@@ -37,6 +37,8 @@ constexpr int kSwapAction = 12;
 constexpr Color kFirstHeroColor = CommonTools::Rgb(255, 235, 4), kSecondHeroColor{0, 1, 0, 1};
 constexpr Color kFilledSlotColor{1, 0.58f, 0, 1};
 constexpr float kBlessingWidth = 620, kBlessingFontSize = 28;
+constexpr int kBlessingsOfARow = 4; // with more, the row grows
+constexpr float kBlessingHeight = 27;
 }
 
 // The screen of a paused run that shows one hero: values, weapons, armour, backpack, blessings and open challenges.
@@ -276,9 +278,13 @@ private:
 
     void ListBlessing(ItemType type, const Ref<SceneObject>& header) const {
         const Ref<InventoryItem> blessing = displayedPlayer->inventory->GetInventoryItemByType(type);
-        if (!blessing || blessing->GetComponent<ItemInfo>()->properties.empty()) return;
+        const int lines = blessing ? int(blessing->GetComponent<ItemInfo>()->properties.size()) : 0;
+        if (lines == 0) return;
         Instantiate(header, challengesListGrid);
         const Ref<ItemUI> entry = Instantiate(blessingsObjectPrefab, challengesListGrid);
+        const Vec2 growth(0, kBlessingHeight * float(std::max(0, lines - kBlessingsOfARow)));
+        for (const Ref<UiRect>& rect : {entry->GetComponent<UiRect>(), entry->column->GetComponent<UiRect>()})
+            rect->SetSizeDelta(rect->SizeDelta() + growth);
         entry->SetDisplayedObject(blessing->Object(), displayedPlayer);
         SetItemUiTextConfig(*entry);
     }
