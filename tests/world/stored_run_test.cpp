@@ -408,11 +408,21 @@ TEST_F(StoredRunTest, ChallengesAndTheirRewardsComeBack) {
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge(SpeedChallenge), nullptr, 1, true);
     GameplayTools::GenerateChallengeRewardPackage(TheHero(), false, challenge(GeneralCombo));
     Profile().Store(true, true);
-    challenge(ComboChallenge)->isCompleted = true; // won since then
+    constexpr auto kLocked = GameData::BlueprintStatus::isLocked,
+                   kDelivered = GameData::BlueprintStatus::blueprintDelivered;
+    constexpr size_t kBoss = Index(DamageSource::W01BossMain02);
+    challenge(ComboChallenge)->isCompleted = true; // this and the next two are won since then
+    Profile().heroStats.winCount[kBoss] = 1;
+    const auto blueprint = std::ranges::find(Profile().blueprintsStatusList, kLocked,
+                                             &GameData::BlueprintCollectionStatus::blueprintStatus);
+    const ItemGroup group = blueprint->itemGroup;
+    blueprint->SetStatus(kDelivered);
     Profile().StoreKeepingRun();
 
     ASSERT_TRUE(game.ContinueRun());
     EXPECT_TRUE(challenge(ComboChallenge)->isCompleted);
+    EXPECT_EQ(Profile().heroStats.winCount[kBoss], 1);
+    EXPECT_EQ(GameData::GetBlueprint(group)->blueprintStatus, kDelivered);
     const auto running = TheHero().GetComponent<ContractKillChallengeComponent>();
     EXPECT_EQ(running->chosenChallenge, challenge(ContractKill));
     EXPECT_NEAR(running->actualTime, 42, 0.5f);

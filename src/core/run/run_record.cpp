@@ -113,8 +113,8 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// What was won since the run was stored stays won: records, bosses, blueprints, challenges and achievements. Modes that
-// share their ink go on sharing it.
+// What was won since the run was stored stays won: records, main bosses, blueprints, challenges and achievements. Modes
+// that share their ink go on sharing it.
 void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
         using enum GameData::BlueprintStatus;
@@ -127,8 +127,9 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     const HeroStats sinceThen = std::exchange(data.heroStats, stored.heroStats);
     for (const StatsNames record : {StatsNames::MaxCombo, StatsNames::MaxComboAnyDifficulty})
         data.heroStats[record] = std::max(data.heroStats[record], sinceThen[record]);
-    for (size_t boss = 0; boss < sinceThen.winCount.size(); ++boss)
-        data.heroStats.winCount[boss] = std::max(data.heroStats.winCount[boss], std::min(sinceThen.winCount[boss], 1));
+    for (size_t i = 0; i < sinceThen.winCount.size(); ++i) // those over main bosses open comics
+        if (int& wins = data.heroStats.winCount[i]; DamageInfo::GetMainBossNumber(DamageSource(i)) > 0)
+            wins = std::max(wins, std::min(sinceThen.winCount[i], 1));
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;

@@ -97,10 +97,15 @@ void CountRewards(Amounts& amounts) {
         if (outcome.challengeReward) ++amounts["reward for " + outcome.challenge->name];
 }
 
+constexpr const char *kMainBoss = "beaten main boss ", *kBlueprint = "blueprint of ";
+
 void CountVictories(Amounts& amounts) {
     const std::vector<int>& wins = Profile().heroStats.winCount;
-    for (size_t i = 0; i < wins.size(); ++i)
-        if (wins[i] > 0) amounts["victories over " + NameOf(DamageSource(i))] = wins[i];
+    for (size_t i = 0; i < wins.size(); ++i) {
+        const bool isMainBoss = DamageInfo::GetMainBossNumber(DamageSource(i)) > 0;
+        const char* what = isMainBoss ? kMainBoss : "victories over ";
+        if (wins[i] > 0) amounts[what + NameOf(DamageSource(i))] = wins[i];
+    }
 }
 
 // One that isn't delivered is lost with the run.
@@ -114,7 +119,7 @@ void CountBlueprints(Amounts& amounts) {
     using Status = GameData::BlueprintStatus;
     for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList)
         if (one.blueprintStatus == Status::blueprintDelivered || one.blueprintStatus == Status::isUnlocked)
-            amounts["blueprint of " + NameOf(one.itemGroup)] = one.blueprintStatus == Status::isUnlocked ? 2 : 1;
+            amounts[kBlueprint + NameOf(one.itemGroup)] = one.blueprintStatus == Status::isUnlocked ? 2 : 1;
 }
 
 // On the title, the stored run may be won: its end is still to be told.
@@ -311,7 +316,7 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
     return {};
 }
 
-// A continued run has neither less nor more than was stored.
+// A continued run has neither less nor more than was stored, but for what stays won.
 std::string Ledger::FindChange(const Book& now) const {
     if (stored_.empty()) return {}; // a version without this book stored the run
     std::string change = FindLoss(stored_, now, 0, "after Continue");
@@ -322,7 +327,8 @@ std::string Ledger::FindChange(const Book& now) const {
             const auto stored = stored_[i].find(name);
             const int before = stored == stored_[i].end() ? 0 : stored->second;
             const bool mayRise =
-                name == "story" ||                            // the author may talk before the heroes can be steered
+                name == "story" || // the author may talk before the heroes can be steered
+                name.starts_with(kMainBoss) || name.starts_with(kBlueprint) ||
                 (wasAlone && name.starts_with("hero 2")) ||   // a friend may have come by now
                 (before <= 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
             if (amount > before && !mayRise)
