@@ -97,7 +97,10 @@ void GameMaster::KillPlayer(const Hero& player) {
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver();
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
-    if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) panel->player = player;
+    if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
+        panel->player = player;
+        panel->NoteRecords(); // the program may be killed before it is shown
+    }
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
     gm->StartRoutine(gm->ShowGameOverScreen());

@@ -85,9 +85,15 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// Asking for a record also stores it.
-void GameOverPanel::DisplaySessionStats() {
+void GameOverPanel::NoteRecords() {
     GameData& data = *GameData::FindInstance();
+    const bool isRecord[] = {data.BestEnemiesKilled(), data.BestCombo(true), data.BestDPS(), data.BestInkCollected()};
+    for (size_t i = 0; i < std::size(isRecord); ++i) isRecord_[i] |= isRecord[i];
+}
+
+void GameOverPanel::DisplaySessionStats() {
+    NoteRecords();
+    const auto [killed, combo, damage, ink] = std::exchange(isRecord_, {});
     const SessionData& session = *SessionData::FindInstance();
     const HeroStats& run = session.heroStats;
     const float dps = float(run[StatsNames::DamageDealt]) / session.sessionTime;
@@ -96,10 +102,10 @@ void GameOverPanel::DisplaySessionStats() {
         std::string value;
         bool isRecord;
     } lines[] = {
-        {"EnemiesKilled", Join(run.GetEnemiesKilles()), data.BestEnemiesKilled()},
-        {"MaxCombo", Join(run.GetMaxCombo()), data.BestCombo(true)},
-        {"DamagePerSecond", ShownNumber(std::round(100 * dps) / 100), data.BestDPS()},
-        {"InkCollected", Join(run.GetInkCollected()), data.BestInkCollected()},
+        {"EnemiesKilled", Join(run.GetEnemiesKilles()), killed},
+        {"MaxCombo", Join(run.GetMaxCombo()), combo},
+        {"DamagePerSecond", ShownNumber(std::round(100 * dps) / 100), damage},
+        {"InkCollected", Join(run.GetInkCollected()), ink},
         {"InkVanished", Join(std::max(0, run.GetCalculatedVanishedInk())), false}, // some items give ink without a drop
         {"RuntimeTimer", InGameUI::CalculateTime(), false}};
     for (size_t i = 0; i < std::size(lines); ++i) {
