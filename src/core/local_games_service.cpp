@@ -52,13 +52,15 @@ void LocalGamesService::Load() {
 void LocalGamesService::SaveIfChanged() {
     if (writing_.valid()) {
         if (writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-        if (!writing_.get()) LogWarning("Could not write ", Path());
+        hasFailed_ = !writing_.get();
+        if (hasFailed_) LogWarning("Could not write ", Path());
     }
     if (!std::exchange(hasChanged_, false) || !MayTouchFiles()) return;
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 
 void LocalGamesService::Finish() {
+    hasChanged_ |= hasFailed_; // a full disk may have space again
     for (SaveIfChanged(); writing_.valid(); SaveIfChanged()) writing_.wait();
 }
 

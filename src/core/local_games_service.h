@@ -40,6 +40,6 @@ private:
     };
 
     File file_;
-    bool hasChanged_ = false;
+    bool hasChanged_ = false, hasFailed_ = false;
     std::future<bool> writing_;
 };

@@ -167,9 +167,10 @@ void InteractableItem::Update() {
     if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
     Greet(isSomeoneClose);
     const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
-    if (secret && showGUI && !challengeRewardPackage) {
-        const auto isAtWall = [&](const Hero& hero) { return secret->IsNearestTo(*hero); };
-        SetShown(canvasPopUp, !std::ranges::all_of(playersInRange, isAtWall) && !UIButtons::IsHiddenForDevelopers());
+    if (showGUI && !challengeRewardPackage) {
+        const auto isAtWall = [&](const Hero& hero) { return secret && secret->IsNearestTo(*hero); };
+        const bool isMeant = !IsShielded() && !std::ranges::all_of(playersInRange, isAtWall);
+        SetShown(canvasPopUp, isMeant && !UIButtons::IsHiddenForDevelopers());
     }
     if (CanOpenInteractableItem() && !(secret && secret->IsMeantBy(*player))) Use();
 }

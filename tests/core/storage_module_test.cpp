@@ -184,8 +184,11 @@ TEST_F(SaveFileTest, ADamagedFileGivesWayToTheOneBefore) {
 
     WriteFile(path, "<Root>");
     WriteFile(path + ".backup", "");
-    EXPECT_EQ(Load(), 0);
-    EXPECT_EQ(StorageModule::notice, "SaveFile.Lost");
+    for (int start : {1, 2}) {
+        StorageModule::notice = "";
+        EXPECT_EQ(Load(), 0);
+        EXPECT_EQ(StorageModule::notice, "SaveFile.Lost") << start;
+    }
 }
 
 TEST_F(SaveFileTest, AFileChangedByHandCounts) {

@@ -298,6 +298,18 @@ TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     }
 }
 
+TEST_F(RecordScreensTest, ScoresThatTheDiskRefusedAreWrittenAtTheEnd) {
+    const std::string path = LocalGamesService::Path();
+    std::filesystem::create_directories(path); // nothing can be written there
+    LocalGamesService service, restarted;
+    service.Report(Board::InkPerSessionNew, {"Player", 12});
+    service.Finish();
+    std::filesystem::remove_all(path);
+    service.Finish();
+    restarted.Load();
+    EXPECT_EQ(restarted.Scores(Board::InkPerSessionNew).size(), 1u);
+}
+
 TEST_F(RecordScreensTest, StrangersSeeANameThatStaysAndSaysNothing) {
     game.Start();
     const std::string name = LocalGamesService::UserName();

@@ -23,7 +23,6 @@ void GameData::ResetProgress() {
         using enum PlayerCustomizableType;
         for (const auto choice : {Weapon, Grenade, SuperPower, Melee})
             hero->playerCustomizables[Index(choice)].value = 0;
-        hero->WearChosenGear();
     }
     ResetBlueprints();
     TakeOffWhatIsNotEarned();

@@ -172,7 +172,9 @@ StorageData Read(const std::string& path) {
         std::filesystem::rename(file, file + ".damaged", ignored);
         LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
     }
-    if (isDamaged) StorageModule::Tell("SaveFile.Lost");
+    // Whoever quit rather than begin anew is told again.
+    std::error_code ignored;
+    if (isDamaged || std::filesystem::exists(path + ".damaged", ignored)) StorageModule::Tell("SaveFile.Lost");
     return {};
 }
 }

@@ -18,6 +18,7 @@ struct RunValues {
     bool hasPageTurnedSinceFriendLeft = false;                 // who left dead lives again with the next page
     int comicToBegin = -1;                                     // the book that the heroes are on their way to; else -1
     bool isLastBossBeaten = false, isCompleted = false;
+    std::array<bool, 4> isRecord{}; // kills, combo, damage a second, ink; not stored
     FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
            hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft, comicToBegin,
            isLastBossBeaten, isCompleted)

@@ -113,11 +113,12 @@ void ChangeDifficultyPanel::Close() {
     for (size_t i = 0; i < difficultyButtons.size(); ++i) data.WasModeShownFlag |= data.IsModeUnlocked(Mode(i)) << i;
     Object().SetActive(false);
     SetCustomHeadAccordingToGameMode();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) hero->WearChosenGear();
     UIRoot::Get()->DeskPanel()->ShowChosenMode();
 }
 
 void ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->DressForGameMode();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) hero->WearChosenGear();
 }
 COMPONENT(ChangeDifficultyPanel)

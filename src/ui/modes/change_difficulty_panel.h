@@ -20,7 +20,7 @@ public:
 
     void ChangeDifficulty(int index);
     void Close();
-    static void SetCustomHeadAccordingToGameMode(); // two modes have a hero of their own
+    static void SetCustomHeadAccordingToGameMode(); // and the gear: two modes have a hero of their own
 
     void Enabled() override;
     void Update() override;

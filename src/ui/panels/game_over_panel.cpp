@@ -88,13 +88,14 @@ void GameOverPanel::Disabled() {
 void GameOverPanel::NoteRecords() {
     GameData& data = *GameData::FindInstance();
     const bool isRecord[] = {data.BestEnemiesKilled(), data.BestCombo(true), data.BestDPS(), data.BestInkCollected()};
-    for (size_t i = 0; i < std::size(isRecord); ++i) isRecord_[i] |= isRecord[i];
+    std::array<bool, 4>& ofRun = SessionData::FindInstance()->isRecord;
+    for (size_t i = 0; i < std::size(isRecord); ++i) ofRun[i] |= isRecord[i];
 }
 
 void GameOverPanel::DisplaySessionStats() {
     NoteRecords();
-    const auto [killed, combo, damage, ink] = std::exchange(isRecord_, {});
     const SessionData& session = *SessionData::FindInstance();
+    const auto [killed, combo, damage, ink] = session.isRecord;
     const HeroStats& run = session.heroStats;
     const float dps = float(run[StatsNames::DamageDealt]) / session.sessionTime;
     const struct {
@@ -244,7 +245,7 @@ void GameOverPanel::Update() {
     }
     if (!TorvexMultiplayer::IsHost() && !hub->isAwaitingForWorldData &&
         std::exchange(startPlayAgainCoroutineWhenWorldDataAvailable, false))
-        PlayAgain();
+        GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
 }
 
 void GameOverPanel::QuitButton() {

@@ -83,7 +83,7 @@ public:
     void InitializeInkCalculations();            // has the profile buy the levels, and begins to show it
     void UpdateLevelUpProgress(bool playSounds); // one frame of it
     void StopPouring();
-    void NoteRecords();        // in the profile; the page marks those that have been set since it was last shown
+    void NoteRecords();        // in the profile, and for the page's marks
     bool canPlayAgain() const; // false sends a new player to the skills first
 
     void Enabled() override;
@@ -96,7 +96,6 @@ private:
     bool IsHintUnread() const;
     void EndRun();
     void DisplaySessionStats();
-    std::array<bool, 4> isRecord_{}; // kills, combo, damage a second, ink
     void ShowKiller();
     void ShowHero();
     void FillTextFields();

@@ -30,10 +30,13 @@ void UIErrorPopup::SetActiveTrue() {
     ShowAnswers(keys.accept, keys.decline);
     HoldInput();
     PauseRun();
+    // Unless the player says so, nothing takes the place of the lost profile.
+    StorageModule::Get().storageDisabled = errorType == ErrorType::LoadFail;
 }
 
 void UIErrorPopup::Accept() {
     close();
+    StorageModule::Get().storageDisabled = false;
     StorageModule::Tell(""); // so that a second failure is news again
     if (errorType == ErrorType::SaveFail) GameData::FindInstance()->StoreKeepingRun();
     if (errorType == ErrorType::LoadFailWithRetry) GameData::FindInstance()->LoadFromStorageModule();
