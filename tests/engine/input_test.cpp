@@ -266,6 +266,27 @@ TEST_F(InputTest, AStickWithARingComesToTheThumbAndTurnsBackAtOnce) {
     EXPECT_EQ(stick->ring->Position(), Vec3(50, 50));
 }
 
+TEST_F(InputTest, AThumbAimsAsItSlidesAndRunsEvenly) {
+    for (const bool runs : {false, true}) {
+        auto stick = SceneObject::Make("stick")->AddComponent<TouchStick>();
+        stick->size = {600, 600};
+        stick->ring = SceneObject::Make("ring", stick->Object());
+        stick->isForRunning = runs;
+        Hands::Touch(1, Hands::Finger::Down, {0, 0});
+        Frame();
+        for (int step = 1; step <= 10; ++step) {
+            Hands::Touch(1, Hands::Finger::Moves, {step * 20.f, step * 10.f});
+            Frame();
+        }
+        const Vec2 push{Input::TouchControls().Axis(0), Input::TouchControls().Axis(1)};
+        EXPECT_NEAR(push.Angle(), runs ? 0 : Vec2(2, 1).Angle(), 1);
+        EXPECT_NEAR(push.Length(), 1, 0.01f);
+        Hands::Touch(1, Hands::Finger::Up, {200, 100});
+        Frame();
+        DestroyNow(stick->Object());
+    }
+}
+
 TEST_F(InputTest, TypedTextComesOncePerFrame) {
     Hands::Type("Zoë");
     Hands::SetKey(Key::Backspace, true);

@@ -117,6 +117,18 @@ TEST_F(CrosshairTest, TheStickLeavesAnEnemyWhoWasAimedAt) {
     }
 }
 
+TEST_F(CrosshairTest, AHeroWhoAimsStraightUpFacesOneWay) {
+    Enter("Flat");
+    TakePad();
+    Aim({0, 1});
+    game.Seconds(0.5f);
+    const bool faced = hero->facingRight;
+    for (int frame = 0; frame < 60; ++frame) {
+        game.Frames(1);
+        ASSERT_EQ(hero->facingRight, faced) << frame;
+    }
+}
+
 TEST_F(CrosshairTest, HelpLeadsNoShotPastWhoeverStandsInFront) {
     Enter("Flat");
     TakePad();

@@ -11,9 +11,10 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kOpening = 3;    // a second, of the way that a growing beam may have
-constexpr float kBite = 0.5f;    // units into an enemy, so that one who backs away is still in the beam a frame later
-constexpr float kDimmest = 0.6f; // of its flickering light
+constexpr float kOpening = 3;      // a second, of the way that a growing beam may have
+constexpr float kBite = 0.5f;      // units into an enemy, so that one who backs away is still in the beam a frame later
+constexpr float kShortest = 0.01f; // units
+constexpr float kDimmest = 0.6f;   // of its flickering light
 }
 
 void PlayerLaserWeapon::Start() {
@@ -105,12 +106,13 @@ void PlayerLaserWeapon::MeasureBeams() {
         additionalLineGraphics->SetActive(!additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle"));
 }
 
-// Heroes run through enemies, so whoever stands between hand and muzzle burns too.
+// Heroes run through enemies, so whoever stands between hand and muzzle burns too. A wall there keeps the beam in.
 void PlayerLaserWeapon::BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
-    if (Physics::Ray(hand, way, barrel, stoppers)) beam.SetLocalScale({beam.LocalScale().x, kBite, 0});
+    if (const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls))
+        beam.SetLocalScale({beam.LocalScale().x, kWalls.Has(stop.collider->Object().layer) ? kShortest : kBite, 0});
     const float back = barrel / beam.LocalScale().y;
     BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
     box.size.y = 1 + back;

@@ -57,14 +57,14 @@ void TouchStick::Moved(Vec2 point) {
     if (ring && !ringHome_) {
         ringHome_ = ring->LocalPosition();
         ring->SetPosition(point);
-    } else if (ring) { // on its way aside a thumb also comes a little higher or lower, and means nothing by it
+    } else if (isForRunning) {
         const Vec2 way = point - last_;
         if (std::abs(way.x) > std::abs(way.y)) ring->SetPosition(Middle() + Vec2(0, way.y));
     }
     last_ = point;
     const float pixels = reach * std::abs(Object().WorldScale().x);
     Vec2 push = (point - Middle()) / pixels;
-    if (ring) // a thumb that slides up as well goes on running
+    if (isForRunning) // a thumb that slides up as well goes on running
         push = {std::clamp(push.x, -1.f, 1.f), std::clamp(push.y, -1.f, 1.f)};
     else if (push.Length() > 1)
         push = push.Unit();

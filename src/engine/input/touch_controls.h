@@ -50,7 +50,8 @@ public:
     // With a ring, the stick's centre is where the finger comes down. A finger that slides further drags the ring
     // along, so that reversing is always a short move.
     Ref<SceneObject> ring;
-    FIELDS(horizontal, vertical, reach, knob, ring)
+    bool isForRunning = false; // only what a thumb means counts: aside it also comes higher or lower without meaning it
+    FIELDS(horizontal, vertical, reach, knob, ring, isForRunning)
 
 protected:
     void Moved(Vec2 point) override;

@@ -31,7 +31,8 @@ constexpr float kCorpseSpin = 40;               // degrees a second
 constexpr float kCreeps = 0.6f;                 // units a second
 constexpr float kLetsGo = 1, kLetsGoFor = 0.1f; // units a second away from a wall, and seconds
 constexpr float kNearWall = 0.1f;               // units
-constexpr float kTurnsAt = 0.5f; // units behind him where he aims: less comes from a shaking picture, too
+constexpr float kTurnsAt = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
+constexpr float kStickTurnsAt = 0.1f; // of a stick's whole way
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
@@ -345,8 +346,10 @@ void HeroMovement::PlayAudioFootsteps() {
 
 void HeroMovement::FlipIfNeeded() {
     if (playerWeaponController->wasInCombatRecently() && crosshair) {
-        const float ahead = crosshair->Position().x - Position().x;
-        if (facingRight ? ahead < -kTurnsAt : ahead > kTurnsAt) Flip();
+        // A stick's crosshair stands before the muzzle, which is behind him while he aims straight up.
+        const float ahead = usesPad ? crosshair->LastPadInput().x : crosshair->Position().x - Position().x;
+        const float most = usesPad ? kStickTurnsAt : kTurnsAt;
+        if (facingRight ? ahead < -most : ahead > most) Flip();
     } else if (movementInput != 0 && (movementInput > 0) != facingRight) {
         Flip();
     }

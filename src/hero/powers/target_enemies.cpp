@@ -14,15 +14,18 @@
 #include "world/variants/choose_color.h"
 
 namespace {
-constexpr float kMargin = 1;                   // units at both ends of a line of sight, which may lie in a wall
+constexpr float kMargin = 1;                   // units of a line of sight whose ends may lie in a wall
 constexpr float kBodyDown = -30, kBodyUp = 45; // degrees
 constexpr float kGunDown = -30, kGunUp = 15;   // degrees from the body's line
 constexpr float kWarning = 2;                  // seconds before the end
 
 bool IsInSight(Vec2 from, const Collider& thing) {
-    const Vec2 way = thing.Center() - from;
-    const float length = way.Length() - 2 * kMargin;
-    return length <= 0 || !Physics::Ray(from + way.Unit() * kMargin, way.Unit(), length, kWalls);
+    const Vec2 way = thing.Center() - from, ahead = way.Unit();
+    const float length = way.Length() - kMargin;
+    if (length <= 0) return true;
+    const RayHit wall = Physics::Ray(from, ahead, length, kWalls);
+    if (!wall || wall.distance > 0) return !wall;
+    return length <= kMargin || !Physics::Ray(from + ahead * kMargin, ahead, length - kMargin, kWalls);
 }
 
 // Returns how many degrees the way points above the level, whichever side it leads to.
@@ -87,8 +90,7 @@ const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
         if (!enemy || enemy->isDead || enemy->isInvulnerable || DamageInfo::IsPassiveObject(enemy->damageInfo.source) ||
             std::ranges::count(seenEnemies, enemy))
             continue;
-        if (IsInSight(firearm->Position(), *thing) || IsInSight(firearm->firePoint->Position(), *thing))
-            seenEnemies.push_back(enemy);
+        if (IsInSight(firearm->Position(), *thing)) seenEnemies.push_back(enemy); // the muzzle may poke through a wall
     }
     return seenEnemies;
 }
@@ -109,7 +111,7 @@ Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
 Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
     for (const Ref<Collider>& thing : near)
         if (const Ref<Ammo> shot = thing->GetComponent<Ammo>();
-            shot && shot->isDestroyable && IsInSight(firearm->firePoint->Position(), *thing))
+            shot && shot->isDestroyable && IsInSight(firearm->Position(), *thing))
             return thing;
     return {};
 }
