@@ -57,17 +57,19 @@ void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& sourc
 }
 }
 
+// A friend's device may hear that it was taken in the frame in which it comes, before its start.
 void Consumable::Created() {
-    info = GetComponent<ItemInfo>();
-}
-
-void Consumable::Start() {
     using namespace consumable;
+    info = GetComponent<ItemInfo>();
     const size_t skill = size_t(SkillLevel(Skill::PotionsDrinker));
     const Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
     duration = kSecondsBySkill[skill < std::size(kSecondsBySkill) ? skill : 0] *
                (1 + 0.01f * ItemValue(nearest, Modifier::PotionDuration));
     RefreshTime();
+}
+
+void Consumable::Start() {
+    using namespace consumable;
     if (!canBeCollected) ShowPicture(false);
     if (typeOfConsumable == ConsumableType::GrenadesPack &&
         GameData::FindInstance()->heroStats[StatsNames::GrenadesPacksDestroyed] <= kSmashesWithPrompt)

@@ -19,6 +19,7 @@
 #include "hazards/collectible.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/auto_helpers.h"
 #include "hero/powers/granades.h"
 #include "hero/powers/ice_blast.h"
 #include "hero/powers/super_power_shield.h"
@@ -204,6 +205,7 @@ void World::OnEnterLevel() {
         hero->hasReceivedRemotePositionInCurrentLevelYet = false;
         if (const Ref<Granades> grenades = hero->GetComponent<Granades>()) grenades->CancelSimulation();
         if (const Ref<IceBlast> ice = hero->GetComponent<IceBlast>()) ice->StopWave();
+        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     }
     if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->Object().Parent()->SetActive(false);

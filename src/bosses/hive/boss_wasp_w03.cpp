@@ -17,7 +17,8 @@ class BossWaspW03StateMachine : public BossStateMachine2, public IAnimationEvent
     static constexpr float kFirstCall = 0.7f, kSecondCall = 0.3f; // of its health
     static constexpr int kWaspsForEachPoint = 3, kSpawnEffects = 4;
     static constexpr float kWaspSize = 1.35f;
-    static constexpr float kLongestCharge = 100, kStopsBefore = 1; // units
+    static constexpr float kLongestCharge = 100, kStopsBefore = 1, kLooksEvery = 0.5f; // units
+    static constexpr float kBody = 0.9f; // of its outline: that much must be out of the rock
 
 public:
     struct SpawnPointsListWrapper {
@@ -129,24 +130,41 @@ private:
     // up.
     struct StateCharging : StateOf<BossWaspW03StateMachine> {
         using StateOf::StateOf;
-        Vec2 targetPosition;
+        Vec2 targetPosition, end;
 
         void OnEnter(State*) override {
             machine.SetCharging(true);
-            const Vec2 here = machine.Position(), way = Vec2(machine.player->Position()) - here;
+            const Vec2 here = machine.Position(), way = (Vec2(machine.player->Position()) - here).Unit();
             const RayHit rock = Physics::Ray(here, way, kLongestCharge, kWalls);
-            targetPosition = rock ? rock.point : here + way.Unit() * kLongestCharge;
+            const float length = rock ? rock.distance : kLongestCharge;
+            targetPosition = here + way * length;
+            end = here + way * FreeWay(here, way, length - kStopsBefore);
         }
         void Update() override {
             machine.RotateTransformToTarget(targetPosition, 45, 150, 1.5f);
             if (!machine.animator->IsIn("Charge")) return;
-            const Vec2 way = targetPosition - machine.Position();
-            const float left = std::max(0.f, way.Length() - kStopsBefore);
+            const Vec2 way = end - machine.Position();
+            const float left = way.Length();
             const float step = std::min(left, EnemyDelta() * float(machine.chargingSpeedMultiplier));
             machine.SetPosition(machine.Position() + Vec3(way.Unit() * step));
             if (step == left) Shift<StateInactive>();
         }
         void OnLeave(State*) override { machine.SetCharging(false); }
+
+        // Its body is above its position, and meets walls and ceilings sooner. It may touch one as it sets off.
+        float FreeWay(Vec2 from, Vec2 way, float length) const {
+            const CircleCollider& body = *machine.GetComponent<CircleCollider>();
+            const Vec2 middle = body.Center() - Vec2(machine.Position());
+            bool wasFree = false;
+            for (float gone = 0; gone < length; gone += kLooksEvery) {
+                Ref<Collider> rock[1];
+                if (Physics::InCircle(from + way * gone + middle, kBody * body.radius, kWalls, rock) == 0)
+                    wasFree = true;
+                else if (wasFree)
+                    return gone - kLooksEvery;
+            }
+            return wasFree ? std::max(length, 0.f) : 0;
+        }
     };
 
     // The wasps come with an event of the head's animation.

@@ -163,6 +163,7 @@ private:
         AimDash(targetPosition);
         if (dashingVelocity == Vec2()) dashingVelocity = {0, dashSpeed}; // a charge without a way would never end
         body->isKinematic = true;                                        // thin floors don't stop it
+        chargedFrom = Vec2(Position()) - dashingVelocity;
         soundFlyLoop->Play();
     }
 
@@ -172,7 +173,12 @@ private:
         shield->SetActive(true);
         laserLight->SetActive(false);
         FaceDash();
-        const Vec2 step = dashingVelocity * EnemyDelta();
+        const Vec2 step = dashingVelocity * EnemyDelta(), here = Position();
+        if (step == Vec2()) return;
+        if ((here - std::exchange(chargedFrom, here)).Dot(dashingVelocity) <= 0) { // an opening holds it in the room
+            BounceOff(-dashingVelocity.Unit());
+            return CollisionReaction();
+        }
         if (const RayHit wall = Physics::Ray(Position(), dashingVelocity, step.Length() + kRamRadius, kWalls)) {
             BounceOff(wall.normal);
             return CollisionReaction();
@@ -229,6 +235,7 @@ private:
 
     Ref<Animator> laser;
     Vec3 targetPosition;   // where the hero was when the aiming began
+    Vec2 chargedFrom;      // where it was a frame ago
     float targetAngle = 0; // the tilt that points there
     float stunTimeLeft = 0, warningTimeLeft = 0;
     bool warning = false, waitingForLaserAnim = false, isSlowingDown = false;

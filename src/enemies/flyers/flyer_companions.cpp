@@ -10,15 +10,17 @@
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 
-// Rooms place every enemy on the ground, but a flyer's origin is its middle. This lifts it before it starts.
+// Rooms place most enemies on the ground, but a flyer's origin is its middle. This lifts it before it starts. One that
+// lies there until it rises also comes down from places in the air.
 class StartsAboveGround : public Component {
 public:
     float height = 2.5f; // under a low ceiling it takes the middle
-    FIELDS(height)
+    float descent = 0;   // units that it may come down
+    FIELDS(height, descent)
 
     void Start() override {
         const Vec2 probe = Vec2(Position()) + Vec2{0, kProbeHeight};
-        const RayHit ground = Physics::Ray(probe, {0, -1}, kProbeHeight + height, kGround);
+        const RayHit ground = Physics::Ray(probe, {0, -1}, kProbeHeight + height + descent, kGround);
         if (ground.distance == 0) return;
         const RayHit ceiling = Physics::Ray(probe, {0, 1}, 2 * height, kWalls);
         const float rise = ceiling ? std::min(height, (ground.distance + ceiling.distance) / 2) : height;

@@ -39,6 +39,6 @@ void ExplodeOnPlayerContact::Explode() {
 }
 
 void ExplodeOnPlayerContact::OnDestroyCustom() {
-    if (!exploded && IsEnabled()) Explode();
+    if (!exploded && IsEnabled() && !IsHeldByFrost(*GetComponent<DamageableObjectBase>())) Explode();
 }
 COMPONENT(ExplodeOnPlayerContact)

@@ -31,7 +31,7 @@ Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
     co_await EndOfFrame();
     if (actionParticles) actionParticles->Play();
     if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Push");
-    player->thisRigidbody->velocity = {0, float(jumpVelocityY)};
+    player->thisRigidbody->velocity = {0, float(jumpVelocityY) * player->bulletTimeModifier};
     co_await Seconds(kPadRests);
     std::erase(playersPushed, player);
 }

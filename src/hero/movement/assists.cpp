@@ -134,8 +134,8 @@ void HeroMovement::TryWallAssist(float intent) {
     wasWallAssistFromGround = isOnGround;
     wallAssistFromDash = fromDash;
     jumpCountNow = 0;
-    const float speed = fromDash     ? dashSpeed / bulletTimeModifier
-                        : isOnGround ? kSpeedFromGround / bulletTimeModifier
+    const float speed = fromDash     ? dashSpeed * bulletTimeModifier
+                        : isOnGround ? kSpeedFromGround * bulletTimeModifier
                                      : needed;
     thisRigidbody->velocity.y = std::max(speed, rising);
     wasWallAssistUsed = true;

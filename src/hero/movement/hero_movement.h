@@ -25,7 +25,8 @@ public:
     bool isGroundedNow() const { return isOnGround; }
     void FlipIfNeeded();
     void Flip();
-    void ResetMovement(); // call after the hero was placed somewhere else
+    void ResetMovement();     // call after the hero was placed somewhere else
+    void SetPace(float pace); // how much faster than the world it moves
     Routine loseHorizontalControl(float time);
     static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
 

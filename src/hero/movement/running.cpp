@@ -451,6 +451,13 @@ void HeroMovement::UpdateBetweenSteps() {
     wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
 }
 
+// A jump that has begun goes on as high and as far as it would have.
+void HeroMovement::SetPace(float pace) {
+    thisRigidbody->velocity *= pace / bulletTimeModifier;
+    bulletTimeModifier = pace;
+    UpdateGravity();
+}
+
 void HeroMovement::UpdateGravity() {
     const bool isFloating = isStomping || (isDashing && !wasWallAssistUsed);
     thisRigidbody->gravityScale = isFloating ? 0 : originalGravityScale * bulletTimeModifier * bulletTimeModifier;

@@ -150,7 +150,7 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
         if (enemy->isDead) return;
         HitFromAbove(enemy);
     }
-    jumpCountNow = 1;
+    if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
 }
 
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {

@@ -57,6 +57,12 @@ void AutoTurretPower::Throw() {
     unfolding.sourcePlayer = player;
 }
 
+void AutoTurretPower::CatchPack() {
+    if (!autoTurretPack || !autoTurretPack->IsActive()) return;
+    autoTurretPack->SetActive(false);
+    AddUsage(1);
+}
+
 Vec2 AutoTurretPower::CalculateVelocity() const {
     return player->playerWeaponController->ThrowDirection() * initialVelocity;
 }

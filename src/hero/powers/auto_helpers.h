@@ -17,6 +17,7 @@ public:
     void UsePower() override;
     void ApplyPower() override;
     void Destroyed() override;
+    void CatchPack(); // whoever leaves the room while it flies has it in hand again
 
 private:
     void CreateAutoTurretPack();

@@ -27,7 +27,8 @@ void BulletTime::Undo() {
 }
 
 void BulletTime::SetPace(float pace) {
-    player->bulletTimeModifier = reloadspeedModifier = pace;
+    player->SetPace(pace);
+    reloadspeedModifier = pace;
     if (player->anim) player->anim->speed = pace;
     SlowWorld();
 }
