@@ -189,17 +189,20 @@ TEST_F(TouchControlsTest, ButtonsKeepTheirCornerWhenTheWindowChanges) {
     EnterByTouch("Slopes");
     const size_t jump = Index(AndroidInput::MovableButton::Jump), map = Index(AndroidInput::MovableButton::Map);
     const Vec2 before = Controls().defaultPositions[jump];
-    Controls().movableButtons[map]->SetPosition({640, 360});
+    Controls().customPositions[map] = {640, 360};
     Renderer::SetScreen(2560, 1080, false);
     game.Frames(3);
     EXPECT_NEAR(Controls().defaultPositions[jump].x, 2560 - (1280 - before.x) * 1.5f, 0.1f);
     EXPECT_NEAR(Controls().defaultPositions[jump].y, before.y * 1.5f, 0.1f);
     EXPECT_EQ(Controls().customPositions[jump], Controls().defaultPositions[jump]);
     EXPECT_NEAR(Controls().customPositions[map].x, 2560 - 640 * 1.5f, 0.1f); // as far from its corner as it was
-    Controls().movableButtons[map]->SetPosition({50, 360});
+    Controls().customPositions[map] = {50, 360};
     Renderer::SetScreen(1440, 1080, false);
     game.Frames(3);
     EXPECT_EQ(Controls().movableButtons[map]->Position().x, 0) << "it can still be fetched back";
+    Renderer::SetScreen(2560, 1080, false);
+    game.Frames(3);
+    EXPECT_NEAR(Controls().movableButtons[map]->Position().x, 50, 0.1f);
 }
 
 TEST_F(TouchControlsTest, AFriendsComboStaysClearOfThemOnAnyScreen) {

@@ -115,18 +115,21 @@ void AndroidInput::ShowWhatIsOfUse() {
     }
 }
 
-// The window of a computer can change while the game runs. The layout carries the buttons along, their pixels are new.
+// The window of a computer can change while the game runs. Where a narrower one has no room, the player's own places
+// are kept for later.
 void AndroidInput::MeasureButtons() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
     const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
-    if (std::exchange(screenSize, now) == now) return;
+    if (now.y < 1 || now == screenSize) return;
+    const Vec2 before = std::exchange(screenSize, now);
+    BringFromScreen(before);
     for (size_t i = 0; i < home_.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
         if (!button) continue;
-        customPositions[i] = OnScreen(button->Position());
         button->SetLocalPosition(home_[i]);
         defaultPositions[i] = OnScreen(button->Position());
-        button->SetPosition(customPositions[i]);
+        if (before == Vec2()) customPositions[i] = defaultPositions[i];
+        button->SetPosition(OnScreen(customPositions[i]));
     }
 }
 

@@ -84,6 +84,10 @@ public:
     void Disabled() override { StopListening(); }
 
     void Update() override {
+        if (!EventSystem::Current()) { // a notice lies over the page, and the press that closes it means nothing here
+            listened_ = 0;
+            return;
+        }
         if (changing_) return WaitForButton();
         if (std::exchange(isResting_, false)) return SetListLocked(false);
         if (IsPadInUse() != showsPad_ || player_ != GameMaster::GetMainController()) Show(false);
