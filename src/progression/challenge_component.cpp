@@ -17,7 +17,9 @@ bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
 }
 
 void ChallengeComponent::Start() {
-    if (!overwrittenFromSave) startingWorldSubIdx = World::FindInstance()->worldSubIndex;
+    const World& world = *World::FindInstance();
+    if (!overwrittenFromSave) startingWorldSubIdx = world.worldSubIndex;
+    startingWorldIdx = world.worldIndex;
     platformerCharacter2D = GetComponent<PlatformerCharacter2D>();
     platformerCharacter2D->challengeComponents.push_back(*this);
     challengedPlayerIdx = platformerCharacter2D->playerIndex;
@@ -25,7 +27,9 @@ void ChallengeComponent::Start() {
 
 void ChallengeComponent::Update() {
     if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge); // once one is free
-    if (isPageChallenge && startingWorldSubIdx != World::FindInstance()->worldSubIndex) ChallengeFailed();
+    const World& world = *World::FindInstance();
+    const bool hasPageTurned = startingWorldSubIdx != world.worldSubIndex || startingWorldIdx != world.worldIndex;
+    if (isPageChallenge && hasPageTurned) ChallengeFailed();
 }
 
 void ChallengeComponent::ChallengeFailed() {

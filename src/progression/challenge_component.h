@@ -26,6 +26,7 @@ public:
     Ref<PlatformerCharacter2D> platformerCharacter2D;
     bool toBeRemoved = false; // it has failed; a friend's device waits for the host to say so
     bool overwrittenFromSave = false;
+    int startingWorldIdx = 0; // a stored run goes on in the same book
 
     static bool CheckIfChallengeActiveAndUnlocked(); // true when challenges count in this room
 
