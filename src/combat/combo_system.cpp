@@ -344,7 +344,7 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
     if (!tempComboSystem.isPaused) Release(ComboHold::FirstRoom); // the heroes have left it before
     isPotionComboTime = false;                                    // the next frame counts the potions that still work
-    if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 1) hud->ShowComboGui(player->playerIndex);
+    if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }
 
 void ComboSystem::TellPeer() const {

@@ -319,6 +319,21 @@ TEST_F(PackageTest, WhatAModeExcludesFromALastWillWaitsForAnotherRun) {
     }
 }
 
+TEST_F(PackageTest, ASecondLastWillKeepsWhatTheFirstOneStillHolds) {
+    const size_t usual = Hero()->inventory->inventoryItems.size();
+    for (const char* item : {"Apple", "LastWill"}) Give(item);
+    for (const auto mode : {GameData::GameMode::TimeShift, GameData::GameMode::Normal}) {
+        GameplayTools::EndRun(GameplayTools::RunEnd::Over);
+        Profile().gameMode = mode;
+        GameplayTools::RestartGameCutScene(0, true);
+        game.Frames(3);
+        Profile().Store(true, true);
+        if (mode != GameData::GameMode::TimeShift) break;
+        for (const char* item : {"Diary", "LastWill"}) Give(item);
+    }
+    EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + 2);
+}
+
 TEST_F(PackageTest, WhatIsLeftOfALastWillHealsNobodyOnContinue) {
     for (const char* item : {"LongClips", "LastWill"}) Give(item);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);

@@ -31,8 +31,15 @@ std::optional<std::string> KeptOf(const std::string& items) {
     return hasWill ? std::optional(kept) : std::nullopt;
 }
 
+// What an earlier will still holds for another mode goes on waiting.
 void Write(size_t hero, const std::string& items) {
-    if (const auto kept = KeptOf(items)) GameData::FindInstance()->lastWills.at(hero) = *kept;
+    std::optional<std::string> kept = KeptOf(items);
+    if (!kept) return;
+    std::string& will = GameData::FindInstance()->lastWills.at(hero);
+    const std::vector<std::string> worn = CommonTools::Split(*kept, '|');
+    for (const std::string& entry : CommonTools::Split(will, '|'))
+        if (!std::ranges::count(worn, entry)) *kept += entry + '|';
+    will = *kept;
 }
 }
 
