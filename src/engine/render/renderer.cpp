@@ -166,8 +166,9 @@ void ShowWhenWhole() {
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
     static bool isTooSlow = false;
-    isTooSlow = Atlases::WasAnyMissed() && (isTooSlow || now - lastShown > kLongest);
-    isHeldBack = Atlases::WasAnyMissed() && !isTooSlow;
+    const bool isInPieces = Atlases::WasAnyMissed(); // asking forgets it
+    isTooSlow = isInPieces && (isTooSlow || now - lastShown > kLongest);
+    isHeldBack = isInPieces && !isTooSlow;
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);
     lastShown = now;
