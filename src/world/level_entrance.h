@@ -63,7 +63,7 @@ private:
     void KeepEnemiesInside() const;
     bool Hold(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
-    void DecideToLeave(bool someoneStays);
+    void DecideToLeave(bool someoneStays, bool someoneTurnsBack);
     Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room
     void StopWaiting();
 

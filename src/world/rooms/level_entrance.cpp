@@ -227,7 +227,7 @@ void LevelEntrance::Update() {
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
     MarkBoss();
 
-    bool someoneLeaves = false, someoneStays = false;
+    bool someoneLeaves = false, someoneStays = false, someoneTurnsBack = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;
         const bool wantsToLeaveLevelFromThisEntrance =
@@ -236,8 +236,10 @@ void LevelEntrance::Update() {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer();
             someoneLeaves = true;
-        } else if (!IsBehind(hero->Position()) && !hero->IsSilent()) { // who only stands in the opening goes along
-            someoneStays = true;
+        } else if (!hero->IsSilent()) {
+            const bool turnsBack = hero->movementInput * DirectionToVector(direction).x < 0;
+            someoneStays |= turnsBack || !IsBehind(hero->Position()); // who only stands in the opening goes along
+            someoneTurnsBack |= turnsBack;
         }
         if (direction == Direction::Up) HelpJump(*hero);
         if (hero->placePlayer && hero->savedPlayerPosition != Vec3()) {
@@ -246,7 +248,7 @@ void LevelEntrance::Update() {
         }
     }
     if (someoneLeaves)
-        DecideToLeave(someoneStays);
+        DecideToLeave(someoneStays, someoneTurnsBack);
     else if (std::exchange(hasAnnounced_, false)) // they have turned back
         World::FindInstance()->worldMap->willGoToNextLevel = false;
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
@@ -292,12 +294,14 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
-// Leaving takes two frames: the first one asks for the rooms that are still missing.
-void LevelEntrance::DecideToLeave(bool someoneStays) {
+// Leaving takes two frames: the first one asks for the rooms that are still missing. Who is close to a friend goes
+// along, but not against his will: two who pull both ways would go to and fro.
+void LevelEntrance::DecideToLeave(bool someoneStays, bool someoneTurnsBack) {
     World& world = *World::FindInstance();
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
     bool& isAnnounced = world.worldMap->willGoToNextLevel;
-    const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
+    const bool areTogether =
+        !someoneTurnsBack && (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
     if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost() || loadedLevel) return;
     hasAnnounced_ = !isAnnounced;
