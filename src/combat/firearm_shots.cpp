@@ -142,7 +142,7 @@ void Firearm::FixShootingIntoWall() const {
     const bool isEnemys = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
     if (isPlayerWeapon || isEnemys) {
         std::array<RayHit, 16> hits;
-        const LayerMask targets = isEnemys ? LayerMask{"Player"} : LayerMask{"Default", "Enemy"};
+        const LayerMask targets = isEnemys ? LayerMask{"Player"} : LayerMask{"Default", "Enemy", "Barrel"};
         const int count = Physics::RayAll(Position(), way, way.Length(), targets, hits);
         for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
     }
