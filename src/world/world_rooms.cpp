@@ -150,6 +150,8 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
 }
 
 void World::LeaveRoom() {
+    for (const Hero& hero : ActiveHeroes())
+        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteEnemies(*currentLevel, worldIndex); });
     if (IsOnGrid(currentLevel))
@@ -205,7 +207,6 @@ void World::OnEnterLevel() {
         hero->hasReceivedRemotePositionInCurrentLevelYet = false;
         if (const Ref<Granades> grenades = hero->GetComponent<Granades>()) grenades->CancelSimulation();
         if (const Ref<IceBlast> ice = hero->GetComponent<IceBlast>()) ice->StopWave();
-        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     }
     if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->Object().Parent()->SetActive(false);
