@@ -81,7 +81,7 @@ bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     if (levelEntrance->DepthOf(feet) > levelEntrance->DepthOf(Position()) - kBehind) return false;
     const Vec2 knees = feet + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
     const RayHit rock = Physics::Ray(knees, way.Unit(), way.Length(), kWalls);
-    return !rock ||
-           rock.collider->GetComponentInParent<BlockadeWall>(); // a short corridor is full of the blockade itself
+    // A short corridor is full of the blockade itself.
+    return !rock || rock.collider->GetComponentInParent<BlockadeWall>() == this;
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

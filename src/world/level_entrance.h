@@ -62,6 +62,7 @@ private:
     void MarkBoss();
     void KeepEnemiesInside() const;
     bool Hold(PlatformerCharacter2D& hero) const;
+    bool IsPushMeant(size_t hero, bool isPushing);
     void HelpJump(PlatformerCharacter2D& hero) const;
     void DecideToLeave(bool someoneStays, bool someoneTurnsBack);
     Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room
@@ -69,5 +70,6 @@ private:
 
     std::weak_ptr<Level> behind_; // the room that it leads to
     Ref<SceneObject> bossMarker_;
-    bool hasAnnounced_ = false; // in the last frame, that the heroes go through here
+    bool hasAnnounced_ = false;       // in the last frame, that the heroes go through here
+    std::array<bool, 2> isOldPush_{}; // by hero: he has been pushing since he arrived
 };

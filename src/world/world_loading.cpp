@@ -222,6 +222,8 @@ void World::WallOff(const Room& lost) {
     loadedWorldArea -= int(std::ranges::count(levelsGrid.array2DAsList, lost));
     std::ranges::replace(levelsGrid.array2DAsList, lost, nullptr);
     std::erase(benchmarkLevel, lost);
+    for (WorldMap::EntranceImage& passage : worldMap->entrancesImages)
+        if (passage.fromLevel == lost || passage.toLevel == lost) passage.toLevel = nullptr; // nobody travels there
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
 }

@@ -26,6 +26,7 @@ constexpr float kSightBeforeLeap = 0.4f, kWalkBeforeLeap = 0.2f; // seconds
 constexpr float kHitPause = 0.5f, kWalkBeforePause = 1;          // seconds
 constexpr float kShyDistance = 9, kHeadingFor = 0.3f; // units, and the cosine from which it walks toward something
 constexpr float kShyTime = 1.5f;                      // seconds after the heroes came in
+constexpr float kShyPause = 0.7f;                     // seconds that it walks on after turning back
 constexpr float kFeelers = 0.7f;                      // units: it turns back at rock that lies across its loop
 constexpr float kNoSpeed = 0.01f;                     // what the physics leave of a stopped body's speed
 constexpr float kOnVertex = 0.001f; // units: a step back after a turn ends this near, with no direction left
@@ -66,7 +67,7 @@ struct SpiderStateMachine::StateJumping : StateOf<SpiderStateMachine> {
 
 struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     using StateOf::StateOf;
-    float jumpRandomlyAfter = 0, canAttackPlayerTime = 0, stopMovingTime = 0; // seconds
+    float jumpRandomlyAfter = 0, canAttackPlayerTime = 0, stopMovingTime = 0, shyAgainAfter = 0; // seconds
     int currentPathIndex = -1, targetPathVertex = 0;
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
@@ -93,6 +94,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
     void OnEnter(State*) override {
         jumpRandomlyAfter = float(Random(5, 15));
+        shyAgainAfter = 0;
         machine.airCollider->SetEnabled(false);
         machine.rigidbody->isKinematic = true;
         if (currentPathIndex < 0 || !TorvexMultiplayer::IsHost() || Random(0, 2) == 0) return;
@@ -113,8 +115,12 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         const World& world = *World::FindInstance();
         machine.rigidbody->gravityScale = 0;
         machine.animator->SetBool(kSpiderMove, true);
-        if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
-        if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
+        if (Time() > shyAgainAfter) { // where both ways are shunned it would whirl on the spot
+            const bool facedRight = machine.flippableObject->facingRight;
+            if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
+            if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
+            if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = Time() + kShyPause;
+        }
         PassVertex();
         TurnIfBlocked();
 

@@ -29,9 +29,10 @@ namespace {
 constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
-constexpr float kTogether = 1.1f;     // two heroes so near each other leave as one
-constexpr float kPutBack = 2;         // inside the opening
-constexpr float kEnemiesStand = 1.3f; // in it, where they can still be seen
+constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
+constexpr float kTogether = 1.1f;                     // two heroes so near each other leave as one
+constexpr float kPutBack = 2;                         // inside the opening
+constexpr float kEnemiesStand = 1.3f;                 // in it, where they can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -232,10 +233,10 @@ void LevelEntrance::Update() {
         if (hero->isDead) continue;
         const bool wantsToLeaveLevelFromThisEntrance =
             Hold(*hero) && (hero->Position() - Position()).Length() < kLeavingReach && Time::Scale() != 0;
+        someoneLeaves |= IsPushMeant(size_t(hero->playerIndex), wantsToLeaveLevelFromThisEntrance);
         if (wantsToLeaveLevelFromThisEntrance) {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer();
-            someoneLeaves = true;
         } else if (!hero->IsSilent()) {
             const bool turnsBack = hero->movementInput * DirectionToVector(direction).x < 0;
             someoneStays |= turnsBack || !IsBehind(hero->Position()); // who only stands in the opening goes along
@@ -252,6 +253,13 @@ void LevelEntrance::Update() {
     else if (std::exchange(hasAnnounced_, false)) // they have turned back
         World::FindInstance()->worldMap->willGoToNextLevel = false;
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
+}
+
+// After a journey by map a key that is still held may point out of the room again.
+bool LevelEntrance::IsPushMeant(size_t hero, bool isPushing) {
+    const float timeHere = World::FindInstance()->levelTimer;
+    isOldPush_[hero] = isPushing && (timeHere < kArriving || (isOldPush_[hero] && timeHere < kLooksRound));
+    return isPushing && !isOldPush_[hero];
 }
 
 // Returns whether the hero pushes through the opening. It then gets no further, and waits there for the other one.
@@ -303,7 +311,7 @@ void LevelEntrance::DecideToLeave(bool someoneStays, bool someoneTurnsBack) {
     const bool areTogether =
         !someoneTurnsBack && (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
-    if (world.levelTimer <= 2 * Time::Delta() || !TorvexMultiplayer::IsHost() || loadedLevel) return;
+    if (!TorvexMultiplayer::IsHost() || loadedLevel) return;
     hasAnnounced_ = !isAnnounced;
     if (std::exchange(isAnnounced, !isAnnounced))
         EnterEntrance();
