@@ -1,4 +1,5 @@
 #include "bosses/boss_state_machine_2.h"
+#include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "enemies/paths/follow_path.h"
@@ -61,6 +62,7 @@ public:
 
     Routine DestroyBubble(Ref<DamageableObjectEnemy> bubble) {
         waitingForBubbleToBlowAway = true;
+        ComboSystem::RefreshCombos(); // the last one may burst seconds after the last hit
         bubble->DestroyMe();
         co_await Seconds(kBetweenBursts);
         waitingForBubbleToBlowAway = false;
