@@ -259,13 +259,14 @@ std::string CommonTools::ReplaceButtonKeyWithSpriteKey(std::string text) {
 std::string CommonTools::ReplaceStringWithSpriteKey(const std::string& origin, bool& replaced,
                                                     const Ref<PlatformerCharacter2D>& hero) {
     const InputPlayer& player = PlayerOf(LocalHero(hero));
-    for (ControllerType type : {ControllerType::Joystick, ControllerType::Keyboard})
-        if (std::string picture = Picture(type, origin, player); !picture.empty()) {
-            replaced = true;
-            return picture;
-        }
-    replaced = false;
-    return origin;
+    ElementMap key;
+    const bool isKey = ElementMap::Parse(origin, ControllerType::Keyboard, key);
+    std::string picture = Picture(ControllerType::Joystick, origin, player);
+    if (picture.empty())
+        picture = isKey ? Picture(ControllerType::Keyboard, key, player)
+                        : Picture(ControllerType::Keyboard, origin, player); // a mouse's button
+    replaced = !picture.empty();
+    return replaced ? picture : isKey ? key.keyName : origin;
 }
 
 std::string_view CommonTools::GetPlatformButtonsSpriteAssetName() {

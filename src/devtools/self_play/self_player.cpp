@@ -118,7 +118,7 @@ SelfPlayer::SelfPlayer(const SelfPlayOptions& options) {
 }
 
 void SelfPlayer::Play() {
-    if (isOver_) return;
+    if (isOver_ || !SessionData::FindInstance()) return; // a slow machine puts the game together over several frames
     notes_.Look();
     bot_.hero = SteerableHero();
     bot_.controls.PassTo(HandsInCharge(bot_));

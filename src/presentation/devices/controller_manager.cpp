@@ -14,6 +14,11 @@
 namespace {
 constexpr float kPushed = 0.9f;
 constexpr double kOnCableWithin = 2; // seconds
+
+void PassKeys(const InputPlayer& from, InputPlayer& to) {
+    for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
+        for (const Ref<Controller>& device : from.Controllers(type)) to.Add(device, true);
+}
 }
 
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
@@ -75,7 +80,9 @@ void ControllerManager::FollowPads() {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
         const bool isPadGone = isPad && !device;
-        device = hero->controller->LastActive();
+        // A friend who looks for another device may move the mouse, which nobody has played with.
+        const bool isFriendLooking = lastPlayedWith_.at(size_t(1 - hero->playerIndex)).misses;
+        if (!device || !isFriendLooking) device = hero->controller->LastActive();
         isPad = device && device->type == ControllerType::Joystick;
         const InputPlayer& hands = *hero->controller;
         misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
@@ -105,10 +112,10 @@ void ControllerManager::TakeUpSpare() const {
                              !(isKeys(pressed->controller) && isKeys(played));
         const bool misses = lastPlayedWith_.at(size_t(hero->playerIndex)).misses && !GameMaster::HasDevice(*hero);
         if (!misses || !isSpare) continue;
-        hero->controller->Add(pressed->controller, true);
         if (isKeys(pressed->controller))
-            for (const Ref<Controller>& mouse : friends.Controllers(ControllerType::Mouse))
-                hero->controller->Add(mouse, true);
+            PassKeys(friends, *hero->controller);
+        else
+            hero->controller->Add(pressed->controller, true);
     }
 }
 
@@ -120,10 +127,6 @@ bool ControllerManager::IsMissedBy(const PlatformerCharacter2D& hero, const Ref<
 
 void ControllerManager::LendKeys() {
     const SessionData& session = *SessionData::FindInstance();
-    const auto pass = [&](const PlatformerCharacter2D& from, const PlatformerCharacter2D& to) {
-        for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
-            for (const Ref<Controller>& device : from.controller->Controllers(type)) to.controller->Add(device, true);
-    };
     const auto friendOf = [&](const PlatformerCharacter2D& hero) {
         return session.players.at(size_t(1 - hero.playerIndex));
     };
@@ -132,13 +135,13 @@ void ControllerManager::LendKeys() {
     } else if (lender_) {
         const Ref<PlatformerCharacter2D> living = friendOf(*lender_);
         if (lender_->isDead && !living->controller->Has(ControllerType::Joystick)) return;
-        pass(*living, *lender_);
+        PassKeys(*living->controller, *lender_->controller);
         lender_ = nullptr;
     } else {
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
             if (!hero->isDead && !GameMaster::HasDevice(*hero) && friendOf(*hero)->isDead) {
                 lender_ = friendOf(*hero);
-                pass(*lender_, *hero);
+                PassKeys(*lender_->controller, *hero->controller);
             }
     }
 }

@@ -80,7 +80,7 @@ bool WorldMap::ReadMapKeys() {
     Hero holder, peeker;
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->controller) continue;
-        const bool isQuick = hero->controller->IsHeld("QuickViewMap");
+        const bool isQuick = !fastTravel && hero->controller->IsHeld("QuickViewMap"); // who travels keeps the map
         if (isQuick && IsSteeredByPad(hero) && GameOptions::FindInstance()->leftStickMapEnabled) peeker = hero;
         if (hero->controller->IsHeld("ShowMap") || (isQuick && !IsSteeredByPad(hero))) holder = hero;
     }
