@@ -191,6 +191,17 @@ TEST_F(SaveFileTest, ADamagedFileGivesWayToTheOneBefore) {
     }
 }
 
+TEST_F(SaveFileTest, AFileThatNobodyMayReadIsLeftAlone) {
+    ExpectedErrors errors{"can't be read"};
+    Save(1);
+    std::filesystem::rename(path, path + ".away");
+    std::filesystem::create_symlink(path, path); // it leads nowhere
+    EXPECT_EQ(Load(), 0);
+    EXPECT_EQ(StorageModule::notice, "SaveFile.NotRead");
+    std::filesystem::rename(path + ".away", path);
+    EXPECT_EQ(Load(), 1);
+}
+
 TEST_F(SaveFileTest, AFileChangedByHandCounts) {
     Save(1);
     std::string text = *ReadFile(path);

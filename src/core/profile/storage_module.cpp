@@ -156,20 +156,32 @@ bool HasLostItsProfile(const StorageData& data) {
     return !data.entries.empty() && !data.HasKey("Ink");
 }
 
-// Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it.
+void SetAside(const std::string& file) {
+    std::error_code ignored;
+    std::filesystem::rename(file, file + ".damaged", ignored);
+}
+
+// Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it. One that this user
+// may not read is left alone.
 StorageData Read(const std::string& path) {
     bool isDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
-        std::error_code ignored;
-        if (!std::filesystem::exists(file, ignored)) continue;
-        std::istringstream text(ReadFile(file).value_or(""));
+        std::error_code fault;
+        if (!std::filesystem::exists(file, fault) && !fault) continue;
+        const std::optional<std::string> bytes = ReadFile(file);
+        if (!bytes && !std::filesystem::is_directory(file, fault)) {
+            LogError("The save file ", file, " can't be read.");
+            StorageModule::Tell("SaveFile.NotRead");
+            return {};
+        }
+        std::istringstream text(bytes.value_or(""));
         StorageData data;
         if (IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data)) {
             if (isDamaged) StorageModule::Tell("SaveFile.Restored");
             return data;
         }
         isDamaged = true;
-        std::filesystem::rename(file, file + ".damaged", ignored);
+        SetAside(file);
         LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
     }
     // Whoever quit rather than begin anew is told again.
@@ -177,6 +189,12 @@ StorageData Read(const std::string& path) {
     if (isDamaged || std::filesystem::exists(path + ".damaged", ignored)) StorageModule::Tell("SaveFile.Lost");
     return {};
 }
+}
+
+void StorageModule::BeginAnew() {
+    const std::string path = folders::Saves() + GameMaster::SaveDataPath;
+    for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
+    storageDisabled = false;
 }
 
 void StorageModule::Tell(std::string key) {

@@ -57,7 +57,8 @@ public:
     // Both return at once. Data that arrives during a save is written next; only the newest waiting data is kept.
     void SaveData(StorageData data);
     void LoadData();
-    void Finish(); // waits until all of it is done
+    void Finish();    // waits until all of it is done
+    void BeginAnew(); // sets the files aside that couldn't be read
 
     // The text key of a warning about the save file; empty when there is none.
     static inline std::string notice;

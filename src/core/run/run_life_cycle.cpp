@@ -240,8 +240,8 @@ void GameplayTools::GiveUpStoredRun() {
 
 int GameplayTools::FindBookToBegin() {
     const GameData& data = *GameData::FindInstance();
-    const bool isInEpilogue = IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx()) && data.gameMode != Mode::Hard &&
-                              data.gameMode != Mode::Harder;
+    const bool hasEpilogue = data.gameMode != Mode::Hard && data.gameMode != Mode::Harder && !data.IsSingleComicMode();
+    const bool isInEpilogue = hasEpilogue && IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx());
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 

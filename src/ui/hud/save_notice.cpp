@@ -22,8 +22,11 @@ private:
         const std::string& key = StorageModule::notice;
         slip->SetActive(!key.empty());
         if (!key.empty()) label->text = LocalizedText(key);
-        if (key == "SaveFile.NotWritten") UIRoot::Get()->UIErrorPopup()->Enable(UIErrorPopup::ErrorType::SaveFail);
-        if (key == "SaveFile.Lost") UIRoot::Get()->UIErrorPopup()->Enable(UIErrorPopup::ErrorType::LoadFail);
+        using Error = UIErrorPopup::ErrorType;
+        for (const auto& [told, error] : {std::pair{"SaveFile.NotWritten", Error::SaveFail},
+                                          {"SaveFile.Lost", Error::LoadFail},
+                                          {"SaveFile.NotRead", Error::LoadFailWithRetry}})
+            if (key == told) UIRoot::Get()->UIErrorPopup()->Enable(error);
     }
 };
 COMPONENT(SaveNotice)

@@ -31,7 +31,7 @@ void UIErrorPopup::SetActiveTrue() {
     HoldInput();
     PauseRun();
     // Unless the player says so, nothing takes the place of the lost profile.
-    StorageModule::Get().storageDisabled = errorType == ErrorType::LoadFail;
+    StorageModule::Get().storageDisabled = errorType != ErrorType::SaveFail;
 }
 
 void UIErrorPopup::Accept() {
@@ -45,4 +45,7 @@ void UIErrorPopup::Accept() {
 void UIErrorPopup::Decline() {
     close();
     if (errorType == ErrorType::LoadFail) Engine::Quit();
+    if (errorType != ErrorType::LoadFailWithRetry) return;
+    StorageModule::Get().BeginAnew();
+    StorageModule::Tell("");
 }
