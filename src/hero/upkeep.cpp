@@ -13,6 +13,7 @@
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "hazards/check_player_trigger.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"
@@ -25,6 +26,7 @@ constexpr float kRoomSettles = 0.5f;                  // seconds
 constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
 constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
 constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
+constexpr float kFromTraps = 0.5f;                    // units, on both sides together
 }
 
 void PlatformerCharacter2D::Update() {
@@ -103,7 +105,11 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const Vec2 next = Vec2(Position()) + step;
     const bool isOverGround =
         bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
-    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls))
+    Ref<Collider> beside[16];
+    const int count = Physics::InBox(next + Vec2(0, 1), {initColliderSize.x + kFromTraps, 2}, kAllLayers, beside);
+    const auto isTrap = [](const Ref<Collider>& thing) { return bool(thing->GetComponent<CheckPlayerTrigger>()); };
+    if (isOverGround && std::none_of(beside, beside + count, isTrap) &&
+        !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls))
         SetPosition(Position() + Vec3(step));
 }
 
