@@ -147,7 +147,7 @@ TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
     Gold() = 2000;
     const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
     const Ref<ShopUI> window = Open<ShopUI>();
-    game.Seconds(0.4f);
+    game.Seconds(1.5f); // it has come without a press, and is read first
     for (const bool isFinger : {false, true}) {
         const auto point = [&](const Ref<SceneObject>& widget) {
             const Vec2 place = widget->World().ToWorld(widget->GetComponent<UiRect>()->Local().Center());
