@@ -105,12 +105,11 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const Vec2 next = Vec2(Position()) + step;
     const bool isOverGround =
         bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
+    if (!isOverGround || Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls)) return;
     Ref<Collider> beside[16];
     const int count = Physics::InBox(next + Vec2(0, 1), {initColliderSize.x + kFromTraps, 2}, kAllLayers, beside);
     const auto isTrap = [](const Ref<Collider>& thing) { return bool(thing->GetComponent<CheckPlayerTrigger>()); };
-    if (isOverGround && std::none_of(beside, beside + count, isTrap) &&
-        !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls))
-        SetPosition(Position() + Vec3(step));
+    if (std::none_of(beside, beside + count, isTrap)) SetPosition(Position() + Vec3(step));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

@@ -133,7 +133,8 @@ void InGameUI::Update() {
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
     if (timeText) {
-        const bool isInLesson = World::FindInstance() && World::FindInstance()->isTutorial; // its title stands there
+        const Ref<World> world = World::FindInstance();
+        const bool isInLesson = world && world->isTutorial; // its title stands there
         const bool isShown = showSessionTime && !isInLesson && GameOptions::FindInstance()->showRuntimeCounter;
         Group(*timeText).SetActive(isShown);
         if (isShown) timeText->text = CalculateTime();
