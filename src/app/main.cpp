@@ -8,6 +8,7 @@
 #include "engine/data/bundle.h"
 #include "engine/data/files.h"
 #include "engine/data/save_folder.h"
+#include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/input/play_script.h"
 #include "engine/log.h"
@@ -210,13 +211,23 @@ std::string ProgramFolder() {
     return folder;
 }
 
+// For what is said before the game has its texts.
+const char* InPlayersLanguage(const char* english, const char* german) {
+    return Texts::SystemLanguage().starts_with("de") ? german : english;
+}
+
 // Nothing can be played without this file, while a damaged picture or sound elsewhere is only missed.
 void ExpectCoreContent() {
     static const std::string path = folders::Content() + "/core.bundle";
     if (Bundles::IsUsable(path)) return;
     throw GameError(
-        Join("Torvex can't run, because this file is missing or damaged:\n", path,
-             "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe."));
+        Join(InPlayersLanguage("Torvex can't run, because this file is missing or damaged:\n",
+                               "Torvex kann nicht starten, weil diese Datei fehlt oder beschädigt ist:\n"),
+             path,
+             InPlayersLanguage(
+                 "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe.",
+                 "\nInstalliere Torvex neu oder lösche, wenn du es selbst gebaut hast, die Datei und starte ./play. "
+                 "Dein Spielstand ist sicher.")));
 }
 
 struct RunningEngine {
@@ -396,8 +407,12 @@ int main(int count, char** words) {
                                   : settings.saves.empty() ? UserDataFolder() + "/torvex"
                                                            : settings.saves;
         if (!LockFolder(saves))
-            throw GameError(Join("Torvex is already running with the progress in ", saves,
-                                 ".\nClose it first, or start this one with --saves and another folder."));
+            throw GameError(Join(
+                InPlayersLanguage("Torvex is already running with the progress in ",
+                                  "Torvex läuft schon, mit dem Spielstand in "),
+                saves,
+                InPlayersLanguage(".\nClose it first, or start this one with --saves and another folder.",
+                                  ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
         RunningEngine engine({.contentFolder = ProgramFolder() + "content",
                               .saveFolder = saves,
                               .window = window,

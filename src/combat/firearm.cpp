@@ -35,11 +35,14 @@ constexpr float kNarrowing = 10;                         // a resting fan loses 
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
 }
 
+void Firearm::SaveColors() {
+    if (std::exchange(hasSavedColors, true)) return;
+    savedGunLightColor = gunLightColor;
+    savedGunGlowColor = gunGlowColor;
+}
+
 void Firearm::Created() {
-    if (!std::exchange(hasSavedColors, true)) {
-        savedGunLightColor = gunLightColor;
-        savedGunGlowColor = gunGlowColor;
-    }
+    SaveColors();
     actualClipSize = gunClipSize;
     actualReloadTime = reloadTime;
     actualAccelerationTime = accelerationTime;

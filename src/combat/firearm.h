@@ -143,6 +143,7 @@ public:
     void ChangeReloadTime(float newReloadTime) { reloadTime = newReloadTime; }
     void ChangeClipSize(int newClipSize) { gunClipSize = newClipSize; }
     void CopyUniqueValues(const Firearm& firearm); // copies the randomly rolled values
+    void SaveColors();                             // before anybody gives it others
     void PlayReloadSound();
     void GunFireSound();
     void GunContinuousFiringSound(); // for a gun that sounds on while it fires; no gun of the game does

@@ -82,10 +82,8 @@ void TorvexMultiplayer::ConnectionLost() {
         return EndCurrentSession();
     }
     // The run of a host goes on with everything it has.
-    if (SessionData::FindInstance()->IsRemotePlayerConnected())
-        DisconnectPlayer(1, true);
-    else
-        Notify("OnlineSessionNotification.NotHosting");
+    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, false);
+    Notify("OnlineSessionNotification.NotHosting");
     LeaveSession();
 }
 

@@ -170,7 +170,6 @@ void SketchTrapObjectSpawner::Update() {
         return enemy && !enemy->isDead;
     });
     if (!std::exchange(wasSketchEnemiesAlive, isAnyAlive) || isAnyAlive) return;
-    sketchSpawnedGameObjects.clear();
     if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
         package->sketchBlockade->SetActive(false);
     CurrentRoom()->isHalfSketchActive = false;

@@ -121,6 +121,7 @@ void Inventory::ElementalPotionColorGunlight(Modifier bonus, const Ref<Firearm>&
 }
 
 void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
+    firearm->SaveColors(); // the menus' hero gets his gun while he is switched off
     const Policy policy = firearm->gunLightColorPolicy;
     const bool isElemental =
         std::ranges::any_of(kElementBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });

@@ -26,6 +26,7 @@ constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
 constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
 constexpr float kDeepest = 60;                      // units that a hero can fall
 constexpr float kSafe = 15;                         // units around the way in
+constexpr float kUntilHeSees = 1;                   // seconds: lifts and saws begin their ways anew
 constexpr int kMercies = 3;                         // times that an opening is cleared of danger
 constexpr Vec2 kWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
@@ -109,6 +110,7 @@ void PlaceAsStored(Level& room) {
             ComeThrough(*entrance, *hero);
             hero->placePlayer = false;
         }
+        hero->invulnerabilityTime = kUntilHeSees;
     }
     room.disablePlacePlayerUntilLeft = true;
 }

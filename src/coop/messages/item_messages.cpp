@@ -101,7 +101,7 @@ void InteractableItemUsedMessage::Process() {
     const Ref<InteractableItem> item =
         isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
     // A client may still see the boss fall while its host opens the box that he leaves.
-    if (!item && !isHost && IsItemToAppearNear(interactableItemPosition))
+    if (!item && !isHost && !isPackageChallengeReward && IsItemToAppearNear(interactableItemPosition))
         return TorvexMultiplayer::Get()->ReadOnWhen([used = *this]() mutable {
             if (!ItemNear(used.interactableItemPosition)) return false;
             used.Process();

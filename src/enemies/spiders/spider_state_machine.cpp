@@ -21,7 +21,8 @@ constexpr float kSnapSpeed = 10, kEliteSnapSpeed = 15; // units a second
 constexpr float kSpiderTurn = 0.2f;                    // of the angle that is left, in a sixtieth of a second
 constexpr float kLeapSpeed = 40;                       // units a second
 constexpr float kShortestLeap = 2;                     // units: nearer rock is reached in the frame of the take-off
-constexpr Vec2 kLeapLift{0, 15}, kKick{0, 35};
+constexpr Vec2 kLeapLift{0, 15};
+constexpr Vec2 kKick{6, 35}; // forward, too: off a gate in the floor, which no loop leads round
 constexpr float kSightBeforeLeap = 0.4f, kWalkBeforeLeap = 0.2f; // seconds
 constexpr float kHitPause = 0.5f, kWalkBeforePause = 1;          // seconds
 constexpr float kShyDistance = 9, kHeadingFor = 0.3f; // units, and the cosine from which it walks toward something
@@ -225,7 +226,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         machine.moveDirection = velocity.Unit();
         if (!isFirstLanding) machine.RotateTowardsMoveDirection(kSpiderTurn);
         if (velocity.Length() >= kNoSpeed) return;
-        velocity = kKick;
+        velocity = {kKick.x * machine.flippableObject->GetDirectionSign(), kKick.y};
         Log("Bouncing a static spider");
     }
 

@@ -22,9 +22,7 @@ void MovingPlatform::Enabled() {
 }
 
 void MovingPlatform::Start() {
-    // A restored room has no gunners on its lifts: its record leaves them out, for a stored run and for the other
-    // device.
-    if (!enemyType.empty() && !CurrentRoom()->restoredEnemies) TakeEnemyAboard();
+    if (!enemyType.empty()) TakeEnemyAboard();
     if (isDangerous) {
         const size_t page = size_t(World::FindInstance()->worldSubIndex);
         if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
@@ -36,9 +34,11 @@ void MovingPlatform::Start() {
 void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
     if (!rider || hasActiveEnemy) return;
+    isDangerous = false;
+    // The record of a room leaves them out, for a stored run and for the other device.
+    if (CurrentRoom()->restoredEnemies) return;
     rider->SetActive(true);
     hasActiveEnemy = true;
-    isDangerous = false;
     HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
     ShowEnemiesInRoom();
     if (const auto enemy = GetComponentInChildren<DamageableObjectEnemy>()) enemy->isPlatfromEnemy = true;

@@ -29,7 +29,7 @@ void PuppetView::PlaceBeforeBook(const SceneObject& screen, const std::vector<Re
     constexpr float kPanelView = 6.2f; // world units: half as much as the panel shows of two heroes
     if (puppets.size() < 2) return Place(screen, 500, {isEpilogue ? -60.f : -128.f, 0});
     Show(screen, puppets, kPanelView);
-    Place(screen, 760, {isEpilogue ? 30.f : -90.f, 0});
+    Place(screen, 760, {-90, 0});
 }
 
 void PuppetView::Shift(const Ref<SceneObject>& puppet, float toTheRight) {

@@ -23,6 +23,7 @@ namespace {
 constexpr int kLayoutChance = 25, kEnemyChance = 40; // percent; both must come up
 constexpr int kJunglePairChance = 25, kPairChance = 5;
 constexpr float kApart = 1.9f; // units
+constexpr float kDrop = 1;     // so that what stands beside an enemy on a slope isn't in the rock
 
 constexpr float kSpikeHeight = 0.9f;  // what pricks: a little less than what is drawn, so that a near miss is one
 constexpr float kSpikesHurtEvery = 1; // seconds
@@ -82,7 +83,7 @@ void Level::CreateDestructibles() {
         const bool isPair = Rolls(World::FindInstance()->worldIndex == kJungle ? kJunglePairChance : kPairChance);
         for (int i = 0; i < (isPair ? 2 : 1); ++i) {
             Vec3 place = RandomOf(places);
-            place.x += float(isPair ? 2 * i - 1 : Random(-1, 1));
+            place += Vec3(float(isPair ? 2 * i - 1 : Random(-1, 1)), kDrop);
             if (std::ranges::any_of(taken, [&](Vec3 other) { return (other - place).Length() < kApart; })) continue;
             Instantiate(RandomOf(registry->destructibleDecorations), place, Rotation(0), chooser->Object());
             taken.push_back(place);
