@@ -288,10 +288,11 @@ void Collectible::StreamIntoCollector() {
 // Online each device delivers its own copies, so the host announces a drop first.
 void Collectible::Deliver() {
     for (const Ref<Collectible>& drop : FindAll<Collectible>()) {
-        if (!drop->autoCollection || drop->isCollected) continue;
+        if (drop->isCollected) continue;
         if (TorvexMultiplayer::IsHost()) drop->Announce();
-        drop->autoCollect = true;
+        drop->autoCollect = drop->autoCollection;
         for (size_t turn = 0; turn <= Living().size() && !drop->isCollected; ++turn) drop->LookForHeroes();
+        if (!drop->isCollected && !drop->autoCollection) continue;
         const bool isInk = !drop->isHealer && !drop->isGolden;
         if (!drop->isCollected && isInk) drop->collector = OrFirstHero(drop->collector); // who fell with his boss
         if (drop->isCollected || isInk) drop->Consume();

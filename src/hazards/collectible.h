@@ -41,7 +41,7 @@ public:
     void SetHealthAmmount(int health, float size);
     static int HealthFrom(int bonus); // in this mode
     void Consume();                   // credits it to its collector
-    static void Deliver();            // at once, all that flies to a hero by itself: he may move on before it arrives
+    static void Deliver(); // at once, what flies to a hero or lies beside him: he may move on before he has it
 
     void Created() override;
     void Enabled() override;

@@ -281,6 +281,7 @@ void Platformer2DUserControl::ReadDirection() {
     origin = std::clamp(origin, pushed - kThumbRoom, pushed + kThumbRoom);
     if (crouch) pushed = origin;
     horizontalMovement = pushed > origin + kDeadZone ? 1 : pushed < origin - kDeadZone ? -1 : 0;
+    if (horizontalMovement != 0) ranWith = character->controller->LastActive();
     if (character->isLocalPlayer)
         playerInput.horizontalMovement = horizontalMovement;
     else

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class Controller;
 class PlatformerCharacter2D;
 class TimeManager;
 
@@ -38,6 +39,7 @@ public:
     bool enteringLevelBlockStomp = false; // set while entering a room from below
     float timeSinceMouseMoved = 0;
     float horizontalMovement = 0;              // -1, 0 or 1
+    Ref<Controller> ranWith;                   // the device that moved the hero last
     float touchscreenChangeDirectionPoint = 0; // follows the thumb, so that reversing is always a short move
     bool isLeftTouchRegionPressed = false;
     PlayerInput playerInput;

@@ -86,7 +86,15 @@ TEST_F(HeroMessagesTest, AHitIsRepeatedOnlyOnTheOtherHeroAndIsToldBack) {
     }
 }
 
-// Each device rolls for itself whether a hit is dodged.
+TEST_F(HeroMessagesTest, OnlyItsOwnDeviceKnowsWhetherAHeroDodges) {
+    const int full = other->playerData.Health;
+    other->inventory->modifiers.at(Index(Modifier::DamageEvasionChance)) = 100;
+    ToHost([&] { PlayerHitMessage::Send(*other, 7, DamageSource::NotSet, false); });
+    EXPECT_LT(other->playerData.Health, full);
+    other->isLocalPlayer = true;
+    EXPECT_EQ(Written(two->client, [&] { other->DamagePlayer(7, {}, {}); }), "");
+}
+
 TEST_F(HeroMessagesTest, WhoIsThrownOutOfASecretRoomIsGoneOnBothDevicesAlsoWhenNothingHurtsHim) {
     SessionData& session = *SessionData::FindInstance();
     CurrentRoom()->isSecretLevel = other->isLocalPlayer = other->isInvulnerable = true;

@@ -117,6 +117,10 @@ std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int wor
     return bundles;
 }
 
+void AssetBundleLoader::LoadShared() {
+    if (!atlasBundles.empty() && !atlasBundles[0].isLoaded) atlasBundles[0].Load();
+}
+
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     if (sceneBundles.empty() || worldIndex == currentlyLoadedWorld) return;
     if (currentlyLoadedWorld != -1) {
@@ -130,7 +134,7 @@ void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     // The window may be larger by now than at the start: full screen comes later.
     const auto worlds = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
     std::copy(worlds.begin() + 1, worlds.end(), atlasBundles.begin() + 1);
-    if (!atlasBundles.at(0).isLoaded) atlasBundles.at(0).Load();
+    LoadShared();
     Atlases::Load("core");
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
     sceneBundles.at(size_t(2 * worldIndex)).Load();

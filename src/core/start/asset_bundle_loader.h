@@ -28,6 +28,7 @@ public:
 
     void Initialize(const Ref<BuildVersion>& buildVersion);
     Routine LoadInitialAssets(bool async);
+    void LoadShared();                    // what all worlds show, guns and grenades among it
     void SetCurrentWorld(int worldIndex); // closes the world that was open before
     bool CanDrawWorld() const;            // in colour: the sketches may come later
 

@@ -54,9 +54,9 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     const bool isThrownOut = room && room->isSecretLevel;           // whatever protects the hero
     if (isThrownOut && info.source == DamageSource::Player) return; // but not by his own grenade
     if (isLocalPlayer) {
-        if (isThrownOut || (!isInvulnerable && !DeveloperTools::isPlayerImmortal))
-            PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
         Vibrate(kTouched);
+        if (!isThrownOut && !speedChallengeActive && IsSafeFrom(isChaosDamage)) return;
+        PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
@@ -65,7 +65,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         FeelHit();
         return ReturnFromSketchbook(kThrownOut, true);
     }
-    if (IsSafeFrom(isChaosDamage)) return;
+    if (comboShieldCounter >= 1) return UseComboShield();
 
     SessionData& session = *SessionData::FindInstance();
     if (room && room->HasBoss()) {
@@ -96,7 +96,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     if (isDead) return; // Death has taken him, and a hit brings one death
     LoseHealth(loss);
     if (!isChaosDamage) ShowHit(velocity);
-    // A friend may have dodged this on his own device. What he has left comes with his PlayerHealthMessage.
+    // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !isRemoteCall) CheckIfIsDead(info);
 
     const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>();
@@ -149,8 +149,9 @@ void HeroHealth::ShowHit(Vec2 push) {
     if (isFirst) timeManager->MiniPause(kStandstill, kStandTime);
 }
 
-// A hit that costs something else than health is heard and seen, too.
+// A hit that costs something else than health is heard and seen, too. A second one at the same time costs nothing more.
 void HeroHealth::FeelHit() {
+    invulnerabilityTime = kBurst;
     PlayAudioHit();
     StartRoutine(HitFlash(kFlashColor));
 }

@@ -18,23 +18,20 @@ constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2; // damage that a point o
 constexpr float kMapPause = 5;                          // seconds between two times of safety behind the map
 }
 
-// Everything that can make a hit miss, in the order in which it is used up.
+// Everything that can make a hit miss, in the order in which it is used up. Only the hero's own device asks, because
+// luck and time differ on the other one.
 bool HeroHealth::IsSafeFrom(bool isChaosDamage) {
     const Inventory& items = *inventory;
     if (isInvulnerable) return true;
     if (!isChaosDamage) {
-        if (invulnerabilityTime > kBlow || damageTimeAvoidance > 0) return true;
+        if (invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0) return true;
         const float avoidance = items[Modifier::TemporaryDamageAvoidanceDuration];
         if (avoidance > 0) damageTimeAvoidance = avoidance;
     }
     const int chance = Random(0, 100);
     if (!isChaosDamage && items[Modifier::DamageEvasionChance] > float(chance)) return true;
     invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
-    if (comboShieldCounter >= 1) {
-        UseComboShield();
-        return true;
-    }
-    return !isChaosDamage && skillInvulnerabilityTime > 0;
+    return false;
 }
 
 void HeroHealth::UseComboShield() {

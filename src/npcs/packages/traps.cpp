@@ -23,6 +23,7 @@ bool MayBeTrap(const InteractableItem& item) {
     if (!room || !TorvexMultiplayer::IsHost() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
     // The chaos monster's box may start after the fight, when the room no longer names the monster.
     if (NameHas(room->description.name, kChaosRoom)) return false;
+    if (room->packageSeenInGame) return false; // after Continue a box that was none doesn't become one
     const World& world = *World::FindInstance();
     return !GameData::FindInstance()->BuildVersion()->isExpoBuild && room != world.secretLevel &&
            world.worldSubIndex != 0 && !item.challengeRewardPackage && !room->isSketchTrapLevel &&

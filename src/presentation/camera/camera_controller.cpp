@@ -193,22 +193,24 @@ Vec2 CameraController::FindFollowPoint() {
         return middle + aims * kBothAhead * kUnit;
     }
     const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
-    if (!player->usesPad && !isMouseResting_) {
-        followCrosshairOffset = ahead; // from there it goes on with the next device
-        return center + ahead;
+    const bool isMouseAiming = !player->usesPad && !isMouseResting_;
+    Vec2 goal = ahead;
+    if (!isMouseAiming) {
+        goal = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
+                               : ahead * kAimedAhead;
+        goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
+        isGliding_ = true;
     }
-    const Vec2 way = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
-                                     : ahead * kAimedAhead;
-    const Vec2 goal = way + Vec2(0, kFallAhead * kUnit * player->thisRigidbody->velocity.y);
-    followCrosshairOffset =
-        camera_frame::LookAhead(followCrosshairOffset, goal, Time::UnscaledDelta(), player->isDashing, kUnit);
+    followCrosshairOffset = isGliding_ ? camera_frame::LookAhead(followCrosshairOffset, goal, Time::UnscaledDelta(),
+                                                                 player->isDashing, kUnit)
+                                       : goal;
+    if (isMouseAiming && followCrosshairOffset == goal) isGliding_ = false;
     return center + followCrosshairOffset;
 }
 
 // Near the hero the picture follows the cursor itself, which is faster.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
-    const bool isFollowingTarget =
-        distanceToCursor >= distanceToCameraPoint || player->usesPad || otherTarget || isMouseResting_ || IsForTwo();
+    const bool isFollowingTarget = distanceToCursor >= distanceToCameraPoint || otherTarget || isGliding_ || IsForTwo();
     if (!isFollowingTarget) goal = mousePosition;
     const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * (isFollowingTarget ? 0.5f : 1);

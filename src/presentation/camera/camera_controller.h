@@ -79,4 +79,5 @@ private:
     float Zoom(float fov) const;             // how many times more is seen now than at `fov`
 
     bool isMouseResting_ = false; // the player is using only the keyboard
+    bool isGliding_ = false;      // and still when he aims again, until the picture is back at the mouse
 };

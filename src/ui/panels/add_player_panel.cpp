@@ -7,6 +7,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/ui/reading_time.h"
 #include "engine/ui/text.h"
+#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -30,7 +31,9 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    const Ref<Controller> last = Input::LastActive();
+    // The second player may have opened this with his own pad.
+    const Ref<Controller> ranWith = SessionData::FindInstance()->player->userControl->ranWith;
+    const Ref<Controller> last = ranWith && !CommonElementsLoader::isMainMenu ? ranWith : Input::LastActive();
     // With one pad between two, the second player gets whichever device he presses, and the first player the other.
     isSwap = areTwo && Input::Controllers(ControllerType::Joystick).size() == 1;
     // The second player may also take up his own pad again.

@@ -15,6 +15,7 @@
 #include "engine/ui/layout.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "hero/figure/player_sprite_replacer.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/gameplay_tools.h"
@@ -32,6 +33,12 @@ namespace {
 using Panel = MainMenu::Panel;
 
 constexpr float kHighestRow = 92; // a short list stays together
+
+// Continue shows the hero at once. The desk, where other runs begin, has time to load him.
+void LoadHero() {
+    if (const Ref<AssetBundleLoader> loader = AssetBundleLoader::instance) loader->LoadShared();
+    PlayerSpriteReplacer::LoadAhead();
+}
 
 // Returning to the main menu ends an online session.
 void EndOnlineSession() {
@@ -91,7 +98,10 @@ void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
     GameData::CheckCanContinueLastGame();
     buttons[0]->Object().SetActive(GameData::canContinueLastGame);
-    if (!std::exchange(offersRun_, GameData::canContinueLastGame)) CoopContinueButtonText();
+    if (!std::exchange(offersRun_, GameData::canContinueLastGame)) {
+        CoopContinueButtonText();
+        if (offersRun_) LoadHero();
+    }
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);

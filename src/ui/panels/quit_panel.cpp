@@ -75,8 +75,15 @@ void QuitPanel::QuitToMenuAction() {
 }
 
 void QuitPanel::HighlightFirstButton() {
-    if (Ref<EventSystem> events = EventSystem::Current()) events->Select(yesButton->Object());
-    if (Ref<Animator> animator = yesButton->GetComponent<Animator>()) animator->SetTrigger("Highlighted");
+    const Button& answer = *FirstAnswer();
+    if (Ref<EventSystem> events = EventSystem::Current()) events->Select(answer.Object());
+    if (Ref<Animator> animator = answer.GetComponent<Animator>()) animator->SetTrigger("Highlighted");
+}
+
+// A friend who is about to join may press a button before he has read anything.
+Ref<Button> LoseProgressPanel::FirstAnswer() const {
+    const bool isForTwo = GameMaster::gm->multiplayerMode == GameMaster::MultiplayerMode::LocalCoop;
+    return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
 void LoseProgressPanel::YesButton() {

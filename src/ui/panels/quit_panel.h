@@ -26,6 +26,7 @@ public:
 
 protected:
     virtual void ShowQuestion(bool isFromTitle) const;
+    virtual Ref<Button> FirstAnswer() const { return yesButton; }
 };
 
 // Asks before a new run takes the place of a stored one, or a run is left without storing it.
@@ -36,4 +37,5 @@ public:
 
 protected:
     void ShowQuestion(bool) const override {} // content has its texts
+    Ref<Button> FirstAnswer() const override;
 };
