@@ -246,7 +246,8 @@ void Consumable::Smash() {
 
 void Consumable::RunPotion() {
     if (!std::exchange(alreadyActive, true)) character->inventory->RecalculateModifiers();
-    if (!interfaceImage && !SessionData::FindInstance()->IsCoOp()) TakeHudSlot(); // also when the friend has just left
+    // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
+    SessionData::FindInstance()->IsCoOp() ? LeaveHudSlot() : TakeHudSlot();
     activeTime -= Time::Delta();
     if (interfaceImage)
         interfaceImage->FindChild("Progres_01")->GetComponent<Image>()->fillAmount = activeTime / duration;
@@ -254,6 +255,7 @@ void Consumable::RunPotion() {
 }
 
 void Consumable::TakeHudSlot() {
+    if (interfaceImage) return;
     for (const Ref<SceneObject>& slot : Hud()->potionInterfaceObjects) {
         Animator& animator = *slot->GetComponent<Animator>();
         if (animator.GetBool("Visible")) continue;
@@ -263,6 +265,10 @@ void Consumable::TakeHudSlot() {
         interfaceImage = slot;
         return;
     }
+}
+
+void Consumable::LeaveHudSlot() {
+    if (interfaceImage) std::exchange(interfaceImage, nullptr)->GetComponent<Animator>()->SetBool("Visible", false);
 }
 
 // Flies slowly at first, then into the hero.
@@ -294,7 +300,7 @@ void Consumable::Disabled() {
 
 // Gives back the potion's place on the HUD and in the statistics, once, however it ends.
 void Consumable::LeaveNoTrace() {
-    if (interfaceImage) std::exchange(interfaceImage, nullptr)->GetComponent<Animator>()->SetBool("Visible", false);
+    LeaveHudSlot();
     if (playerBubbles) Destroy(playerBubbles);
     if (!GameData::instance || !SessionData::instance) return;
     if (std::exchange(countsAsDropped, false)) HeroStats::DecrementStat(StatsNames::ActivePotions);

@@ -68,6 +68,7 @@ private:
     void Heal();
     void RunPotion();
     void TakeHudSlot();
+    void LeaveHudSlot();
     void FlyToPlayer(const Hero& player);
     void LeaveNoTrace();
     void ShowText(const std::string& text, Vec3 place) const;

@@ -45,9 +45,9 @@ public:
         stateInactive = &typeid(StateInactive);
         const int shared = Body()->Health;
         BossStateMachine2::Start();
-        if (Body()->Health < shared) // in the rhythm mode
-            for (const Ref<DamageableObjectEnemy>& bubble : dmgComponents)
-                bubble->Health = bubble->initialHealth = std::max(1, bubble->Health * Body()->Health / shared);
+        // Two heroes meet more health, and those in the rhythm mode less.
+        for (const Ref<DamageableObjectEnemy>& bubble : dmgComponents)
+            bubble->Health = bubble->initialHealth = std::max(1, bubble->Health * Body()->Health / shared);
     }
 
     void Update() override {
@@ -99,7 +99,7 @@ private:
             StartRoutine(DestroyBubble(bubble));
     }
 
-    // The boss may have more health than its bubbles together, as it has against two heroes. The kill must still count.
+    // The boss may have a little more health than its bubbles together. The kill must still count.
     void Die() {
         DestroyBossAmmo(particleRemoveAmmoPoolableObject);
         DamageableObjectEnemy& model = *damageableObject;

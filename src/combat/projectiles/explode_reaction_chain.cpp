@@ -57,12 +57,12 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// A charge that is ending already pays no attention, so each goes off once.
+// A charge that is ending already pays no attention, so each goes off once. One in flight has yet to arrive.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     hasStuck = attached = false;
     for (const Ref<Collider>& near : Physics::InCircle(Position(), range, LayerMask{"Ammo"}))
         if (const Ref<ExplodeReactionChain> next = near ? near->GetComponentInParent<ExplodeReactionChain>() : nullptr)
-            next->SetOff();
+            if (next->hasStuck) next->SetOff();
 }
 COMPONENT(ExplodeReactionChain)

@@ -66,9 +66,9 @@ void MovingPlatform::Update() {
         const Vec3 way = hero->Position() - lastFramePosition;
         if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
         const float above = 1 + std::max(0.f, movementVector3.y); // it may have risen past his feet in a long frame
-        const RayHit floor =
-            Physics::Ray(hero->Position() + Vec3(0, above), {0, -1}, above + 2, LayerMask::Of(kOneWayLayer));
-        if (floor && &floor.collider->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
+        const RayHit below = Physics::Ray(hero->Position() + Vec3(0, above), {0, -1}, above + 2, kGround);
+        const Ref<Collider> floor = below ? below.collider : hero->Floor(); // he may stand on its edge with one foot
+        if (floor && &floor->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
     }
     lastFramePosition = Position();
 }

@@ -19,7 +19,6 @@
 #include "hero/powers/overcharge.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "presentation/camera/gui_camera.h"
 #include "ui/hud/super_power_ui.h"
 #include "world/world.h"
 
@@ -165,8 +164,6 @@ Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
     if (kind == Powers::Granades) {
         if (hasBeenInitialized) created->Start();
         ResetGrenade();
-    } else if (guiCamera && guiCamera->superPowerUi) {
-        guiCamera->superPowerUi->SetActualSuperPower(kind);
     }
     return created;
 }

@@ -23,6 +23,7 @@ public:
     void ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform, bool jumpCancel,
                       bool isDashInput);
     bool isGroundedNow() const { return isOnGround; }
+    Ref<Collider> Floor() const { return isOnGround ? standsOn : nullptr; }
     void FlipIfNeeded();
     void Flip();
     void ResetMovement();     // call after the hero was placed somewhere else

@@ -125,6 +125,9 @@ void UIControlsCustomizationPanel::Enabled() {
 }
 
 void UIControlsCustomizationPanel::Update() {
+    AndroidInput& touch = TouchScreen(); // the window may be closed at any time, and its places are stored then
+    for (size_t i = 0; i < touch.movableButtons.size(); ++i)
+        touch.customPositions[i] = touch.movableButtons[i]->Position();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
     if (Input::WasPointerPressed() && !IsForPrompt(Input::Pointer())) SelectButtonAt(Input::Pointer());
@@ -134,8 +137,5 @@ void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
     Menu().buttons->RightButtons.at(0)->SetLocalPosition(resetPlace_);
     SetEditing(false);
-    AndroidInput& touch = TouchScreen();
-    for (size_t i = 0; i < touch.movableButtons.size(); ++i)
-        touch.customPositions[i] = touch.movableButtons[i]->Position();
 }
 COMPONENT(UIControlsCustomizationPanel)

@@ -80,13 +80,16 @@ bool WorldMap::ReadMapKeys() {
     Hero holder, peeker;
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->controller) continue;
-        const bool isQuick = !fastTravel && hero->controller->IsHeld("QuickViewMap"); // who travels keeps the map
-        if (isQuick && IsSteeredByPad(hero) && GameOptions::FindInstance()->leftStickMapEnabled) peeker = hero;
-        if (hero->controller->IsHeld("ShowMap") || (isQuick && !IsSteeredByPad(hero))) holder = hero;
+        const bool isPad = IsSteeredByPad(hero), isQuick = hero->controller->IsHeld("QuickViewMap");
+        const bool mayPeek =
+            !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
+        if (isQuick && isPad && mayPeek) peeker = hero;
+        if (hero->controller->IsHeld("ShowMap") || (isQuick && !isPad)) holder = hero;
     }
     // A press that answers another menu, or this map's prompt for fast travel, means only that.
     const bool isAnswer =
-        IsShown() ? holder && holder->controller->WasPressed("MenuAdditionalAction") : Time::Delta() == 0;
+        IsShown() ? holder && IsSteeredByPad(holder) && holder->controller->WasPressed("MenuAdditionalAction")
+                  : Time::Delta() == 0;
     if (holder && !wasShowMapInput && !isAnswer) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
