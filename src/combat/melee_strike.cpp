@@ -15,6 +15,7 @@
 #include "hero/crosshair.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/devices/controller_manager.h"
 #include "presentation/sound/rhythm_based_time.h"
 #include "ui/popups/action_popups.h"
 
@@ -57,7 +58,10 @@ void PlayerWeaponController::ReadMelee() {
         if (!(isPressed || queuedMeleeAttack) || owner->tutorialBlockMelee) return;
         queuedMeleeAttack = isAttackingMelee;
     }
-    timeSinceWasInCombat = 0;
+    // Whoever leaves the mouse alone strikes where he runs. Others strike toward it.
+    const bool isByKeys = owner->isLocalPlayer && !owner->usesPad && GameMaster::gm->controllerManager->IsMouseLeft();
+    if (!isByKeys) timeSinceWasInCombat = 0;
+    if (!isAttackingMelee) owner->FlipIfNeeded();
     MeleeAttack();
 }
 
@@ -117,7 +121,8 @@ void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     positionOfLastMeleeTarget = kNoMeleeTarget;
     if (owner->usesPad && owner->isDashing) return;
     std::vector<Enemy> candidates;
-    for (const Ref<Collider>& near : Physics::InCircle(owner->playerCenter->Position(), kSight, LayerMask{"Enemy"}))
+    for (const Ref<Collider>& near :
+         Physics::InCircle(owner->playerCenter->Position(), kSight, LayerMask{"Enemy", "Barrel"}))
         if (const Enemy enemy = near->GetComponent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
             candidates.push_back(enemy);
 

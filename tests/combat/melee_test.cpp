@@ -7,6 +7,7 @@
 #include "engine/time.h"
 #include "fight_test.h"
 #include "pooled.h"
+#include "presentation/devices/controller_manager.h"
 
 namespace {
 
@@ -104,6 +105,16 @@ TEST_F(MeleeTest, OnlyAnIdleHeroWithAPadTurnsToAnEnemyBehind) {
         Weapons().FindClosestEnemyForMeleeAttack();
         EXPECT_EQ(Weapons().closestEnemyForMeleeAttack == enemy, turns);
         EXPECT_EQ(hero->facingRight, !turns);
+    }
+}
+
+TEST_F(MeleeTest, WhoLeavesTheMouseAloneStrikesWhereHeFaces) {
+    for (const bool isLeftAlone : {true, false}) {
+        Face(1); // the mouse is on his left
+        GameMaster::gm->controllerManager->lastMouseMovementTime = isLeftAlone ? 5 : 0;
+        game.Press("Melee");
+        game.Seconds(0.5f);
+        EXPECT_EQ(hero->facingRight, isLeftAlone);
     }
 }
 

@@ -166,7 +166,7 @@ TEST_F(ConsumableTest, GrenadesWaitForRoomOrAreSmashedForInk) {
 
     grenades.availableUsages = most;
     pack = Drop("GrenadesPack");
-    pack->Object().SetPosition(hero->Position() + Vec3(-2, 1)); // toward the mouse, to which a strike turns him
+    pack->Object().SetPosition(hero->Position() + Vec3(2, 1));
     pack->GetComponent<Body>()->velocity = {};
     hero->inventory->modifiers[Index(Modifier::HealerDropFromEnemies)] = 3; // what is struck also gives health
     const int ink = GameData::FindInstance()->ink();

@@ -10,9 +10,9 @@ public:
     float previousTimeScale = 1;
     bool needUpdateHighResolutionNextFrame = false;
 
+    static void LoadAhead() { fine_.Load(); } // for who will soon be shown
     // `reapplyHighResolutionNextFrame` repeats the swap in the next frame, to catch sprites that the menu changes
     // meanwhile.
-    static void LoadAhead() { fine_.Load(); } // for who will soon be shown
     void ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame);
     static Asset<Sprite> Usual(const Asset<Sprite>& sprite); // returns the normal-resolution version
 

@@ -8,7 +8,6 @@
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
 #include "core/time_manager.h"
-#include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"

@@ -19,7 +19,6 @@
 #include "hero/powers/overcharge.h"
 #include "npcs/inventory.h"
 #include "npcs/inventory_item.h"
-#include "ui/hud/super_power_ui.h"
 #include "world/world.h"
 
 namespace {

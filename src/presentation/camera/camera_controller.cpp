@@ -32,7 +32,6 @@ constexpr float kZoomSpeed = 2;
 constexpr float kUsualFov = 60;     // degrees
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
-constexpr float kMouseLeft = 1.5f;  // seconds: then only the keys say where the hero is going
 
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);
@@ -177,8 +176,8 @@ void CameraController::UpdateIdleTime() {
                                    SessionData::FindInstance()->isLocalCoOp();
     timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
     const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
-    isMouseResting_ = !player->usesPad && devices && devices->lastMouseMovementTime > kMouseLeft &&
-                      !playerWeaponController->wasInCombatRecently();
+    isMouseResting_ =
+        !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
 }
 
 Vec2 CameraController::FindFollowPoint() {

@@ -10,6 +10,7 @@ class ControllerManager : public Component {
 public:
     Vec2 previousMousePosition;
     float lastMouseMovementTime = 999; // seconds since it moved, pause or not; a finger counts as a mouse here
+    bool IsMouseLeft() const { return lastMouseMovementTime > 1.5f; } // then only the keys say where the hero is going
 
     // Returns true for a pressed button or a fully pushed stick. Smaller stick values are ignored, because sticks
     // drift.

@@ -2,6 +2,7 @@
 
 #include "common/colors.h"
 #include "core/game_master.h"
+#include "core/profile/game_data.h"
 #include "engine/input/input.h"
 #include "engine/input/touch_controls.h"
 #include "engine/ui/canvas.h"
@@ -137,5 +138,6 @@ void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
     Menu().buttons->RightButtons.at(0)->SetLocalPosition(resetPlace_);
     SetEditing(false);
+    GameData::FindInstance()->StoreKeepingRun();
 }
 COMPONENT(UIControlsCustomizationPanel)

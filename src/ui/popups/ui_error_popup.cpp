@@ -3,6 +3,7 @@
 #include "core/profile/game_data.h"
 #include "core/profile/storage_module.h"
 #include "engine/engine.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -39,7 +40,10 @@ void UIErrorPopup::Accept() {
     StorageModule::Get().storageDisabled = false;
     StorageModule::Tell(""); // so that a second failure is news again
     if (errorType == ErrorType::SaveFail) GameData::FindInstance()->StoreKeepingRun();
-    if (errorType == ErrorType::LoadFailWithRetry) GameData::FindInstance()->LoadFromStorageModule();
+    if (errorType != ErrorType::LoadFailWithRetry) return;
+    GameData::FindInstance()->LoadFromStorageModule();
+    GameData::AfterSaveLoaded();
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({}); // the title may offer Continue now
 }
 
 void UIErrorPopup::Decline() {
