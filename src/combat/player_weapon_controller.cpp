@@ -25,6 +25,7 @@ constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
 constexpr float kBarScale = 3;  // of a full reload bar
 constexpr int kReloadLayer = 1; // of the upper body
+constexpr int kAimsSettle = 6;  // steps in which raised arms find their aim
 
 void ShowAccelerating(Firearm& gun, bool isAccelerating) {
     gun.isAccelerating = isAccelerating;
@@ -172,7 +173,7 @@ void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
-        if (arm->IsEnabled()) arm->LateUpdate();
+        for (int i = 0; i < kAimsSettle && arm->IsEnabled(); ++i) arm->LateUpdate(); // each raises the muzzle, too
 }
 
 bool PlayerWeaponController::IsOnFreshBeat() const {

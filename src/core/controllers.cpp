@@ -86,10 +86,12 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     if (active != session.IsCoOp()) active ? session.Join() : session.Leave(); // else only devices change
-    if (active && !online)
+    if (active && !online) {
+        session.isOnlineSession = false; // it may have lost its line before he joined here
         AssignPlayer2Controller(player2Controller);
-    else
+    } else {
         AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
+    }
 }
 
 // A touch screen counts for who uses it: every computer has controls for one.

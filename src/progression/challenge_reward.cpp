@@ -53,6 +53,7 @@ int RollSize() {
 void ChallengeReward::Update() {
     if (unlocked) ListenForUse();
     if (alreadyDropped || player->isDead) {
+        BringInkHome();
         // The page's end opens the oldest reward first, so its entry need not be the last one.
         if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
         Destroy(Object());
@@ -62,6 +63,10 @@ void ChallengeReward::Update() {
         CloseSecretPackage();
         DropOutsideSecret();
     }
+}
+
+void ChallengeReward::BringInkHome() {
+    if (ink && !std::exchange(alreadyDropped, true)) player->ConsumeInk(inkReward, false);
 }
 
 void ChallengeReward::DropOutsideSecret() {

@@ -40,6 +40,7 @@ public:
 
     void ChooseUI() override;
     void PassTo(const Hero& hero) override;
+    void BringInkHome(); // the run is over, and ink that was won stays
     void Start() override {}
     void Started() override {}
     void Update() override;

@@ -27,6 +27,7 @@
 #include "presentation/camera/gui_camera.h"
 #include "presentation/sound/ambient_player.h"
 #include "presentation/sound/music_manager.h"
+#include "progression/challenge_reward.h"
 #include "progression/next_page_cutscene.h"
 #include "progression/text_cloud.h"
 #include "progression/tutorial.h"
@@ -96,7 +97,12 @@ void CleanHero(PlatformerCharacter2D& hero) {
 // Secures what the heroes have won. Doing so again changes nothing.
 void BringHome(GameplayTools::RunEnd how) {
     Collectible::Deliver();
-    if (how != GameplayTools::RunEnd::SavedForLater) GameplayTools::WriteLastWills();
+    if (how != GameplayTools::RunEnd::SavedForLater) {
+        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+            for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(true))
+                reward->BringInkHome();
+        GameplayTools::WriteLastWills();
+    }
     GameplayTools::CompleteGameIfWon();
 }
 

@@ -13,10 +13,12 @@
 
 // A boss has no time for those who must not be hit: that bargain would be lost at once.
 int DeathUI::DrawChallenge() const {
+    const Level& room = *CurrentRoom();
+    const bool hasBoss = room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster;
     const auto& known = GameData::FindInstance()->challenges;
     std::vector<int> fair;
     for (size_t i = 0; i < relatedChallenges.size(); ++i)
-        if (!CurrentRoom()->HasBoss() || !ChallengeLife::IsLostByHit(known[Index(relatedChallenges[i].challenge)]))
+        if (!hasBoss || !ChallengeLife::IsLostByHit(known[Index(relatedChallenges[i].challenge)]))
             fair.push_back(int(i));
     return RandomOf(fair);
 }

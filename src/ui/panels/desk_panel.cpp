@@ -205,6 +205,7 @@ Routine DeskPanel::ComeBackFromModes() {
     isPuppetActual = false;
     JumpToTop();
     PutPlayableComicOnTop();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }
 
 void DeskPanel::PutPlayableComicOnTop() {

@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "common/search.h"
@@ -10,6 +11,7 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
 #include "engine/time.h"
@@ -32,6 +34,7 @@ constexpr float kLeavingReach = 15;
 constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
 constexpr float kTogether = 1.1f;                     // two heroes so near each other leave as one
 constexpr float kPutBack = 2;                         // inside the opening
+constexpr float kFloorAbove = 3;                      // units from there
 constexpr float kEnemiesStand = 1.3f;                 // in it, where they can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
@@ -105,8 +108,14 @@ Vec2 LevelEntrance::AtDepth(Vec2 place, float depth) const {
 
 void LevelEntrance::KeepHeroesInside() const {
     if (isDisabled) return;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (DepthOf(hero->Position()) < 0) PlaceHero(*hero, AtDepth(hero->Position(), kPutBack));
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        if (DepthOf(hero->Position()) >= 0) continue;
+        Vec2 place = AtDepth(hero->Position(), kPutBack);
+        if (direction == Direction::Down) // the floor there carries only who is above it
+            if (const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer)))
+                place.y = floor.collider->Bounds().Max().y;
+        PlaceHero(*hero, place);
+    }
 }
 
 // A blow may push them out, where nobody would find them. A boss may have his rails there.
