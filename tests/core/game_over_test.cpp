@@ -165,6 +165,18 @@ TEST_F(GameOverTest, WhoFallsInTheLastMomentOpensNoRewardAndTurnsNoPage) {
     }
 }
 
+TEST_F(GameOverTest, WhoFallsBeforeHeHasTakenInkThatHeWonGetsIt) {
+    game.StartRun(0, 1);
+    const Ref<ChallengeReward> reward = GameplayTools::GenerateChallengeReward(session->player, false, 0, {});
+    reward->ink = true;
+    reward->inkReward = 500;
+    game.Frames(2);
+    const int before = GameData::FindInstance()->ink();
+    Kill(*session->player);
+    game.Frames(2);
+    EXPECT_EQ(GameData::FindInstance()->ink(), before + 500);
+}
+
 TEST_F(GameOverTest, ARunBeginsAfterOneThatWasLeftWhileItsPageTurned) {
     game.StartRun(0, 0);
     RunTools::LeavePage(game);
