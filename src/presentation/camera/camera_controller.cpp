@@ -28,6 +28,7 @@ constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
+constexpr float kMouseLook = 0.3f; // of the speed at which the picture looks ahead
 constexpr float kZoomSpeed = 2;
 constexpr float kUsualFov = 60;     // degrees
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
@@ -87,8 +88,6 @@ void CameraController::Update() {
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
     if (!player->isInControl && !otherTarget && !goToTargetPosition) return;
 
-    mousePosition = GetWorldPositionOnPlane(Input::Pointer(), 0);
-    distanceToCursor = (mousePosition - Vec2(player->Position())).Length();
     UpdateIdleTime();
     Vec2 at = Position(), goal = FindFollowPoint();
     if (!otherTarget) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
@@ -193,26 +192,19 @@ Vec2 CameraController::FindFollowPoint() {
     }
     const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
     const bool isMouseAiming = !player->usesPad && !isMouseResting_;
-    Vec2 goal = ahead;
-    if (!isMouseAiming) {
-        goal = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
-                               : ahead * kAimedAhead;
-        goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
-        isGliding_ = true;
-    }
-    followCrosshairOffset = isGliding_ ? camera_frame::LookAhead(followCrosshairOffset, goal, Time::UnscaledDelta(),
-                                                                 player->isDashing, kUnit)
-                                       : goal;
-    if (isMouseAiming && followCrosshairOffset == goal) isGliding_ = false;
+    Vec2 goal = isMouseAiming     ? ahead
+                : isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
+                                  : ahead * kAimedAhead;
+    if (!isMouseAiming) goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
+    // The cursor moves along with the picture, so that must be slow enough for the hand.
+    const float time = Time::UnscaledDelta() * (isMouseAiming ? kMouseLook : 1);
+    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, goal, time, player->isDashing, kUnit);
     return center + followCrosshairOffset;
 }
 
-// Near the hero the picture follows the cursor itself, which is faster.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
-    const bool isFollowingTarget = distanceToCursor >= distanceToCameraPoint || otherTarget || isGliding_ || IsForTwo();
-    if (!isFollowingTarget) goal = mousePosition;
     const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
-    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * (isFollowingTarget ? 0.5f : 1);
+    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * 0.5f;
     if (std::abs(at.x - goal.x + xOffset) > Margin.x + xOffset) at.x = Lerp(at.x, goal.x + xOffset, rate * Smoothing.x);
     if (std::abs(at.y - goal.y) > Margin.y) at.y = Lerp(at.y, goal.y, rate * Smoothing.y);
     return at;

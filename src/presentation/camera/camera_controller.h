@@ -20,9 +20,7 @@ public:
     Ref<Camera> cameraComponent;
     Ref<PlatformerCharacter2D> player; // the hero that is followed
     float distanceToCameraPoint = 0;   // from the hero, in units
-    Vec2 mousePosition;                // in the room
-    float distanceToCursor = 0;
-    bool isStatic = false; // held at staticPosition
+    bool isStatic = false;             // held at staticPosition
     Vec3 staticPosition;
     Ref<SceneObject> cameraVinete; // darkens the corners
     Vec3 initialVineteLocalScale;
@@ -79,5 +77,4 @@ private:
     float Zoom(float fov) const;             // how many times more is seen now than at `fov`
 
     bool isMouseResting_ = false; // the player is using only the keyboard
-    bool isGliding_ = false;      // and still when he aims again, until the picture is back at the mouse
 };
