@@ -29,11 +29,15 @@ constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmles
 constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
 constexpr float kBlueprintLift = 1.5f, kBlueprintRoom = 1; // units above its place, and from there to the rock
 
-// An enemy needs free space, a floor that stays, and no trap where it lands.
+bool IsLift(const RayHit& floor) {
+    return floor && floor.collider->GetComponentInParent<MovingPlatform>();
+}
+
+// An enemy needs free space, a floor that stays, no trap where it lands, and no lift that comes down on it.
 bool CanEnemiesAppearAt(Vec2 place) {
     const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
-    return floor && !floor.collider->GetComponentInParent<MovingPlatform>() &&
+    return floor && !IsLift(floor) && !IsLift(Physics::Ray(place, {0, 1}, kDeepestFloor, kGround)) &&
            Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
            Physics::InCircle(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps).empty() &&
            Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
