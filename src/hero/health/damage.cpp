@@ -32,6 +32,7 @@ constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength tha
 constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
 constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
 constexpr float kBurst = 0.5f;                            // seconds: a hit so soon after another brings no standstill
+constexpr float kSpared = 0.5f;                           // seconds after a hit that cost something else than health
 constexpr float kUpward = 0.2f;                           // of the push
 constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
@@ -150,7 +151,7 @@ void HeroHealth::ShowHit(Vec2 push) {
 
 // A hit that costs something else than health is heard and seen, too. A second one at the same time costs nothing more.
 void HeroHealth::FeelHit() {
-    invulnerabilityTime = kBurst;
+    invulnerabilityTime = kSpared;
     PlayAudioHit();
     StartRoutine(HitFlash(kFlashColor));
 }

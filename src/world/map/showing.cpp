@@ -77,12 +77,11 @@ void WorldMap::Update() {
 // shows it only while held, and which can be switched off. Returns whether a key is held.
 bool WorldMap::ReadMapKeys() {
     if (DevicePopup::IsMenuCovered()) return false;
+    const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     Hero holder, peeker;
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->controller) continue;
         const bool isPad = IsSteeredByPad(hero), isQuick = hero->controller->IsHeld("QuickViewMap");
-        const bool mayPeek =
-            !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
         if (isQuick && isPad && mayPeek) peeker = hero;
         if (hero->controller->IsHeld("ShowMap") || (isQuick && !isPad)) holder = hero;
     }
