@@ -236,8 +236,11 @@ void HeroMovement::UpdateMovements() {
     StartRoutine(MakeStep());
 }
 
+// A low step holds him as well as a wall that is as high as he is.
 bool HeroMovement::IsWallAt(float side) const {
-    return bool(Physics::Ray(playerCenter->Position(), {side, 0}, initColliderSize.x / 2 + kNearWall, kWalls));
+    const Vec2 beside = {side * (initColliderSize.x + kNearWall) / 2, initColliderSize.y / 2};
+    Ref<Collider> touched[1];
+    return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
 // Does what comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many
@@ -246,7 +249,7 @@ Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
     letsGoFor -= Time::FixedDelta();
-    if (letsGoFor > 0) velocity.x = letsGo;
+    if (letsGoFor > 0 && !isOnGround) velocity.x = letsGo;
     fallSpeed = -velocity.y;
     // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
     const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
