@@ -69,10 +69,6 @@ Ref<PathPoints> SortIntoColumns(std::vector<Ref<PathBossPoint>> points) {
         grid->zonesHorizontalBorders.push_back(BorderBetween(rows[i - 1], rows[i], *home));
     return grid;
 }
-
-void KeepPlaying(const Ref<SoundEventEmitter>& sound) {
-    if (sound && !sound->IsPlaying()) sound->Play();
-}
 }
 
 std::vector<Ref<PathBossPoint>> MoveToPoint::FindPoints() const {
@@ -189,9 +185,9 @@ void MoveToPoint::Update() {
 
 void MoveToPoint::PlayFlightSounds() {
     if (!boss || !boss->bossFightStarted) return;
-    if (!std::exchange(playedStart, true)) KeepPlaying(movementStartSoundEmitter);
-    KeepPlaying(movementSoundLoopEmitter);
-    KeepPlaying(movementSoundLoopExtraEmitter);
+    if (!std::exchange(playedStart, true) && movementStartSoundEmitter) movementStartSoundEmitter->Play();
+    for (const Ref<SoundEventEmitter>& loop : {movementSoundLoopEmitter, movementSoundLoopExtraEmitter})
+        if (loop) loop->KeepPlaying();
 }
 
 void MoveToPoint::Rest() {

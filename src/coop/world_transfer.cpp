@@ -102,10 +102,12 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
 
 void TorvexMultiplayer::SendClientWorldData() {
     const bool hasJustJoined = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
-    if (std::exchange(clientIsAwaitingToBeAddedToSession, false))
+    if (std::exchange(clientIsAwaitingToBeAddedToSession, false)) {
         RequestGameStateMessage::instance().HandleGameStateRequest();
-    else if (hasJustJoined) // the host may have dressed while the client waited
+    } else if (hasJustJoined) { // the host may have dressed and gone on while the client waited
+        GameStateMessage::Send();
         PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+    }
     ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;

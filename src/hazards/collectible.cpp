@@ -254,11 +254,15 @@ void Collectible::MarkCollected() {
     rigidbody2D->isSimulated = false;
 }
 
+bool Collectible::NeverFade() {
+    return std::ranges::any_of(Living(),
+                               [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
+}
+
 void Collectible::Age() {
     lifeTime += Time::Delta();
-    const bool stays = std::ranges::any_of(
-        Living(), [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
-    if (lifeTime <= maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime + (stays ? kForever : 0)) return;
+    const float forever = NeverFade() ? kForever : 0;
+    if (lifeTime <= maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime + forever) return;
     Show(particleDestroyed, Object());
     Object().SetActive(false);
     if (soundTriggerBounce) soundTriggerBounce->Play(Object());

@@ -41,7 +41,8 @@ public:
     void SetHealthAmmount(int health, float size);
     static int HealthFrom(int bonus); // in this mode
     void Consume();                   // credits it to its collector
-    static void Deliver(); // at once, what flies to a hero or lies beside him: he may move on before he has it
+    static bool NeverFade(); // one of the devil's deals; then they also wait in rooms that the heroes have left
+    static void Deliver();   // at once, what flies to a hero or lies beside him: he may move on before he has it
 
     void Created() override;
     void Enabled() override;

@@ -130,20 +130,16 @@ void Consumable::Consume(const Hero& player, bool ignoreRange) {
 // Each device sees the other's hero where he was a moment ago, so the host decides who takes it.
 bool Consumable::IsDecided(const Hero& player) const {
     if (boughtInPackage || isHostsWord) return true;
-    if (TorvexMultiplayer::IsHost()) ItemCollectedMessage::Send(flyingStartPosition, player->playerIndex);
+    if (TorvexMultiplayer::IsHost()) ItemCollectedMessage::Send(Object().name, Position(), player->playerIndex);
     return TorvexMultiplayer::IsHost();
 }
 
+// On this device it may be in the air and far from there: what counts is that it is the nearest of its kind.
 void ItemCollectedMessage::Process() {
-    constexpr float kRolledApart = 3; // units
-    Ref<Consumable> taken;
-    float nearest = kRolledApart;
-    for (const Ref<Consumable>& lying : FindAll<Consumable>()) {
-        const float distance = (Vec2(lying->Position()) - position).Length();
-        if (!lying->canBeCollected || distance >= nearest) continue;
-        nearest = distance;
-        taken = lying;
-    }
+    std::vector<Ref<Consumable>> lying = FindAll<Consumable>();
+    std::erase_if(lying, [&](const auto& one) { return !one->canBeCollected || one->Object().name != name; });
+    const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
+    const Ref<Consumable> taken = lying.empty() ? nullptr : *std::ranges::min_element(lying, {}, distance);
     if (!taken) return LogWarning("The host's hero takes something that isn't there");
     taken->isHostsWord = true;
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)), true);

@@ -139,7 +139,6 @@ void PlatformerCharacter2D::FindParts() {
     for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(true))
         (box->isTrigger ? playerTrigger : thisCollider) = box;
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
-    if (playerCenter) centerPointPosition = playerCenter->LocalPosition();
     playerTop = Object().FindChild("Player_TopPoint");
     playerBottom = Object().FindChild("Player_BottomPoint");
     playerShadow = Object().FindChild("Player_Shadow");

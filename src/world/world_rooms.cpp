@@ -69,12 +69,17 @@ void CountUse(LevelEntrance& entrance, Level& room) {
     ++room.numTimesWasLeft;
 }
 
-// Shots stay with the room, and nobody else is handed them meanwhile.
+// Shots stay with the room, as do drops that never fade, and nobody else is handed them meanwhile.
 void ParkPooledObjects(Level& room) {
+    const bool areDropsKept = Collectible::NeverFade();
+    const auto isKept = [&](const SceneObject& object) {
+        const Ref<Collectible> drop = object.GetComponent<Collectible>();
+        return areDropsKept && drop && !drop->isCollected;
+    };
     for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
-        if (!line || !line->disableOnLevelExit || !line->enableBack) continue;
+        if (!line || !line->disableOnLevelExit) continue;
         for (const Ref<SceneObject>& object : line->container->Children()) {
-            if (!object->IsActiveSelf()) continue;
+            if (!object->IsActiveSelf() || !(line->enableBack || isKept(*object))) continue;
             std::erase(line->objects, object);
             room.gameObjectsFromPoolList.emplace_back(object, slot);
         }

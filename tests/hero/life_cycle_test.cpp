@@ -34,6 +34,22 @@ TEST_F(HeroLifeTest, RestsInTheMenuAndComesBackForTheNextRoom) {
     EXPECT_TRUE(hero->isOnGround);
 }
 
+TEST_F(HeroLifeTest, AFriendWhoCrouchedAsHeLeftComesBackAtFullHeight) {
+    Enter("Slopes");
+    const Ref<PlatformerCharacter2D> other = LetFriendJoin();
+    game.Seconds(0.5f);
+    const Vec3 middle = other->playerCenter->LocalPosition();
+    game.Hold("Vertical", -1, 1);
+    game.Seconds(0.3f);
+    EXPECT_LT(other->playerCenter->LocalPosition().y, middle.y);
+    GameMaster::SetCoopActive(false, {}, false);
+    game.Release("Vertical", 1);
+    game.Frames(3);
+    LetFriendJoin();
+    game.Seconds(0.5f);
+    EXPECT_EQ(other->playerCenter->LocalPosition(), middle);
+}
+
 TEST_F(HeroLifeTest, TheDeviceInUseDecidesHowTheHeroAimsAndAllOfThemDash) {
     Enter("Slopes");
     auto dashes = [&] {

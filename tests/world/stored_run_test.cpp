@@ -363,6 +363,20 @@ TEST_F(StoredRunTest, AWonRunThatNobodyGoesOnWithIsWonAllTheSame) {
     EXPECT_GE(Profile().highestDifficultyCompleted, 0);
 }
 
+TEST_F(StoredRunTest, InkThatWasWonStaysWhenNobodyGoesOn) {
+    game.StartRun();
+    GameData::Challenge& race = Profile().challenges.at(0);
+    const Ref<ChallengeReward> reward =
+        GameplayTools::GenerateChallengeReward(SessionData::FindInstance()->player, false, 0, &race);
+    reward->ink = true;
+    reward->inkReward = 7;
+    const int before = Profile().ink();
+    Profile().Store(true, true);
+    GameplayTools::QuitGameAndGotoMenu(false, false);
+    GameplayTools::GiveUpStoredRun();
+    EXPECT_EQ(Profile().ink(), before + 7);
+}
+
 TEST_F(StoredRunTest, WhoGoesAwayWhileItLoadsIsWaitedFor) {
     game.StartRun();
     QuickStart::NewRun(1);

@@ -113,6 +113,21 @@ TEST_F(WorldTest, WhoStaysBehindRecoversAndOnlyDistantShotsWait) {
     EXPECT_FALSE(enemy->poisonParticlesInstance->Object().IsActiveSelf());
 }
 
+TEST_F(WorldTest, DropsThatNeverFadeWaitInTheirRoom) {
+    game.StartRun();
+    const World::Room room = CurrentRoom(), nextDoor = RoomsNextTo(*room)[0];
+    for (const bool neverFade : {false, true}) {
+        TheHero().inventory->modifiers.at(Index(Modifier::DevilPernamentInk)) = neverFade;
+        const Vec2 outOfReach = TheHero().Position() + Vec3(0, 40);
+        const Ref<SceneObject> drop =
+            ObjectPool::Get()->GetFromPoolRepositioned(Templates::Find("InkDrop"), outOfReach);
+        GoTo(game, nextDoor);
+        EXPECT_FALSE(drop->IsActive());
+        GoTo(game, room);
+        EXPECT_EQ(drop->IsActive(), neverFade);
+    }
+}
+
 TEST_F(WorldTest, ASwarmThatStayedBehindStillKeepsApart) {
     game.StartRun(2);
     const World::Room room = CurrentRoom();

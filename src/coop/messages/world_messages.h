@@ -98,10 +98,11 @@ struct ConsumableSpawnedMessage : Message<ConsumableSpawnedMessage> {
 };
 // A hero takes what lies there.
 struct ItemCollectedMessage : Message<ItemCollectedMessage> {
+    std::string name;
     Vec2 position;
     int playerIndex = 0;
-    FIELDS(position, playerIndex)
-    static void Send(Vec2 place, int hero) { SendValues(place, hero); }
+    FIELDS(name, position, playerIndex)
+    static void Send(const std::string& name, Vec2 place, int hero) { SendValues(name, place, hero); }
     void Process() override;
 };
 

@@ -6,7 +6,8 @@
 #include "engine/data/preferences.h"
 #include "presentation/sound/music_manager.h"
 
-// The game reads back only those of the screen. The rest is for whoever looks at the settings without the save file.
+// The game reads back those of the screen, and how loud the logo is. The rest is for whoever looks at the settings
+// without the save file.
 void GameData::StoreToPlayerPrefs() {
     if (BuildVersion()->isExpoBuild) return;
     const GameOptions& options = *GameOptions::FindInstance();

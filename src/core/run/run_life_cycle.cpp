@@ -124,6 +124,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     if (leavesEpilogue) {
         BringHome(GameplayTools::RunEnd::Over);
         data.GetSessionStats();
+        for (const Hero& hero : session.activePlayers) hero->comboSystem->ResetCombo();
     }
     if (data.continuingLastGame) {
         data.StoreKeepingRun();

@@ -177,6 +177,8 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
     std::swap<RunValues>(*this, stored);
+    for (const StoredOutcome& outcome : stored.activeChallengeRewards) // ink that was won stays, as for who quits
+        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, false);
     GameData::FindInstance()->GetSessionStats();
     GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
     std::swap<RunValues>(*this, stored);

@@ -14,6 +14,7 @@
 #include "engine/animation/animator.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/data/bundle.h"
+#include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
@@ -250,6 +251,7 @@ void CommonElementsLoader::ShowLogo() {
     if (!logoEnabled) {
         if (loadingTime <= kLogoStart) return;
         Atlases::SetPatient(false);
+        GameMaster::SetSoundVolume(Preferences::GetFloat("SoundVolume", 0.7f)); // the profile comes after the logo
         loadingGraphics->SetTrigger("Start");
         logoEnabled = true;
         return;

@@ -27,10 +27,6 @@ constexpr float kBackIntoRoom = 4;     // units from an entrance
 constexpr float kRebound = 2;          // units
 constexpr float kRamRadius = 1;        // units from its middle, for heroes and for the wall ahead
 constexpr float kScrapeRadius = 0.25f; // units: nearer to rock than its agent ever takes it
-
-void KeepPlaying(SoundEventEmitter& sound) {
-    if (!sound.IsPlaying()) sound.Play();
-}
 }
 
 // Shows its line with a laser, charges along it until it hits a wall, and is dazed for a while.
@@ -95,7 +91,7 @@ private:
     void Hunt() {
         flyingObject->SetFlying(true);
         animator->SetBool("Stun", false);
-        KeepPlaying(*soundIdleLoop);
+        soundIdleLoop->KeepPlaying();
         Aiming::ChooseTarget(player);
         if (!flyingObject->agent->HasGoal()) UnblockDestinationSearch(); // a stun has cut its way back short
 
@@ -131,7 +127,7 @@ private:
         body->velocity = {};
         flyingObject->SetFlying(false);
         laserLight->SetActive(true);
-        KeepPlaying(*soundFlyStart);
+        soundFlyStart->KeepPlaying();
         soundIdleLoop->Stop();
         const Rotation rest(targetAngle - animator->Object().LocalRotation().Degrees());
         if (warningTimeLeft <= 0) {

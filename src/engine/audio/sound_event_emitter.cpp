@@ -23,6 +23,10 @@ void SoundEventEmitter::Play() {
     timePlaying = 0;
 }
 
+void SoundEventEmitter::KeepPlaying() {
+    if (!IsPlaying() && Time::Delta() != 0) Play();
+}
+
 void SoundEventEmitter::Stop(bool reallyStop) {
     if (hasCalledStop && Time::Delta() == 0 && !reallyStop) return;
     hasCalledStop = true;
@@ -68,7 +72,7 @@ void SoundEventEmitter::Update() {
     if (timeRuns) hasCalledStop = false;
     if (PlayEvent == SoundEmitterGameEvent::ObjectEnable &&
         StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy) {
-        if (!IsPlaying() && timeRuns) Play();
+        KeepPlaying();
         if (IsPlaying() && !timeRuns) Stop();
     }
     if (!isMusic && instance) instance->volume = userSoundVolume * gameSoundVolume;

@@ -39,6 +39,7 @@ public:
     static inline std::vector<Ref<SoundEventEmitter>> playedSoundsList; // disabled while they played
 
     void Play();
+    void KeepPlaying();                 // in each frame: begins again what has ended, but not during a pause
     void Stop(bool reallyStop = false); // during a pause only the first call acts, unless `reallyStop` is set
     bool IsPlaying() const;
     void UpdatePlayedSounds() const; // adds its sound to playedSounds, while that is shown

@@ -385,6 +385,7 @@ void HeroMovement::PrepareMovement() {
     dashAnimator = FindOn<Animator>(Object(), "Dash");
     stompAnimator = FindOn<Animator>(Object(), "Stomp");
     if (hasBeenInitialized) return; // later these may be those of a dash or a crouch
+    if (playerCenter) centerPointPosition = playerCenter->LocalPosition();
     if (thisRigidbody) originalGravityScale = thisRigidbody->gravityScale;
     if (!thisCollider || !playerTrigger) return;
     initColliderOffset = thisCollider->offset;

@@ -65,17 +65,16 @@ void ControllerManager::FollowPads() {
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
         if (std::ranges::count(former, pad)) continue;
+        if (std::ranges::any_of(session.activePlayers, [&](const auto& hero) { return IsMissedBy(*hero, pad); }))
+            continue; // it is back in the hands that it had left
         newest_ = pad;
         newestCame_ = Time::Now();
         // Who plays alone also gets the pad of a friend who has left.
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
-            return hero->isLocalPlayer && hero != lender_ &&
-                   (!session.isLocalCoOp() || (!GameMaster::HasDevice(*hero) &&
-                                               !IsMissedBy(*session.players.at(size_t(1 - hero->playerIndex)), pad)));
+            return hero->isLocalPlayer && hero != lender_ && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
-    TakeUpSpare();
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
@@ -94,6 +93,7 @@ void ControllerManager::FollowPads() {
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
+    TakeUpSpare();
 }
 
 // Whose pad has gone gets the device that is pressed now, if it only lay with his friend.
