@@ -123,11 +123,13 @@ void SketchLevelTrap::CreatePoint(Vec2 place) {
     waveSystemSpawnPoints.push_back(point);
 }
 
+// It waits low in the room: under the ceiling it would hang behind the HUD.
 void SketchLevelTrap::HideBlueprintPackage() {
     challengePackage = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include);
+    const auto height = [](const auto& point) { return point->Position().y; };
     if (const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
         !challengePackage && original)
-        challengePackage = Instantiate(original, waveSystemSpawnPoints[0]->Position());
+        challengePackage = Instantiate(original, std::ranges::min(waveSystemSpawnPoints, {}, height)->Position());
     if (!challengePackage) return;
     challengePackage->Object().SetParent(Object()); // as a hidden root it would go when the heroes look in and leave
     challengePackage->Object().SetActive(false);

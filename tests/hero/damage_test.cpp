@@ -94,6 +94,10 @@ TEST_F(DamageTest, TheBottleGivesWhatWasPutIntoItOnce) {
     EXPECT_EQ(Hit(60), 45);
     hero->invulnerabilityTime = 0;
     EXPECT_EQ(Hit(20), 20);
+    session->heroStats[StatsNames::HealthDropBottleVolume] = 15;
+    const int health = hero->playerData.Health;
+    session->ReduceHP(hero, 10); // as the price of a missed shot
+    EXPECT_EQ(hero->playerData.Health, health + 5);
 }
 
 // The table says who is safe from what, and how much is left of a hit of 10. Chaos passes all that only protects for a

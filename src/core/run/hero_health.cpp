@@ -90,12 +90,11 @@ void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
 
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
-    hero->playerData.Health -= hp;
+    hero->LoseHealth(hp);
     if (TorvexMultiplayer::IsHost())
         hero->CheckIfIsDead({});
     else if (hero->isLocalPlayer)
         PlayerHealthMessage::Send(*hero); // the host says whether he is dead
-    ShowBar(hero);
     TellPeer(hero);
     if (Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
 }

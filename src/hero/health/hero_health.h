@@ -16,6 +16,7 @@ public:
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info);
     void DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue, bool isChaosDamage,
                       bool isRemoteCall);
+    void LoseHealth(int loss); // for any reason; the flask helps
     DamageInfo lastReceivedDamageInfo, killer;
     bool playerHitOnBossLevel = false, hasBeenDirectlyHitWithExplosive = false, speedChallengeActive = false;
     std::vector<Ref<ChallengeComponent>> challengeComponents; // a hit may end them
@@ -69,7 +70,6 @@ private:
     bool IsSafeFrom(bool isChaosDamage);
     void UseComboShield();
     int ReduceDamage(int damage, bool isChaosDamage) const;
-    void LoseHealth(int loss);
     void ShakeScreen(float strength);
     void FeelHit();
     void ShowHit(Vec2 push);

@@ -2,6 +2,7 @@
 
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "engine/time.h"
 #include "hero/platformer_character_2d.h"
 
 namespace {
@@ -9,34 +10,37 @@ constexpr float kMostOften = 10; // times as fast as a gun fires, however often 
 }
 
 void Overcharge::ApplyPower() {
-    if (!isActive) TimedPower::ApplyPower();
-    const float bonus = Item(Modifier::OverChargePowerUp) * 0.01f;
-    rate_ = std::min(kMostOften, rate_ * overchargeMultiply * (1 + bonus));
-    critical_ += overchargeCritical + int(bonus);
+    if (isActive) TimedPower::Undo(); // frame and aura stay as long as the newest use
+    TimedPower::ApplyPower();
+    uses_.push_back(Duration());
     ChargeGuns();
 }
 
 // The hero may take another gun meanwhile.
 void Overcharge::Update() {
     TimedPower::Update();
-    if (isActive) ChargeGuns();
+    if (!isActive) return;
+    for (float& left : uses_) left -= Time::Delta();
+    std::erase_if(uses_, [](float left) { return left <= 0; });
+    ChargeGuns();
 }
 
 void Overcharge::Undo() {
     TimedPower::Undo();
-    rate_ = 1;
-    critical_ = 0;
+    uses_.clear();
     ChargeGuns();
 }
 
 void Overcharge::ChargeGuns() const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
+    const float bonus = Item(Modifier::OverChargePowerUp) * 0.01f;
+    const float rate = std::pow(overchargeMultiply * (1 + bonus), float(uses_.size()));
     for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
         for (const Ref<Firearm>& gun : *guns) {
             if (!gun) continue;
-            gun->overchargingModifier = rate_;
-            gun->overchargingCritcal = critical_;
+            gun->overchargingModifier = std::min(kMostOften, rate);
+            gun->overchargingCritcal = int(uses_.size()) * (overchargeCritical + int(bonus));
         }
 }
 COMPONENT(Overcharge)

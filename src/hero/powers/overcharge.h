@@ -9,7 +9,7 @@ public:
     FIELDS(overchargeMultiply, overchargeCritical)
 
     Overcharge() : TimedPower(Powers::OverCharge, 10, "OverchargeAura") {}
-    void UsePower() override { SuperPower::UsePower(); } // a second use makes the first one stronger, not longer
+    void UsePower() override { SuperPower::UsePower(); } // a second use joins the first one, and each has its full time
     void ApplyPower() override;
     void Update() override;
 
@@ -17,6 +17,5 @@ private:
     void Undo() override;
     void ChargeGuns() const;
 
-    float rate_ = 1; // what all uses together add
-    int critical_ = 0;
+    std::vector<float> uses_; // seconds left of each
 };

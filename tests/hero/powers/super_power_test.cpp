@@ -146,6 +146,18 @@ TEST_F(PowersTest, OverchargeStacksAndLeavesNoGunStrongForGood) {
     EXPECT_FALSE(Gun().afterEffect) << "nobody would end it";
 }
 
+TEST_F(PowersTest, EachOverchargeHasItsFullTime) {
+    const Ref<Overcharge> rage = Give<Overcharge>("OverchargePower");
+    rage->AddUsage(1);
+    Use(rage);
+    game.Seconds(rage->Duration() - 1);
+    Use(rage);
+    game.Seconds(2);
+    EXPECT_FLOAT_EQ(Gun().overchargingModifier, rage->overchargeMultiply) << "the first has ended";
+    game.Seconds(rage->Duration() - 1.5f);
+    EXPECT_EQ(Gun().overchargingModifier, 1);
+}
+
 TEST_F(PowersTest, BulletTimeNeverCompoundsAndLeavesTheHeroAtItsOwnPace) {
     const Ref<BulletTime> time = Give<BulletTime>("BulletTimePower");
     time->AddUsage(1);
