@@ -45,6 +45,7 @@ public:
     }
 
 private:
+    // Other modes than the story's have no level that stays.
     void DisplayGlobalStats() const {
         const GameData& profile = *GameData::FindInstance();
         const HeroStats& table = profile.heroStats;
@@ -55,7 +56,7 @@ private:
                            {"PortalsOpened", Join(table.GetPortalsOpened())},
                            {"GranadesUsed", Join(table.GetGranadesUsed())},
                            {"PagesCompleted", Join(table.GetPagesCompleted())},
-                           {"HeroLevel", Join(profile.playerHeroLevel())},
+                           {"HeroLevel", Join(*profile.playerHeroLevelByMode[0])},
                            {"GlobalTime", PlayTimeText(table.timePlayed)}});
     }
 
