@@ -130,16 +130,19 @@ void ControllerManager::LendKeys() {
     const auto friendOf = [&](const PlatformerCharacter2D& hero) {
         return session.players.at(size_t(1 - hero.playerIndex));
     };
+    const auto plays = [&](const Ref<PlatformerCharacter2D>& hero) { // neither dead nor set aside
+        return std::ranges::count(session.alivePlayers, hero) > 0;
+    };
     if (!session.isLocalCoOp()) {
         lender_ = nullptr; // whoever is alone has all devices
     } else if (lender_) {
         const Ref<PlatformerCharacter2D> living = friendOf(*lender_);
-        if (lender_->isDead && !living->controller->Has(ControllerType::Joystick)) return;
+        if (!plays(lender_) && !living->controller->Has(ControllerType::Joystick)) return;
         PassKeys(*living->controller, *lender_->controller);
         lender_ = nullptr;
     } else {
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-            if (!hero->isDead && !GameMaster::HasDevice(*hero) && friendOf(*hero)->isDead) {
+            if (!GameMaster::HasDevice(*hero) && !plays(friendOf(*hero))) {
                 lender_ = friendOf(*hero);
                 PassKeys(*lender_->controller, *hero->controller);
             }

@@ -30,7 +30,7 @@ private:
     bool IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const;
     void FollowPads(); // a new one goes to who has no device; one that was played with is missed
     void TakeUpSpare() const;
-    void LendKeys(); // of a fallen player to who lives and has no device
+    void LendKeys(); // of who doesn't play at the moment to a friend without a device
 
     bool isCursorShown_ = true, isCrosshair_ = false;
     std::vector<Ref<Controller>> pads_;
