@@ -28,7 +28,7 @@ constexpr float kPuffsAt = 0.1f, kMovesAt = 0.9f; // of the vanishing
 // Units around the spot to which it teleports.
 constexpr float kNearestToHero = 4.6f, kFarthestFromHero = 5.2f;
 constexpr float kFromWalls = 2.7f, kFromEnemies = 4, kFromVampires = 2;
-constexpr float kProbeLength = 3;
+constexpr float kProbeLength = 3, kStature = 4;
 constexpr Vec2 kSpikeProbe{0, 2}, kEnemyProbe{0, 3}, kDownward{0, -1};
 
 RayHit GroundBelowSpot(Vec2 spot) {
@@ -73,6 +73,7 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
 
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
     if (!GameplayTools::CheckWallCollision(spot, kFromWalls) || !GroundBelowSpot(spot)) return false;
+    if (Physics::Ray(spot, {0, 1}, kStature, {"Default"})) return false;
     if (Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"})) return false;
     for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward})
         if (Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"})) return false;
