@@ -23,6 +23,7 @@
 
 #include <charconv>
 #include <chrono>
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -425,6 +426,8 @@ int main(int count, char** words) {
     } catch (const std::exception& error) {
         std::fflush(stdout); // the reason comes last
         std::fprintf(stderr, "%s\n", error.what());
+        // The box knows no umlauts in a language that the system names but doesn't have.
+        if (!std::setlocale(LC_ALL, "")) setenv("LC_ALL", "C.UTF-8", 1);
         if (isWatched) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Torvex", error.what(), nullptr);
         return 1;
     }
