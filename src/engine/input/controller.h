@@ -29,6 +29,7 @@ public:
     const int id; // unique among the controllers of a type
     const std::string name;
     const std::string hardwareName;
+    bool isBack = false; // it had been unplugged, and is in the same hands again
 
     float Axis(int number) const;
     bool IsHeld(int button) const;

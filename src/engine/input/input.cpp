@@ -99,6 +99,7 @@ void PlugIn(int index) {
     if (former != formerPads.end()) {
         for (int owner : former->players) players.at(size_t(owner))->Add(joystick);
         formerPads.erase(former);
+        joystick.isBack = true;
     } else {
         // Only a guest in somebody else's game has nothing in the first player's hands.
         bool isGuest = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
@@ -241,6 +242,7 @@ void Handle(const SDL_Event& event) {
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::SetFocus(true);
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
             for (auto& button : Mouse().elements) button.Push(0); // another window will hear of its release
+            pointer.held = false;
             Engine::SetFocus(false);
         }
         return;

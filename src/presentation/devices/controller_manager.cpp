@@ -65,8 +65,8 @@ void ControllerManager::FollowPads() {
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
         if (std::ranges::count(former, pad)) continue;
-        if (std::ranges::any_of(session.activePlayers, [&](const auto& hero) { return IsMissedBy(*hero, pad); }))
-            continue; // it is back in the hands that it had left
+        const auto has = [&](const auto& hero) { return hero->controller && hero->controller->Has(pad); };
+        if (pad->isBack && std::ranges::any_of(session.activePlayers, has)) continue;
         newest_ = pad;
         newestCame_ = Time::Now();
         // Who plays alone also gets the pad of a friend who has left.
@@ -117,12 +117,6 @@ void ControllerManager::TakeUpSpare() const {
         else
             hero->controller->Add(pressed->controller, true);
     }
-}
-
-// Two pads may have gone together. Who played with one has the first that comes back to him, though he could use keys.
-bool ControllerManager::IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const {
-    return lastPlayedWith_.at(size_t(hero.playerIndex)).misses &&
-           hero.controller->Controllers(ControllerType::Joystick) == std::vector{pad};
 }
 
 void ControllerManager::LendKeys() {

@@ -27,7 +27,6 @@ public:
 private:
     void UpdateAim(PlatformerCharacter2D& hero) const;
     void ShowCursor();
-    bool IsMissedBy(const PlatformerCharacter2D& hero, const Ref<Controller>& pad) const;
     void FollowPads(); // a new one goes to who has no device; one that was played with is missed
     void TakeUpSpare() const;
     void LendKeys(); // of who doesn't play at the moment to a friend without a device
