@@ -106,6 +106,12 @@ Asset<TerrainMaterial> PencilLookOf(const TerrainPath& path, const TerrainRender
     if (NameHas(name, "Ruszt") || HasLook(picture, "BB_MoveTrack")) return looks.ladderSketchTerrainMaterial;
     return {};
 }
+
+// The epilogue has none, and there those of the book before are still around.
+Ref<LevelColorReplacements> PencilLooksOfBook() {
+    const World& world = *World::FindInstance();
+    return world.worldIndex < kEpilogue ? world.sketchMaterialReplacements : nullptr;
+}
 }
 
 // Turns the lifts, props and whatever else has no twin in pencil into a sketch. It waits until the room's things have
@@ -126,8 +132,8 @@ void ColorRockBehind(TerrainPath& path) {
 }
 
 void DrawGroundInPencil(const Scene& scene) {
-    const World& world = *World::FindInstance();
-    if (world.worldIndex >= kEpilogue || !world.sketchMaterialReplacements) return;
+    const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
+    if (!looks) return;
     if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
@@ -135,7 +141,7 @@ void DrawGroundInPencil(const Scene& scene) {
         if (const auto byPage = path->GetComponent<ChooseTerrainWorldAppearance>()) byPage->SetEnabled(false);
         if (IsBehindTheFront(*path))
             picture->SetEnabled(false);
-        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *world.sketchMaterialReplacements))
+        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
             picture->terrainMaterial = pencil;
     }
 }
@@ -164,7 +170,7 @@ void Level::UpdateWorldMapBackgroundColor() {
 }
 
 void Level::AddSketchLevelColor() {
-    const Ref<LevelColorReplacements> looks = World::FindInstance()->sketchMaterialReplacements;
+    const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& terrain = path->Object();
         const Ref<TerrainRenderer> picture = terrain.GetComponent<TerrainRenderer>();
