@@ -236,7 +236,7 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-// Measured runs and fights with --boss begin with a new profile here, and leave the player's own alone.
+// Without --saves, measured runs, --room and --boss begin with a new profile here, and leave the player's own alone.
 struct ScratchFolder {
     std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
     ScratchFolder() {

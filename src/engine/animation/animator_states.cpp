@@ -102,7 +102,7 @@ void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float s
         rest = float((end - double(way->after)) / (end - layer.now.time)) * seconds;
         Move(layer.now, double(way->after));
     }
-    // Who leaves a state before its end has left it for good by then, however fast it plays.
+    // Who leaves a state right at `after` has left it for good by its end, however fast it plays.
     const bool isEarly = way->after > 0 && way->after < 1;
     const float longest = isEarly ? (1 - way->after) / Rate(layer.now) : way->fade;
     Enter(layer, plan.states[size_t(way->to)], std::min(way->fade, longest), 0);
