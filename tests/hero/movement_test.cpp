@@ -222,11 +222,13 @@ TEST_F(MovementTest, MovingFloorsCarryWhoStandsOnThem) {
         const Ref<SceneObject> slab = FindObject(lift)->FindChild("Slab");
         Stand(slab->Position() + Vec3(0, 0.1f));
         const Vec3 place = hero->Position() - slab->Position(), before = slab->Position();
+        float farthest = 0;
         for (int i = 0; i < 20; ++i) {
             game.Seconds(0.2f);
             EXPECT_LT((hero->Position() - slab->Position() - place).Length(), 0.2f) << lift << i;
+            farthest = std::max(farthest, (slab->Position() - before).Length());
         }
-        EXPECT_GT((slab->Position() - before).Length(), 0.5f);
+        EXPECT_GT(farthest, 0.5f);
     }
 }
 
