@@ -138,6 +138,7 @@ public:
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();
     void LetGo(const Hero& hero); // who leaves chooses no passage any more
+    std::shared_ptr<Level> TargetOf(const FastTravelButton& arrow) const;
     void OnClickDoTeleportButton();
     static void TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target); // with both devices
     static void FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel);
@@ -179,7 +180,6 @@ private:
     void UpdateFastTravel();
     void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);
     void SetDefaultFastTravelButtonSelection();
-    std::shared_ptr<Level> TargetOf(const FastTravelButton& arrow) const;
     void DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done);
 
     Ref<World> world; // none until a page is drawn

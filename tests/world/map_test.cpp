@@ -216,10 +216,7 @@ TEST_F(MapTest, APadChoosesTurnsAndTravelsUntilItsChargesAreGone) {
         const auto arrow = EventSystem::Current()->Selected()->GetComponentInParent<FastTravelButton>();
         const WorldMap::EntranceImage passage = map->entrancesImages.at(arrow->index);
         const World::Room here = world->currentLevel;
-        Press(pad, "Y"); // turns it to where he is
-        Press(pad, "A");
-        EXPECT_EQ(hero->teleportUsagesCounter, charges);
-        Press(pad, "Y");
+        Press(pad, "Y"); // doesn't turn it to where he is
         Press(pad, "A");
         EXPECT_EQ(world->currentLevel, passage.fromLevel == here ? passage.toLevel : passage.fromLevel);
         EXPECT_EQ(hero->teleportUsagesCounter, charges - 1);

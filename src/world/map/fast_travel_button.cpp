@@ -25,8 +25,11 @@ void FastTravelButton::PointTo(Direction side) {
 
 void FastTravelButton::ChangeDirection() {
     if (!std::exchange(rotable, true) && wasClick) return; // the press that selects it doesn't turn it
+    const World& world = *World::FindInstance();
     PointTo(LevelEntrance::OppositeDirection(direction));
-    World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
+    if (world.worldMap->TargetOf(*this) == world.currentLevel) // nobody travels to where he is
+        return PointTo(LevelEntrance::OppositeDirection(direction));
+    world.worldMap->soundTriggerTeleportDirection->Play(Object());
 }
 
 void FastTravelButton::Start() {
