@@ -73,8 +73,8 @@ void CountUse(LevelEntrance& entrance, Level& room) {
 void ParkPooledObjects(Level& room) {
     const bool areDropsKept = Collectible::NeverFade();
     const auto isKept = [&](const SceneObject& object) {
-        const Ref<Collectible> drop = object.GetComponent<Collectible>();
-        return areDropsKept && drop && !drop->isCollected;
+        const Ref<Collectible> drop = areDropsKept ? object.GetComponent<Collectible>() : nullptr;
+        return drop && !drop->isCollected;
     };
     for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
         if (!line || !line->disableOnLevelExit) continue;
