@@ -151,7 +151,6 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
         arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
         arrow.PointTo(passage.WereCoordsVisited(true) ? LevelEntrance::OppositeDirection(passage.direction)
                                                       : passage.direction);
-        if (TargetOf(arrow) == world->currentLevel) arrow.PointTo(LevelEntrance::OppositeDirection(arrow.direction));
         fastTravelButtons.push_back(arrow.button);
     }
 }

@@ -14,9 +14,12 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// The picture points to the left.
+// The picture points to the left. Nobody travels to where he is, so no arrow points there.
 void FastTravelButton::PointTo(Direction side) {
+    const World& world = *World::FindInstance();
     direction = side;
+    if (world.worldMap->TargetOf(*this) == world.currentLevel)
+        direction = side = LevelEntrance::OppositeDirection(side);
     const bool isUpright = side == Direction::Up || side == Direction::Down;
     const bool isMirrored = side == Direction::Up || side == Direction::Right;
     Object().SetLocalRotation(Rotation(isUpright ? 90 : 0));
@@ -25,11 +28,9 @@ void FastTravelButton::PointTo(Direction side) {
 
 void FastTravelButton::ChangeDirection() {
     if (!std::exchange(rotable, true) && wasClick) return; // the press that selects it doesn't turn it
-    const World& world = *World::FindInstance();
-    PointTo(LevelEntrance::OppositeDirection(direction));
-    if (world.worldMap->TargetOf(*this) == world.currentLevel) // nobody travels to where he is
-        return PointTo(LevelEntrance::OppositeDirection(direction));
-    world.worldMap->soundTriggerTeleportDirection->Play(Object());
+    const Direction former = direction;
+    PointTo(LevelEntrance::OppositeDirection(former));
+    if (direction != former) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
 }
 
 void FastTravelButton::Start() {
