@@ -69,9 +69,10 @@ void CountUse(LevelEntrance& entrance, Level& room) {
     ++room.numTimesWasLeft;
 }
 
-// Shots stay with the room, as do drops that never fade, and nobody else is handed them meanwhile.
+// Shots stay with the room, as do drops that never fade, and nobody else is handed them meanwhile. A guest's device
+// keeps no drops: it hears of them from the host, also when both come back.
 void ParkPooledObjects(Level& room) {
-    const bool areDropsKept = Collectible::NeverFade();
+    const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
     const auto isKept = [&](const SceneObject& object) {
         const Ref<Collectible> drop = areDropsKept ? object.GetComponent<Collectible>() : nullptr;
         return drop && !drop->isCollected;

@@ -364,6 +364,20 @@ TEST_F(WorldAndItemMessagesTest, AnEliteWhomTheHeroesLeftBehindIsAsToughForTheCl
     EXPECT_EQ(health[1], health[0]);
 }
 
+TEST_F(WorldAndItemMessagesTest, DropsThatNeverFadeWaitOnTheHostsDeviceOnlyWhichTellsTheClientAgain) {
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
+    hero.inventory->modifiers.at(Index(Modifier::DevilPernamentInk)) = 1;
+    const World::Room room = Page().currentLevel;
+    for (Device* device : {&devices->host, &devices->client}) {
+        device->Use();
+        const Vec2 outOfReach = hero.Position() + Vec3(0, 40);
+        const auto drop = ObjectPool::Get()->GetFromPoolRepositioned(Templates::Find("InkDrop"), outOfReach);
+        RunTools::GoTo(game, RunTools::RoomsNextTo(*room).at(0));
+        RunTools::GoTo(game, room);
+        EXPECT_EQ(drop->IsActive(), device == &devices->host);
+    }
+}
+
 TEST_F(WorldAndItemMessagesTest, TheClientMayGoOnFromTheAuthorsWindowThatTheHostOpened) {
     PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Author"), &NpcWindow::name));
     ASSERT_TRUE(PressUse(game));
