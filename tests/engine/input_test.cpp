@@ -142,6 +142,24 @@ TEST_F(InputTest, APadPulledOutInPlayLetsGoAndComesBackToItsPlayer) {
     EXPECT_FALSE(First().IsHeld("Jump"));
 }
 
+TEST_F(InputTest, APadComesBackToItsPlayerAlsoAfterHisFriendPutTheSameKindOnItsCable) {
+    const auto connect = [] { return std::make_unique<ScriptedPad>("Twin pad"); };
+    auto firsts = connect(), seconds = connect();
+    Frame();
+    Second().Add(Input::Controllers(ControllerType::Joystick).at(1), true);
+    const auto wired = connect();
+    Frame();
+    firsts.reset();
+    seconds.reset();
+    Frame();
+    seconds = connect();
+    Frame();
+    seconds->Set("A", 1);
+    Frame();
+    EXPECT_TRUE(Second().WasPressed("Jump"));
+    EXPECT_FALSE(First().IsHeld("Jump"));
+}
+
 TEST_F(InputTest, TheDeviceInHandIsTheOneUsedLast) {
     ScriptedPad pad;
     Frame();

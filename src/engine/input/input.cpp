@@ -94,8 +94,11 @@ void PlugIn(int index) {
     Controller& joystick = *controllers.back();
     joystick.device = device;
 
-    auto former = std::find_if(formerPads.begin(), formerPads.end(),
-                               [&](const FormerPad& known) { return known.hardware == hardware; });
+    // Who put his pad on its cable has another one already, and waits for none.
+    const auto hasAnother = [](int owner) { return players.at(size_t(owner))->Has(ControllerType::Joystick); };
+    const auto former = std::ranges::find_if(formerPads, [&](const FormerPad& known) {
+        return known.hardware == hardware && std::ranges::none_of(known.players, hasAnother);
+    });
     if (former != formerPads.end()) {
         for (int owner : former->players) players.at(size_t(owner))->Add(joystick);
         formerPads.erase(former);
