@@ -79,11 +79,11 @@ void ControllerManager::FollowPads() {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
         const bool isPadGone = isPad && !device;
-        // A friend who looks for another device may move the mouse, which nobody has played with.
-        const bool isFriendLooking = lastPlayedWith_.at(size_t(1 - hero->playerIndex)).misses;
-        if (!device || !isFriendLooking) device = hero->controller->LastActive();
-        isPad = device && device->type == ControllerType::Joystick;
         const InputPlayer& hands = *hero->controller;
+        // A nudge of the mouse isn't play, and a friend who looks for another device may try this player's.
+        const bool isFriendLooking = lastPlayedWith_.at(size_t(1 - hero->playerIndex)).misses;
+        if (!device || (hands.WasAnyPressed() && !isFriendLooking)) device = hands.LastActive();
+        isPad = device && device->type == ControllerType::Joystick;
         misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
         if (!isPadGone) continue;
         // A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.
