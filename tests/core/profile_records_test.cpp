@@ -124,7 +124,8 @@ TEST_F(RecordsTest, AHeadHasToBeEarned) {
         std::string heads;
         for (int head = 0; head < 14; ++head) {
             hero->playerCustomizables[Index(GameData::PlayerCustomizableType::Head)].value = head;
-            if (GameData::CheckChosenHeadAvailability(hero)) heads += std::to_string(head) + " ";
+            if (GameData::CheckChosenHeadAvailability(hero, GameData::PlayerCustomizableType::Head))
+                heads += std::to_string(head) + " ";
         }
         return heads;
     };

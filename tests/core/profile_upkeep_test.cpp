@@ -7,6 +7,7 @@
 #include "ui/gameplay_tools.h"
 #include "ui/hud/boss_ui.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/looks/customize_hero_ui.h"
 
 namespace {
 using Mode = GameData::GameMode;
@@ -81,7 +82,12 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     data->defaultPlayerParameters[0].value = 3;
     data->playerParametersByMode(Mode::Hard)[Index(GameData::PlayerParameterType::UnlockBazooka)].value = 1;
     data->heroStats[StatsNames::Deaths] = 7;
+    data->heroStats.winCount[Index(DamageSource::W01BossMain01)] = 1;
+    CustomizeHeroUI& looks = *CustomizeHeroUI::Find();
+    looks.CustomHeadBtnOnClickChangeHead(1, 1, false); // that boss's look
+    looks.ChangeOnlyHead(2);                           // with a head that everybody has
     data->gameMode = Mode::TimeShift;
+    looks.DressForGameMode();
     data->lastWills[0] = "Ring";
     data->resetValues = true;
     game.Frames(2);
@@ -94,6 +100,9 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     EXPECT_EQ(data->playerParametersByMode(Mode::Hard)[Index(GameData::PlayerParameterType::UnlockBazooka)].value, 0);
     EXPECT_EQ(data->heroStats[StatsNames::Deaths], 0);
     EXPECT_TRUE(data->gameMode == Mode::Normal && data->lastWills[0].empty());
+    const auto& worn = data->sessionData->player->playerCustomizables;
+    EXPECT_EQ(worn[Index(CustomizeHeroUI::Option::Head)].value, 2);
+    EXPECT_EQ(worn[Index(CustomizeHeroUI::Option::Body)].value, 0);
 }
 
 TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {

@@ -8,25 +8,25 @@
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 
-bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player) {
+bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     Ref<GameData> data = GameData::FindInstance();
-    int head = player->playerCustomizables[Index(PlayerCustomizableType::Head)].value;
-    bool belongsToMode = head == 12 || head == 13;
-    if (belongsToMode || head >= data->standardHeadCount) return true;
+    int look = player->playerCustomizables[Index(part)].value;
+    bool belongsToMode = look == 12 || look == 13;
+    if (belongsToMode || look >= data->standardHeadCount) return true;
 
     Ref<UIRoot> screens = UIRoot::Get();
     if (!screens) return true; // nobody knows what it would take
 
     bool isAvailable = false;
     for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(true))
-        if (button->headNumber == head) isAvailable = button->IsEarned();
+        if (button->headNumber == look) isAvailable = button->IsEarned();
     return isAvailable;
 }
 
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        if (!CheckChosenHeadAvailability(hero))
-            for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body})
+        for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body})
+            if (!CheckChosenHeadAvailability(hero, part))
                 hero->playerCustomizables[Index(part)].value = playerCustomizables[Index(part)].value = 0;
         hero->ApplyCustomization();
     }

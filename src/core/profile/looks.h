@@ -35,7 +35,8 @@ struct ProfileLooks {
     int standardHeadCount = 0;          // heads beyond these are made by players
     bool localHeadEverLoaded = false, hasYourOwnHeads = false;
 
-    static bool CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player);
+    // Also answers for the body: it has the number of its head, but may be worn with another one.
+    static bool CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part);
     void TakeOffWhatIsNotEarned(); // from both heroes
     void FillYourOwnHeads();
 };

@@ -25,13 +25,13 @@ void GameData::ResetProgress() {
             hero->playerCustomizables[Index(choice)].value = 0;
     }
     ResetBlueprints();
-    TakeOffWhatIsNotEarned();
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();
     CleanJsons();
     lastWills = {};
     gameMode = GameMode::Normal; // the others may be locked again
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+    TakeOffWhatIsNotEarned(); // also of the look that a mode's own hero had hidden
     if (Hud()) Hud()->ResetHighestComboShown();
     resetValues = false;
 }
