@@ -520,6 +520,7 @@ TEST_F(StoredRunTest, OneOfAVersionThatKnewLessGoesOn) {
     EXPECT_EQ(DescribeRun(), before);
     EXPECT_EQ(Profile().heroStats.winCount.back(), 7);
     EXPECT_EQ(Profile().ink(), 469);
+    EXPECT_EQ(Profile().playerHeroLevel(), 0) << "its ink buys levels when it ends";
 }
 
 // The file is as the first version wrote it. Whatever breaks this test takes a run away from every player.
