@@ -39,7 +39,7 @@ void TimeManager::EnterLevel() {
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
-    bulletTimeModifier = damageTimeModifier = miniPauseTimeModifier = interpolatedTime = specialModeModifier = 1;
+    damageTimeModifier = miniPauseTimeModifier = interpolatedTime = specialModeModifier = 1;
     damageTimeDurationLeft = miniPauseLeft_ = 0;
 }
 

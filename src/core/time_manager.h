@@ -5,7 +5,8 @@
 // changes are eased. The component is disabled during a pause.
 class TimeManager : public Component {
 public:
-    float bulletTimeModifier = 1, damageTimeModifier = 1, bossKillTimeModifier = 1;
+    float bulletTimeModifier = 1; // as long as a hero's power lasts, also into another book
+    float damageTimeModifier = 1, bossKillTimeModifier = 1;
     float miniPauseTimeModifier = 1; // near 0 during the hit-stop of a heavy weapon
     float damageTimeDurationLeft = 0, bossKillTimeDurationLeft = 0;
     float interpolatedTime = 1;

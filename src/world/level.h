@@ -57,6 +57,13 @@ struct Level {
         Vec2 position;
         FIELDS(name, position)
     };
+    // What the heroes know of its package. The map goes on showing it once that is used up.
+    struct PackageMark {
+        NPCType npc = NPCType::None;
+        Vec3 place;    // in the map's frame; none before they have been there
+        int price = 0; // of a chest that they have looked at
+        FIELDS(npc, place, price)
+    };
     // A shot that stays with the room while the heroes are away. Making the record locks a shot to the room.
     struct DisabledOnExitGameObjectFromPool {
         DisabledOnExitGameObjectFromPool(const Ref<SceneObject>& t_gameObject, int t_poolListIdx);
@@ -135,6 +142,7 @@ struct Level {
     bool swapedToNpcOnMap = false, bossPlacedOnMap = false, secretPlacedOnMap = false;
     bool ninjaTargetPlacedOnMap = false, epilogueDoorMarkerPlacedOnMap = false;
     bool hadPackage = false; // it was used up before the run was stored
+    PackageMark packageMark;
 
     // Its scene.
     std::shared_ptr<SceneLoad> loadingProgress;
@@ -200,7 +208,7 @@ struct Level {
            ninjaTargetPlacedOnMap, vampiresOnLevel, chosenVariantsStringsList, enemiesStringsList, doorsOnLevel,
            w02DoorsStringsList, restoredEnemies, allEnemiesOnLvlDead, numVisitedEntrances, enemiesInGoldRoom,
            epiloguePackageCollected, toForceGameplaySettingType, sketchTrapSpawnPointsPositions, consumablesOnLevel,
-           secretOpened, isSketchActive)
+           secretOpened, isSketchActive, packageMark)
 
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.

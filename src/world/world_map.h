@@ -159,6 +159,7 @@ private:
     void ShowPassage(EntranceImage& passage);
     Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
     void UpdatePackageMarker(Level& room, IntrestPoint& slot);
+    void NameMarker(Level& room, IntrestPoint& slot);
     void UpdateSecretMarker(const Level& room, int x, int y);
     void UpdatePlayerIcons();
 

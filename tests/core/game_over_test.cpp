@@ -107,6 +107,14 @@ TEST_F(GameOverTest, TheInkOfARunThatIsGivenUpBuysLevelsAtOnce) {
     EXPECT_GT(data.playerHeroLevel(), level);
 }
 
+TEST_F(GameOverTest, TheInkOfALostRunBuysLevelsAlsoIfTheProgramIsKilledBeforeItsLastPage) {
+    GameData::FindInstance()->ink() = 1000;
+    Kill(*session->player);
+    game.Restart("W01_PracticeRoom_Pit");
+    ASSERT_TRUE(game.Until([] { return GameData::FindInstance() && GameData::FindInstance()->wasStartCalled; }));
+    EXPECT_GT(GameData::FindInstance()->playerHeroLevel(), 0);
+}
+
 TEST_F(GameOverTest, APageThatIsStillTurningGoesWithItsRun) {
     game.StartRun();
     RunTools::LeavePage(game);

@@ -9,6 +9,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "run_tools.h"
 #include "ui/widgets/ui_buttons.h"
@@ -156,19 +157,36 @@ TEST_F(MapTest, APackageIsMarkedThenNamedThenFaded) {
     EXPECT_EQ(slot.markerObject->GetComponent<Image>()->color.a, 0.2f);
 }
 
-TEST_F(MapTest, AUsedPackageIsStillFadedInAContinuedRun) {
-    const World::Room room = *std::ranges::find_if(world->levelsGrid.array2DAsList, &Level::hasPackage);
-    const Vec2 cell = room->gridPosition;
-    room->wasVisited = true;
-    room->hasPackage = false;
-    GameData::FindInstance()->Store(true, false);
-    ASSERT_TRUE(game.ContinueRun());
-    WorldMap& shown = *World::FindInstance()->worldMap;
-    shown.UpdateObjectMarkers();
-    const WorldMap::IntrestPoint& slot = shown.packageMarkers.At(int(cell.x), int(cell.y));
-    ASSERT_TRUE(slot.markerObject);
-    EXPECT_TRUE(slot.visited);
-    EXPECT_EQ(slot.markerObject->GetComponentInChildren<Image>(true)->color.a, 0.2f);
+TEST_F(MapTest, AContinuedRunShowsPackagesAsTheyWere) {
+    const World::Room first = *std::ranges::find_if(world->levelsGrid.array2DAsList, &Level::hasPackage);
+    const Vec2 cell = first->gridPosition;
+    const auto describe = [&] {
+        WorldMap& shown = *World::FindInstance()->worldMap;
+        shown.UpdateObjectMarkers();
+        const WorldMap::IntrestPoint& slot = shown.packageMarkers.At(int(cell.x), int(cell.y));
+        const SceneObject& marker = *slot.markerObject;
+        const Ref<Text> price = marker.GetComponentInChildren<Text>(true);
+        return Join(marker.name, " ", marker.LocalPosition().x, " ", marker.LocalPosition().y, " ", slot.visited, " ",
+                    marker.GetComponentInChildren<Image>(true)->color.a, " ",
+                    price && price->Object().IsActiveSelf() ? price->text : "");
+    };
+    first->hasNPC = NPCType::DoctorChest;
+    RunTools::GoTo(game, first);
+    first->packageMark.price = 75;
+    map->OnShow();
+    for (int frames = 0; frames < 2; ++frames) { // beside it
+        first->packageSeenInGame = true;
+        map->UpdateObjectMarkers();
+    }
+    for (const bool isUsedUp : {false, true}) {
+        const World::Room room = World::FindInstance()->GetLevelFromGridPosition(cell);
+        if (isUsedUp) room->hasPackage = false, room->hasNPC = NPCType::None;
+        const std::string before = describe();
+        EXPECT_TRUE(before.starts_with("Icon_Chest") && before.ends_with(isUsedUp ? " 0.2 " : " 75")) << before;
+        GameData::FindInstance()->Store(true, false);
+        ASSERT_TRUE(game.ContinueRun());
+        EXPECT_EQ(describe(), before);
+    }
 }
 
 TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {

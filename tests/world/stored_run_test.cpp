@@ -78,6 +78,7 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         GunInHand(TheHero())->damage = 123;
         SessionData::FindInstance()->goldenInk = 55;
         SessionData::FindInstance()->sessionTime = 400;
+        SessionData::FindInstance()->collectedItemTypes = {ItemType::Resurrection}; // and used up
         CurrentRoom()->secretOpened = true;
         const std::string before = DescribeRun();
         const int secret = TheWorld().secretLevel->secretLevelIndex, ambience = AmbientPlayer::ambientIndex;
@@ -89,6 +90,8 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         EXPECT_EQ(AmbientPlayer::ambientIndex, ambience);
         EXPECT_EQ(TheWorld().secretLevel->secretLevelIndex, secret) << "else the next page may have the same one again";
         EXPECT_NEAR(SessionData::FindInstance()->sessionTime, 400, 10) << "else the damage a second is a false record";
+        EXPECT_EQ(std::ranges::count(SessionData::FindInstance()->collectedItemTypes, ItemType::Resurrection), 1)
+            << "else it offers a second one";
         Profile().Store(true, false); // once more, with rooms that haven't been woken since
         ASSERT_TRUE(game.ContinueRun());
         EXPECT_EQ(DescribeRun(), before);
@@ -517,6 +520,7 @@ TEST_F(StoredRunTest, OneOfAVersionThatKnewLessGoesOn) {
     EXPECT_EQ(DescribeRun(), before);
     EXPECT_EQ(Profile().heroStats.winCount.back(), 7);
     EXPECT_EQ(Profile().ink(), 469);
+    EXPECT_EQ(Profile().playerHeroLevel(), 0) << "its ink buys levels when it ends";
 }
 
 // The file is as the first version wrote it. Whatever breaks this test takes a run away from every player.

@@ -83,6 +83,8 @@ void ApplySkills(GameData& data) {
     data.CheckInitializeHeroLevel();
     data.gameMode = mode;
     data.ShareWeapons();
+    // The program may have been killed before the end of the run turned its ink into levels.
+    if (!GameData::canContinueLastGame) data.InstantlyCalculateAllSkillPoints();
 }
 
 void ApplyStatistics(GameData& data) {

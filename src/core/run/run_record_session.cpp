@@ -39,12 +39,11 @@ struct StoredOutcome {
 struct StoredSession : RunValues {
     bool isOnlineSession = false, isForTwo = false; // the second is meant on one device
     std::vector<StoredOutcome> activeChallengeRewards;
-    std::vector<ItemInfo::ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances;
     int ambientIndex = AmbientPlayer::ambientIndex;
-    FIELDS_WITH(RunValues, isOnlineSession, isForTwo, activeChallengeRewards, collectedItemTypes,
-                lastItemsSeenInPackagesNames, ItemTypeGenerationChances, ItemRarityGenerationChances, ambientIndex)
+    FIELDS_WITH(RunValues, isOnlineSession, isForTwo, activeChallengeRewards, lastItemsSeenInPackagesNames,
+                ItemTypeGenerationChances, ItemRarityGenerationChances, ambientIndex)
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
@@ -149,7 +148,6 @@ std::string SessionData::ToJson(SessionData& run) {
                          run.isOnlineSession,
                          run.isLocalCoOp(),
                          std::move(outcomes),
-                         run.collectedItemTypes,
                          run.lastItemsSeenInPackagesNames,
                          run.ItemTypeGenerationChances,
                          run.ItemRarityGenerationChances};

@@ -78,7 +78,6 @@ void SessionData::newSession() {
     if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1;
     Ref<GameData> data = GameData::FindInstance();
     sessionStartInk = data->ink();
-    collectedItemTypes.clear();
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     friendsRecord.clear();

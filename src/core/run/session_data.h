@@ -10,6 +10,7 @@ class Inventory;
 struct RunValues {
     HeroStats heroStats;
     std::vector<DamageSource> generatedBosses;
+    std::vector<ItemType> collectedItemTypes;  // it offers only one resurrection
     float sessionTime = 1, sessionRuntime = 0; // seconds
     double pageStartTime = 0;
     int sessionStartInk = 0, goldenInk = 0;
@@ -19,9 +20,9 @@ struct RunValues {
     int comicToBegin = -1;                                     // the book that the heroes are on their way to; else -1
     bool isLastBossBeaten = false, isCompleted = false;
     std::array<bool, 4> isRecord{}; // kills, combo, damage a second, ink; not stored
-    FIELDS(heroStats, generatedBosses, sessionTime, sessionRuntime, pageStartTime, sessionStartInk, goldenInk,
-           hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft, comicToBegin,
-           isLastBossBeaten, isCompleted)
+    FIELDS(heroStats, generatedBosses, collectedItemTypes, sessionTime, sessionRuntime, pageStartTime, sessionStartInk,
+           goldenInk, hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft,
+           comicToBegin, isLastBossBeaten, isCompleted)
 };
 
 // The state of the current run: its values, the two hero slots, which heroes are active and alive, and challenge
@@ -65,13 +66,12 @@ public:
     std::string friendsRecord;                    // the hero of a friend who is away, until he comes back
     bool isOnlineSession = false;
     std::vector<CompletedChallenge> activeChallengeRewards;
-    std::vector<ItemType> collectedItemTypes;
     std::vector<std::string> lastItemsSeenInPackagesNames;
     std::vector<UnlockedItem> itemsUnlockedThisSession;
     std::vector<Ref<Collider>> ammoToIgnoreCollisionColliders;
     std::vector<int> ItemTypeGenerationChances, ItemRarityGenerationChances; // weights of a roll
     bool testQuit = false;
-    FIELDS(player, players, isOnlineSession, activeChallengeRewards, collectedItemTypes, lastItemsSeenInPackagesNames,
+    FIELDS(player, players, isOnlineSession, activeChallengeRewards, lastItemsSeenInPackagesNames,
            ItemTypeGenerationChances, ItemRarityGenerationChances, testQuit)
     AUTHORED(inventories)
 

@@ -16,20 +16,6 @@ namespace {
 void SetCaption(const Button& button, std::string text) {
     button.GetComponentInChildren<Label>(true)->text = std::move(text);
 }
-
-// A hero who comes back with more gold finds the price on the map.
-void NotePriceOnMap(int price) {
-    const Ref<WorldMap> map = World::FindInstance()->worldMap;
-    const Vec2 cell = CurrentRoom()->gridPosition;
-    if (!map || cell.x < 0 || cell.y < 0 || int(cell.x) >= map->packageMarkers.sizeX ||
-        int(cell.y) >= map->packageMarkers.sizeY)
-        return;
-    const Ref<SceneObject> marker = map->packageMarkers.At(int(cell.x), int(cell.y)).markerObject;
-    const Ref<Label> label = marker ? marker->GetComponentInChildren<Label>(true) : nullptr;
-    if (!label) return;
-    label->Object().SetActive(true);
-    label->text = std::to_string(price);
-}
 }
 
 void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
@@ -62,7 +48,9 @@ void ChestUI::RefreshLayout(bool itemGoldCoin) {
     const int price = packageChest->openPrice;
     OfferGoldCoins(itemGoldCoin);
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
-    NotePriceOnMap(price);
+    // A hero who comes back with more gold finds the price on the map.
+    CurrentRoom()->packageMark.price = price;
+    if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->UpdateObjectMarkers();
 }
 
 void ChestUI::OnClickAccept() {

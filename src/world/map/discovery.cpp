@@ -92,7 +92,7 @@ void WorldMap::OnShow() {
                 packageMarkers.At(int(here->gridPosition.x), int(here->gridPosition.y)).markerObject)
             for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
                 if (!item->GetComponent<SecretEntrance>())
-                    marker->SetLocalPosition(TransformToCanvasPosition(item->Object()));
+                    marker->SetLocalPosition(here->packageMark.place = TransformToCanvasPosition(item->Object()));
 
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         if ((*hero->inventory)[Modifier::Compass] > 0) RevealMap();
@@ -186,20 +186,26 @@ void WorldMap::UpdateObjectMarkers() {
     if (hasPage && world->currentLevel) UpdatePlayerIcons();
 }
 
-// A package that the heroes have seen shows who it is; one that is used up fades.
+// A package that the heroes have seen shows who it is, and a chest its price; one that is used up fades.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& slot) {
     if (room.monsterTrapPackage && room.hasNinjaTarget) slot.SetActive(false);
     slot.visited |= room.hadPackage;
+    if (room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed) NameMarker(room, slot);
     if (!room.hasPackage) return Fade(*slot.markerObject);
+    const Ref<Text> price = slot.markerObject->GetComponentInChildren<Text>(true);
+    if (!price || room.packageMark.price == 0) return;
+    price->Object().SetActive(true);
+    price->text = std::to_string(room.packageMark.price);
+}
 
-    const bool isEpilogue = world->worldIndex == kEpilogue;
-    if (room.swapedToNpcOnMap || !(room.packageSeenInGame || isEpilogue || isDevModeMapRevealed)) return;
-    const auto icon = std::ranges::find(packageIcons, room.hasNPC, &PackageIcon::npc);
-    if (icon == packageIcons.end()) return;
+void WorldMap::NameMarker(Level& room, IntrestPoint& slot) {
+    if (room.hasPackage) room.packageMark.npc = room.hasNPC;
+    const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
+    if (icon == packageIcons.end() || room.swapedToNpcOnMap) return;
 
     const Ref<SceneObject> plain = slot.markerObject;
     slot.markerObject = PutOnMap(icon->iconTemplate, packagesGroup, plain->LocalPosition());
-    slot.markerObject->SetLocalScale(Vec3{1, 1, 1} * (isEpilogue ? kEpilogueIconScale : 1));
+    slot.markerObject->SetLocalScale(Vec3{1, 1, 1} * (world->worldIndex == kEpilogue ? kEpilogueIconScale : 1));
     slot.SetActive(plain->IsActiveSelf());
     Destroy(plain);
     slot.visited = room.swapedToNpcOnMap = true;

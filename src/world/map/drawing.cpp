@@ -145,8 +145,10 @@ void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
         slots.At(levelX, levelY).SetActive(false);
     };
     const bool isArena = !level.description.bosses.empty();
-    placeHidden(packageMarkers, MarkRoom(level, level.hasPackage || level.hadPackage, level.packagePlacedOnMap,
-                                         "Icon_Package", packagesGroup));
+    const Ref<SceneObject> package =
+        MarkRoom(level, level.hasPackage || level.hadPackage, level.packagePlacedOnMap, "Icon_Package", packagesGroup);
+    if (package && level.packageMark.place != Vec3()) package->SetLocalPosition(level.packageMark.place);
+    placeHidden(packageMarkers, package);
     placeHidden(bossMarkers, MarkRoom(level, isArena, level.bossPlacedOnMap, "Icon_Boss", bossesGroup));
     placeHidden(secretMarkers,
                 MarkRoom(level, level.hasSecretEntrance, level.secretPlacedOnMap, "Icon_Secret", secretGroup));

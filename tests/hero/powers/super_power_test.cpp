@@ -167,8 +167,11 @@ TEST_F(PowersTest, BulletTimeNeverCompoundsAndLeavesTheHeroAtItsOwnPace) {
     EXPECT_NEAR(Time::Scale(), 0.6f, 0.01f);
     EXPECT_FLOAT_EQ(hero->anim->speed * 0.6f, 1);
     EXPECT_TRUE(Gun().afterEffect) << "the first use has ended";
+    GameMaster::gm->timeManager->ResetTime(); // as on the way into another book
+    game.Seconds(0.5f);
+    EXPECT_NEAR(Time::Scale(), 0.6f, 0.01f) << "the hero is as fast as before";
     Use(time); // refused, which ends nothing
-    game.Seconds(9.5f);
+    game.Seconds(9);
     EXPECT_TRUE(time->isActive);
     game.Seconds(1.5f);
     EXPECT_EQ(Time::Scale(), 1);
