@@ -113,6 +113,12 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
 }
 
+TEST_F(JoinTest, WhoComesHasAllChargesOfHisPower) {
+    GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::SuperPowerUsages).value = 2;
+    AskToJoin();
+    EXPECT_EQ(friendsHero->onSaveAvailableUsages, 3); // which the run says that was sent
+}
+
 TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
     AskToJoin();
     GameMaster::gm->EndPauses();
