@@ -271,6 +271,10 @@ TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {
     purse.Process(); // it comes before the run does
     EXPECT_EQ(data.ink(), 7);
     EXPECT_EQ(*data.inkByMode[0], 5000);
+    GameMaster::gm->gameState = GameMaster::GameState::GameOver;
+    purse.ink = 900;
+    purse.Process(); // the host is still a page behind
+    EXPECT_EQ(data.ink(), 7) << "it would buy the same levels again";
 
     two->host.Use();
     data.gameMode = GameData::GameMode::Hard;
