@@ -111,7 +111,8 @@ void Consumable::RepairArmor() {
 }
 
 void Consumable::Heal() {
-    SessionData::FindInstance()->AddHP(character, healingAmount);
+    if (character->isLocalPlayer) // a friend's device tells of his health
+        SessionData::FindInstance()->AddHP(character, healingAmount);
     character->StartRoutine(
         character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false));
     Destroy(Object());

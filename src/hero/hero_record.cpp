@@ -57,6 +57,7 @@ struct StoredHero {
 void PlatformerCharacter2D::NoteCharges() {
     if (isBeingRestored) return; // the powers have yet to take up these counts
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        if (!each->player) each->Start(); // of a friend who has joined in this frame
         (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
         if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
     }

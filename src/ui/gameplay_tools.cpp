@@ -126,6 +126,7 @@ void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
 
 Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent) {
     co_await EndOfFrame();
+    while (!EventSystem::Current()) co_await NextFrame(); // a notice in front of the screen waits for its answer
     HighlightFirstButton(buttonToHighlightParent);
 }
 

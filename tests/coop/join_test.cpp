@@ -113,6 +113,12 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
 }
 
+TEST_F(JoinTest, WhoComesHasAllChargesOfHisPower) {
+    GameData::FindInstance()->GetPlayerParameter(GameData::PlayerParameterType::SuperPowerUsages).value = 2;
+    AskToJoin();
+    EXPECT_EQ(friendsHero->onSaveAvailableUsages, 3); // which the run says that was sent
+}
+
 TEST_F(JoinTest, WhoIsLeftBehindDeadHasLostTheRun) {
     AskToJoin();
     GameMaster::gm->EndPauses();
@@ -265,6 +271,10 @@ TEST_F(ClientTest, TheHostsInkIsOnlyBorrowedAndItsSkillsAreWorthTheSame) {
     purse.Process(); // it comes before the run does
     EXPECT_EQ(data.ink(), 7);
     EXPECT_EQ(*data.inkByMode[0], 5000);
+    GameMaster::gm->gameState = GameMaster::GameState::GameOver;
+    purse.ink = 900;
+    purse.Process(); // the host is still a page behind
+    EXPECT_EQ(data.ink(), 7) << "it would buy the same levels again";
 
     two->host.Use();
     data.gameMode = GameData::GameMode::Hard;

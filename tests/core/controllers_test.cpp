@@ -4,10 +4,12 @@
 #include "engine/input/scripted_input.h"
 #include "engine/random.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/device_popups.h"
+#include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -245,6 +247,22 @@ TEST_F(ControllersTest, OnlyAPadThatWasPlayedWithIsMissed) {
     game.Frames(2);
     Hands::Touch(1, Hands::Finger::Up, {300, 300});
     EXPECT_FALSE(notice->IsActive()) << "a finger closes it, too";
+}
+
+TEST_F(ControllersTest, ThePageAfterADefeatHasItsButtonSelectedAlsoBehindTheNoticeOfALostPad) {
+    auto lost = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(2);
+    Tap(*lost, "X");
+    GameMaster::gm->KillPlayer(session->player);
+    lost.reset();
+    const GameOverPanel& page = *UIRoot::Get()->GameOverPanel();
+    ASSERT_TRUE(game.Until([&] { return page.Object().IsActive(); }));
+    game.Seconds(1.5f); // it can be read first
+    Hands::SetKey(Key::Space, true);
+    game.Frames(3);
+    Hands::SetKey(Key::Space, false);
+    EXPECT_FALSE(UIRoot::Get()->UIGamepadDisconnected()->Object().IsActive());
+    EXPECT_EQ(EventSystem::Current()->Selected(), Ref<SceneObject>(page.playButton->Object()));
 }
 
 TEST_F(ControllersTest, EachMovesTheirOwnHero) {

@@ -87,6 +87,15 @@ TEST_F(ConsumableTest, APotionDrunkBesideAFriendIsOnTheHudOnceHeHasLeft) {
     EXPECT_EQ(SlotsShown(), 1);
 }
 
+TEST_F(ConsumableTest, AKitHealsNobodyWhoseOwnDeviceTellsOfIt) {
+    for (const bool isLocal : {true, false}) {
+        hero->isLocalPlayer = isLocal;
+        hero->playerData.Health = 40;
+        Drop("MedKit");
+        EXPECT_EQ(hero->playerData.Health, isLocal ? 55 : 40);
+    }
+}
+
 TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {
     const auto spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     spawner->consumablesPrefabs = {PrefabReference::GetPrefab("MedKit"), PrefabReference::GetPrefab("BigMedKit")};

@@ -1,5 +1,6 @@
 #include "common/current.h"
 #include "coop/messages/item_messages.h"
+#include "coop/messages/session_messages.h"
 #include "core/profile/storage_module.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
@@ -52,11 +53,13 @@ TEST_F(PopupsTest, AFailedSaveStopsTheGameAndCanBeTriedAgain) {
         game.Frames(4);
         ASSERT_TRUE(popup.IsActive());
         EXPECT_EQ(Time::Scale(), 0);
+        EXPECT_TRUE(GamePauseMessage::instance().pauseActive) << "a friend online plays on";
         Press(answer);
         StorageModule::Get().Finish(); // the file is written beside the game
         game.Frames(1);
         EXPECT_FALSE(popup.IsActive());
         EXPECT_GT(Time::Scale(), 0);
+        EXPECT_FALSE(GamePauseMessage::instance().pauseActive);
         EXPECT_EQ(StorageModule::notice.empty(), answer == std::string("Submit"));
     }
     StorageModule::Tell("");

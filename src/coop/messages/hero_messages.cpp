@@ -184,7 +184,8 @@ void ResourcesStateMessage::Process() {
     int& purse = SessionData::FindInstance()->goldenInk;
     // Whoever buys pays at once here, and what the host has said before that comes later.
     purse = InteractableItemUI::Shown() ? std::min(purse, goldenInk) : goldenInk;
-    GameData::FindInstance()->ink() = ink;
+    // On the last page this device has turned it into levels, also when the host is still a page behind.
+    if (GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver) GameData::FindInstance()->ink() = ink;
 }
 
 void IncredibleUpgradeParameterMessage::Process() {

@@ -1,6 +1,7 @@
 #include "ui/popups/popup.h"
 
 #include "common/button_glyphs.h"
+#include "coop/messages/session_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
@@ -48,6 +49,7 @@ void Popup::HoldInput() {
 void Popup::PauseRun() {
     if (CommonElementsLoader::isMainMenu || (Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny())) return;
     GameMaster::gm->Pause(Object());
+    GamePauseMessage::Send(true);
     isPaused_ = true;
 }
 
