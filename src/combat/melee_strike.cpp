@@ -24,6 +24,8 @@ using Enemy = Ref<DamageableObjectEnemy>;
 
 // Seconds from the press.
 constexpr float kHitsFrom = 0.08f, kHitsUntil = 0.2f, kIsOver = 0.28f, kPairFiresAgain = 0.32f;
+constexpr float kBackAtAim = 0.02f; // seconds that the hand takes from the strike to its gun of a pair
+constexpr int kStrikeLayer = 8;     // of the body
 
 constexpr float kSight = 8.5f;          // units within which a target is looked for
 constexpr float kAbove = 1;             // units to either side that are neither in front nor behind
@@ -105,7 +107,10 @@ void PlayerWeaponController::FinishMeleeAttack() {
     if (time >= kIsOver) isAttackingMelee = false;
     if (time >= kHitsUntil || !isAttackingMelee) meleeWeaponCollider->SetEnabled(false);
     if (isAttackingMelee || !blockWhenDoubleHandedWeapon) return;
-    if (firearms.size() > 1) firearms[1]->Object().SetActive(true);
+    if (firearms.size() > 1 && !firearms[1]->Object().IsActive()) {
+        firearms[1]->Object().SetActive(true);
+        owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
+    }
     if (time >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 

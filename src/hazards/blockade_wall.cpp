@@ -80,8 +80,9 @@ bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     constexpr float kBehind = 0.7f; // units
     if (levelEntrance->DepthOf(feet) > levelEntrance->DepthOf(Position()) - kBehind) return false;
     const Vec2 knees = feet + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
-    const RayHit rock = Physics::Ray(knees, way.Unit(), way.Length(), kWalls);
-    // A short corridor is full of the blockade itself.
-    return !rock || rock.collider->GetComponentInParent<BlockadeWall>() == this;
+    // A short corridor is full of the blockade itself, which also reaches into the rock beside it.
+    return std::ranges::all_of(Physics::RayAll(knees, way.Unit(), way.Length(), kWalls), [this](const RayHit& rock) {
+        return rock.collider->GetComponentInParent<BlockadeWall>() == this;
+    });
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

@@ -45,6 +45,20 @@ TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
     }
 }
 
+TEST_F(WeaponHandTest, TheHandThatStruckAimsItsGunOfAPairAgain) {
+    hero->ChangeMeleeWeaponTo(Instantiate(Templates::Find("SkullMace"))); // the slowest
+    Take("SMG");
+    const Ref<Firearm> gun = hands->firearms.at(1);
+    gun->MaxSpread = 0;
+    game.Hold("Fire1");
+    game.Seconds(0.5f);
+    game.Tap("Melee");
+    ASSERT_TRUE(game.Until([&] { return hands->isAttackingMelee; }, 0.1f));
+    ASSERT_TRUE(game.Until([&] { return gun->didFireLastFrame; }, 1));
+    const Vec2 wanted = hero->crosshair->Position() - gun->firePoint->Position();
+    EXPECT_NEAR(gun->shootingDirection.Angle(), wanted.Angle(), 5);
+}
+
 TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {
     for (const int rate : {30, 60, 240}) {
         game.Release("Fire1");

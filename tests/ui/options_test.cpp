@@ -387,6 +387,9 @@ TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwh
         game.Frames(2);
         Hands::Touch(1, Hands::Finger::Moves, there);
         game.Frames(2);
+        Hands::Touch(2, Hands::Finger::Down, {640, 300}); // a second finger takes it from nobody
+        game.Frames(2);
+        Hands::Touch(2, Hands::Finger::Up, {640, 300});
         Hands::Touch(1, Hands::Finger::Up, there);
         game.Frames(2);
         ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization);

@@ -3,11 +3,10 @@
 #include "common/colors.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
-#include "engine/input/input.h"
 #include "engine/input/touch_controls.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/event_system.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/ui_events.h"
 #include "presentation/devices/android_input.h"
 #include "ui/panels/main_menu.h"
 #include "ui/widgets/ui_buttons.h"
@@ -31,41 +30,36 @@ bool IsOnPrompt(Vec2 point) {
            prompts.CheckScreenPositionCollisionWithButton(point, prompts.RightButtons.at(0));
 }
 
-// The band around a prompt keeps buttons out, but one that stands there can still be fetched.
-bool IsForPrompt(Vec2 press) {
-    const Ref<SceneObject> hit = EventSystem::HitAt(press);
-    return hit && hit->GetComponentInParent<UIButtons>();
-}
-
-// A touch button has one while the editor is open. It shows that the button can be moved, and drags it once selected.
-class CustomizableMobileButton : public Component {
+// A touch button has one while the editor is open. It shows that the button can be moved, and follows the finger.
+class CustomizableMobileButton : public Component, public PressHandler, public DragHandler {
 public:
-    void SetSelected(bool isOn) {
-        isSelected = isOn;
-        for (const Ref<Graphic>& picture : GetComponentsInChildren<Graphic>(true))
-            picture->tint = isOn ? CommonTools::uiYellowColor : Color();
-    }
-
     // Two buttons have no picture in play: they show slots of the HUD, which the menu hides.
     void ShowPicture() {
-        hadPicture = GetComponent<Graphic>()->IsEnabled();
-        GetComponent<Graphic>()->SetEnabled(true);
+        Graphic& picture = *GetComponent<Graphic>();
+        hadPicture = picture.IsEnabled();
+        picture.SetEnabled(true);
+        picture.blocksPointer = true;
     }
     void Remove() {
-        SetSelected(false);
-        GetComponent<Graphic>()->SetEnabled(hadPicture);
+        Tint({});
+        Graphic& picture = *GetComponent<Graphic>();
+        picture.SetEnabled(hadPicture);
+        picture.blocksPointer = false;
         DestroyNow(Ref<Component>(*this));
     }
 
-    void Update() override {
-        if (isSelected && !Input::IsPointerHeld()) SetSelected(false);
-        if (isSelected && !IsOnPrompt(Input::Pointer())) Object().SetPosition(TouchScreen().OnScreen(Input::Pointer()));
+    void PointerDown(const Pointer&) override { Tint(CommonTools::uiYellowColor); }
+    void PointerUp(const Pointer&) override { Tint({}); }
+    void Dragged(const Pointer& finger) override {
+        if (!IsOnPrompt(finger.position)) Object().SetPosition(TouchScreen().OnScreen(finger.position));
     }
     // In play the buttons are faint.
     void LateUpdate() override { GetComponent<CanvasGroup>()->alpha = 1; }
 
 private:
-    bool isSelected = false; // it is being dragged
+    void Tint(Color color) {
+        for (const Ref<Graphic>& picture : GetComponentsInChildren<Graphic>(true)) picture->tint = color;
+    }
     bool hadPicture = true;
 };
 COMPONENT(CustomizableMobileButton)
@@ -76,14 +70,6 @@ void MakeButtonSelectable(SceneObject& button) {
 
 void MakeButtonPlayable(const SceneObject& button) {
     if (const Ref<CustomizableMobileButton> handle = button.GetComponent<CustomizableMobileButton>()) handle->Remove();
-}
-
-// Of two buttons on top of each other, the later one is taken.
-void SelectButtonAt(Vec2 point) {
-    Ref<SceneObject> found;
-    for (const Ref<SceneObject>& button : TouchScreen().movableButtons)
-        if (button->GetComponent<UiRect>()->Contains(point)) found = button;
-    if (found) found->GetComponent<CustomizableMobileButton>()->SetSelected(true);
 }
 
 // While they are edited the controls press nothing.
@@ -131,7 +117,6 @@ void UIControlsCustomizationPanel::Update() {
         touch.customPositions[i] = touch.movableButtons[i]->Position();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
-    if (Input::WasPointerPressed() && !IsForPrompt(Input::Pointer())) SelectButtonAt(Input::Pointer());
 }
 
 void UIControlsCustomizationPanel::Disabled() {

@@ -82,6 +82,17 @@ TEST_F(PowersTest, EachHeroHasOneTurret) {
     EXPECT_NE(turrets[0]->sourcePlayer, turrets[1]->sourcePlayer);
 }
 
+TEST_F(PowersTest, ATurretStaysWhereItLandsOnASlope) {
+    Enter("Slopes");
+    Use(Give<AutoTurretPower>("AutoTurretPower"), {6, 1});
+    game.Seconds(1);
+    const TargetEnemies& turret = *game.The<TargetEnemies>();
+    const Vec3 place = turret.Position();
+    ASSERT_GT(place.y, Feet() + 1);
+    game.Seconds(1);
+    EXPECT_LT((turret.Position() - place).Length(), 0.05f);
+}
+
 TEST_F(PowersTest, TheDroneAimsAlikeToBothSides) {
     const Ref<AutoDronePower> power = Give<AutoDronePower>("AutoDronePower");
     Use(power);

@@ -241,6 +241,27 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
     }
 }
 
+TEST_F(EntranceTest, ABlockadeThatSticksOutOfTheRockLeavesAloneWhoJumpsInThePitBesideIt) {
+    Ref<LevelEntrance> way;
+    for (int tries = 0; !way && tries < 50; ++tries) { // it isn't open every time
+        game.Start("W04_Room_11_26_03");
+        game.Frames(3);
+        world = World::FindInstance();
+        way = Opening(Direction::Down);
+    }
+    ASSERT_TRUE(way);
+    SceneObject::Make("Fight")->AddComponent<RoomClosing>();
+    game.Frames(2);
+    for (const Ref<BlockadeWall>& wall : FindAll<BlockadeWall>())
+        if (wall->levelEntrance == way) wall->SetPosition(wall->Position() - Vec3(0.2f, 0));
+    game.Frames(1);
+    const Vec2 pit = Vec2(way->Position()) + Vec2(-6, 2.1f);
+    hero = SessionData::FindInstance()->player;
+    hero->SetPosition(pit);
+    game.Frames(1);
+    EXPECT_LT((Vec2(hero->Position()) - pit).Length(), 0.5f);
+}
+
 // He may fall in the very frame in which he notices the hero.
 TEST_F(EntranceTest, ARoomOpensWhenTheEnemyWhoHasShutItIsGoneAlsoIfHeFellBefore) {
     FindWay(Direction::Right);
