@@ -213,7 +213,7 @@ std::string ProgramFolder() {
 }
 
 // For what is said before the game has its texts.
-const char* InPlayersLanguage(const char* english, const char* german) {
+std::string InPlayersLanguage(std::string english, std::string german) {
     return Texts::SystemLanguage().starts_with("de") ? german : english;
 }
 
@@ -221,14 +221,12 @@ const char* InPlayersLanguage(const char* english, const char* german) {
 void ExpectCoreContent() {
     static const std::string path = folders::Content() + "/core.bundle";
     if (Bundles::IsUsable(path)) return;
-    throw GameError(
-        Join(InPlayersLanguage("Torvex can't run, because this file is missing or damaged:\n",
-                               "Torvex kann nicht starten, weil diese Datei fehlt oder beschädigt ist:\n"),
-             path,
-             InPlayersLanguage(
-                 "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe.",
-                 "\nInstalliere Torvex neu oder lösche, wenn du es selbst gebaut hast, die Datei und starte ./play. "
-                 "Dein Spielstand ist sicher.")));
+    throw GameError(InPlayersLanguage(
+        Join("Torvex can't run, because this file is missing or damaged:\n", path,
+             "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe."),
+        Join("Torvex kann nicht starten, weil diese Datei fehlt oder beschädigt ist:\n", path,
+             "\nInstalliere Torvex neu oder lösche, wenn du es selbst gebaut hast, die Datei und starte ./play. "
+             "Dein Spielstand ist sicher.")));
 }
 
 struct RunningEngine {
@@ -408,12 +406,11 @@ int main(int count, char** words) {
                                   : settings.saves.empty() ? UserDataFolder() + "/torvex"
                                                            : settings.saves;
         if (!LockFolder(saves))
-            throw GameError(Join(
-                InPlayersLanguage("Torvex is already running with the progress in ",
-                                  "Torvex läuft schon, mit dem Spielstand in "),
-                saves,
-                InPlayersLanguage(".\nClose it first, or start this one with --saves and another folder.",
-                                  ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
+            throw GameError(InPlayersLanguage(
+                Join("Torvex is already running with the progress in ", saves,
+                     ".\nClose it first, or start this one with --saves and another folder."),
+                Join("Torvex läuft schon, mit dem Spielstand in ", saves,
+                     ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
         RunningEngine engine({.contentFolder = ProgramFolder() + "content",
                               .saveFolder = saves,
                               .window = window,

@@ -77,13 +77,10 @@ void TorvexMultiplayer::EndCurrentSession() {
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
     if (HasJoined()) return DisconnectPlayer(0, true);
-    if (CommonElementsLoader::isMainMenu) {
-        Notify("OnlineSessionNotification.NotHosting");
-        return EndCurrentSession();
-    }
+    Notify("OnlineSessionNotification.NotHosting");
+    if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
     if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, false);
-    Notify("OnlineSessionNotification.NotHosting");
     LeaveSession();
 }
 

@@ -27,6 +27,13 @@ constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
 constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
 constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
 constexpr float kFromTraps = 0.5f;                    // units, on both sides together
+
+bool IsTrapWithin(Vec2 middle, Vec2 size) {
+    Ref<Collider> found[16];
+    const int count = Physics::InBox(middle, size, kAllLayers, found);
+    return std::any_of(found, found + count,
+                       [](const Ref<Collider>& thing) { return bool(thing->GetComponent<CheckPlayerTrigger>()); });
+}
 }
 
 void PlatformerCharacter2D::Update() {
@@ -105,11 +112,9 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const Vec2 next = Vec2(Position()) + step;
     const bool isOverGround =
         bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
-    if (!isOverGround || Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls)) return;
-    Ref<Collider> beside[16];
-    const int count = Physics::InBox(next + Vec2(0, 1), {initColliderSize.x + kFromTraps, 2}, kAllLayers, beside);
-    const auto isTrap = [](const Ref<Collider>& thing) { return bool(thing->GetComponent<CheckPlayerTrigger>()); };
-    if (std::none_of(beside, beside + count, isTrap)) SetPosition(Position() + Vec3(step));
+    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls) &&
+        !IsTrapWithin(next + Vec2(0, 1), {initColliderSize.x + kFromTraps, 2}))
+        SetPosition(Position() + Vec3(step));
 }
 
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {

@@ -22,6 +22,7 @@
 #include "ui/options/options_panel.h"
 #include "ui/options/options_row.h"
 #include "ui/panels/confirm_panel.h"
+#include "ui/popups/overlay_popup.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
@@ -352,6 +353,24 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     EXPECT_EQ(first("ShowMap") + first("Hero Stats"), "IU");
     EXPECT_EQ(first("MenuAdditionalAction"), "F");
     EXPECT_EQ(first("Dash") + ", " + first("Swap Weapons"), "Keypad -, Beside Left Shift");
+}
+
+TEST_F(OptionsPageTest, TheAnswerToANoticeIsNoNewKey) {
+    const Ref<SceneObject> opener = ShownRow("RemapControls")->Object();
+    game.Seconds(0.3f);
+    Click(opener);
+    const auto melee = [] { return Input::Player(0).ElementMaps("Melee", ControllerType::Keyboard).at(0).element; };
+    const std::string before = melee();
+    Click(Menu().ScreenOf(Panel::Controls)->FindChild("Melee"));
+    game.Frames(3);
+    UIRoot::Get()->overlayPopup->Show("UI.Notice", "UI.Retry", "", true);
+    game.Seconds(1.3f); // it is read first
+    for (const bool isDown : {true, false}) {
+        Hands::SetKey(Key::Return, isDown);
+        game.Frames(3);
+    }
+    EXPECT_FALSE(UIRoot::Get()->overlayPopup->Object().IsActive());
+    EXPECT_EQ(melee(), before);
 }
 
 TEST_F(OptionsPageTest, AListOfKeysDoesNotKeepAPadWaiting) {

@@ -100,7 +100,8 @@ void PlayerLaserWeapon::MeasureBeams() {
             beam->SetLocalScale(beam->LocalScale() + Vec3(0, kBite));
         BurnFromHand(*one.collider, way.Unit(), stoppers);
         if (isMain)
-            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, 0.01f);
+            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
+                tiles->size.x = std::max(length, kShortest);
     }
     if (additionalLineGraphics)
         additionalLineGraphics->SetActive(!additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle"));

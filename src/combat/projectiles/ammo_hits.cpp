@@ -157,15 +157,12 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
     auto isRolled = [&](Modifier bullet, Modifier helper) {
         return !isGrenade && Rolls(Item(byHelper ? helper : bullet) * 10 * share * (1 + bonus));
     };
-    const bool takesPotions = DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
     auto isCertain = [&](Modifier potion, ElementalType element) {
         if (isGrenade) return damageInfo.elementalType == element;
-        return !byHelper && Item(potion) > 0 && takesPotions;
+        return !byHelper && Item(potion) > 0 && DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
     };
-    const bool hasPotion = HasElementPotion(*sourcePlayer->inventory);
-    bool burns = igniteTarget && !byHelper && !isGrenade && !(hasPotion && takesPotions);
-    bool freezes = false, isPoisonous = false;
-    if (!hasPotion) { // which leaves nothing to chance
+    bool burns = igniteTarget && !byHelper && !isGrenade, freezes = false, isPoisonous = false;
+    if (!HasElementPotion(*sourcePlayer->inventory)) { // which leaves nothing to chance
         burns = burns || isRolled(Modifier::IgniteBullet, Modifier::IgniteAutoHelperBullets);
         const float cold = Item(byHelper ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
         freezes = cold > 0 && !isGrenade && (!target.isBoss || health < kBossFreezes) &&

@@ -13,16 +13,17 @@ std::vector<Blueprint>& Blueprints() {
 }
 // Online the friend's steps are repeated on this profile, which may be further along.
 void SetStatusOfGroup(ItemGroup group, BlueprintStatus status) {
-    for (Blueprint& blueprint : Blueprints()) {
-        const BlueprintStatus now = blueprint.blueprintStatus;
-        const bool isForward =
-            now != BlueprintStatus::isUnlocked && (status == BlueprintStatus::isUnlocked || status > now);
-        if (blueprint.itemGroup == group && isForward) blueprint.SetStatus(status);
-    }
+    for (Blueprint& blueprint : Blueprints())
+        if (blueprint.itemGroup == group) blueprint.Advance(status);
 }
 bool IsAny(BlueprintStatus status) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) { return one.blueprintStatus == status; });
 }
+}
+
+void Blueprint::Advance(BlueprintStatus status) {
+    const bool isFurther = status == BlueprintStatus::isUnlocked || status > blueprintStatus;
+    if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
 void ProfileBlueprints::ResetBlueprints() {

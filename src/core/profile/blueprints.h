@@ -20,6 +20,7 @@ struct ProfileBlueprints {
         FIELDS(blueprintStatus, connectedSprite, itemGroup, worldAssigment, itemDiscoverdStatus)
 
         void SetStatus(BlueprintStatus status) { blueprintStatus = status; }
+        void Advance(BlueprintStatus status); // unless it is further along
     };
 
     static constexpr ItemGroup kCarriedAtFirst[] = {ItemGroup::Firearm_Smg, ItemGroup::Grenades_, ItemGroup::Other,

@@ -119,10 +119,8 @@ void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
         using enum GameData::BlueprintStatus;
         Blueprint& blueprint = data.blueprintsStatusList[i];
-        const auto now = blueprint.blueprintStatus;
-        blueprint = stored.blueprintsStatusList[i];
-        const bool isWon = now == isUnlocked || (now == blueprintDelivered && blueprint.blueprintStatus != isUnlocked);
-        if (isWon) blueprint.SetStatus(now);
+        const auto now = std::exchange(blueprint, stored.blueprintsStatusList[i]).blueprintStatus;
+        if (now == blueprintDelivered || now == isUnlocked) blueprint.Advance(now);
     }
     const HeroStats sinceThen = std::exchange(data.heroStats, stored.heroStats);
     for (const StatsNames record : {StatsNames::MaxCombo, StatsNames::MaxComboAnyDifficulty})

@@ -10,12 +10,11 @@
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 
-// Rooms place most enemies on the ground, but a flyer's origin is its middle. This lifts it before it starts. One that
-// lies there until it rises also comes down from places in the air.
+// Rooms place most enemies on the ground, but a flyer's origin is its middle. This lifts it before it starts.
 class StartsAboveGround : public Component {
 public:
     float height = 2.5f; // under a low ceiling it takes the middle
-    float descent = 0;   // units that it may come down
+    float descent = 0;   // units from which it comes down, if it has to lie on the ground until it rises
     FIELDS(height, descent)
 
     void Start() override {

@@ -116,12 +116,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         const World& world = *World::FindInstance();
         machine.rigidbody->gravityScale = 0;
         machine.animator->SetBool(kSpiderMove, true);
-        if (Time() > shyAgainAfter) { // where both ways are shunned it would whirl on the spot
-            const bool facedRight = machine.flippableObject->facingRight;
-            if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
-            if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
-            if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = Time() + kShyPause;
-        }
+        TurnIfShy(world);
         PassVertex();
         TurnIfBlocked();
 
@@ -148,6 +143,15 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         if (!hasPassed && (place - target).Length() > kOnVertex) return;
         machine.SetPosition(target);
         targetPathVertex = GetNeighbourVertex(false);
+    }
+
+    // Where both ways are shunned it would whirl on the spot, so it walks on for a while once it has turned back.
+    void TurnIfShy(const World& world) {
+        if (Time() <= shyAgainAfter) return;
+        const bool facedRight = machine.flippableObject->facingRight;
+        if (world.currentLevel) TurnIfNearingEntrance(*world.currentLevel);
+        if (world.levelTimer < kShyTime) TurnIfNearingPlayer();
+        if (machine.flippableObject->facingRight != facedRight) shyAgainAfter = Time() + kShyPause;
     }
 
     void TurnIfNearingEntrance(const Level& room) {

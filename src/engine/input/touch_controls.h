@@ -50,7 +50,7 @@ public:
     // With a ring, the stick's centre is where the finger comes down. A finger that slides further drags the ring
     // along, so that reversing is always a short move.
     Ref<SceneObject> ring;
-    bool isForRunning = false; // only what a thumb means counts: aside it also comes higher or lower without meaning it
+    bool isForRunning = false; // a thumb that slides aside also rises or sinks a little, which doesn't count then
     FIELDS(horizontal, vertical, reach, knob, ring, isForRunning)
 
 protected:

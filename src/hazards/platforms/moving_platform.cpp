@@ -35,8 +35,7 @@ void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
     if (!rider || hasActiveEnemy) return;
     isDangerous = false;
-    // The record of a room leaves them out, for a stored run and for the other device.
-    if (CurrentRoom()->restoredEnemies) return;
+    if (CurrentRoom()->restoredEnemies) return; // from a record, which leaves out who rides on a platform
     rider->SetActive(true);
     hasActiveEnemy = true;
     HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);

@@ -24,7 +24,8 @@ bool IsInSight(Vec2 from, const Collider& thing) {
     const float length = way.Length() - kMargin;
     if (length <= 0) return true;
     const RayHit wall = Physics::Ray(from, ahead, length, kWalls);
-    if (!wall || wall.distance > 0) return !wall;
+    const bool beginsInWall = wall && wall.distance == 0;
+    if (!beginsInWall) return !wall;
     return length <= kMargin || !Physics::Ray(from + ahead * kMargin, ahead, length - kMargin, kWalls);
 }
 

@@ -191,13 +191,15 @@ Vec2 CameraController::FindFollowPoint() {
         return middle + aims * kBothAhead * kUnit;
     }
     const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
-    const bool isMouseAiming = !player->usesPad && !isMouseResting_;
-    Vec2 goal = isMouseAiming     ? ahead
-                : isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
-                                  : ahead * kAimedAhead;
-    if (!isMouseAiming) goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
-    // The cursor moves along with the picture, so that must be slow enough for the hand.
-    const float time = Time::UnscaledDelta() * (isMouseAiming ? kMouseLook : 1);
+    Vec2 goal = ahead;
+    float time = Time::UnscaledDelta();
+    if (!player->usesPad && !isMouseResting_) {
+        time *= kMouseLook; // the cursor moves along with the picture, so that must be slow enough for the hand
+    } else {
+        goal = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
+                               : ahead * kAimedAhead;
+        goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
+    }
     followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, goal, time, player->isDashing, kUnit);
     return center + followCrosshairOffset;
 }

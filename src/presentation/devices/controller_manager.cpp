@@ -60,7 +60,7 @@ void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
     if (Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom)) hero.usesPad = true;
 }
 
-void ControllerManager::FollowPads() {
+void ControllerManager::GiveOutNewPads() {
     const SessionData& session = *SessionData::FindInstance();
     const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
     for (const Ref<Controller>& pad : pads_) {
@@ -75,6 +75,10 @@ void ControllerManager::FollowPads() {
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }
+}
+
+void ControllerManager::NoteLostPads() {
+    const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
@@ -93,7 +97,6 @@ void ControllerManager::FollowPads() {
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
-    TakeUpSpare();
 }
 
 // Whose pad has gone gets the device that is pressed now, if it only lay with his friend.

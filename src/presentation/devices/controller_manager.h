@@ -20,14 +20,17 @@ public:
     void Start() override;
     void Update() override {
         CheckMainInputDevice();
-        FollowPads();
+        GiveOutNewPads();
+        NoteLostPads();
+        TakeUpSpare();
         LendKeys();
     }
 
 private:
     void UpdateAim(PlatformerCharacter2D& hero) const;
     void ShowCursor();
-    void FollowPads(); // a new one goes to who has no device; one that was played with is missed
+    void GiveOutNewPads(); // to who has no device
+    void NoteLostPads();   // those that were played with
     void TakeUpSpare() const;
     void LendKeys(); // of who doesn't play at the moment to a friend without a device
 

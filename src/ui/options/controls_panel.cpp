@@ -8,6 +8,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "presentation/devices/device_popups.h"
 #include "ui/panels/confirm_panel.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
@@ -84,7 +85,7 @@ public:
     void Disabled() override { StopListening(); }
 
     void Update() override {
-        if (!EventSystem::Current()) { // a notice lies over the page, and the press that closes it means nothing here
+        if (DevicePopup::IsMenuCovered()) { // the press that closes the notice means nothing here
             listened_ = 0;
             return;
         }

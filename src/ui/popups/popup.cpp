@@ -42,7 +42,7 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
 }
 
 void Popup::HoldInput() {
-    holders_ += !std::exchange(holdsInput_, true);
+    if (!std::exchange(holdsInput_, true)) ++holders_;
     BlockScreensBehind(true);
 }
 
