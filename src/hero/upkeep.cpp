@@ -68,6 +68,7 @@ void PlatformerCharacter2D::Update() {
 
 void PlatformerCharacter2D::LateUpdate() {
     isBeingRestored = false; // only now, because the powers update after their hero
+    CheckAlignWithGround();  // before he is drawn where he was put
     HeroHealth::LateUpdate();
 }
 

@@ -62,7 +62,7 @@ public:
     // The assists.
     bool wasWallAssistUsed = false, wasEdgeAssistUsed = false, wasUpAssistVelocityUsed = false; // they are at work
     float edgeAssistVelocity = 0, jumpDownAssistVelocity = 0;
-    bool alignWithGround = false;      // puts it on the ground below in the next frame
+    bool alignWithGround = false;      // puts it on the ground below before the next picture
     bool stopAtOneWayPlatform = false; // lifts it into a room from below
     float stopAtOneWayPlatformTime = 0;
     float singleStepJumpHeight = 1.2f;
@@ -97,6 +97,7 @@ protected:
     void StopMoving();         // ends whatever it is doing
     void UpdateBetweenSteps(); // once a frame
     void UpdateEntranceUpAssist();
+    void CheckAlignWithGround();
 
 private:
     static constexpr float kNowhere = -std::numeric_limits<float>::infinity();
@@ -215,7 +216,6 @@ private:
     void CheckStopAtOneWayPlatform();
     void AlignWithGround();
     void EndFlight(); // gives back what the hero has once in the air
-    void CheckAlignWithGround();
 
     // Dust.
     Ref<ParticleSystem> fxPlayerLand; // a template

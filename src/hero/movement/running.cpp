@@ -444,7 +444,6 @@ void HeroMovement::UpdateBetweenSteps() {
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
     if (isOnGround || thisRigidbody->velocity.y > 0) jumpPeakHeight = Position().y;
-    CheckAlignWithGround();
     if (fxGroundDash) {
         const bool isDashingOnGround = isDashing && isOnGround;
         if (isDashingOnGround != fxGroundDash->IsPlaying())
