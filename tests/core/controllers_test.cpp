@@ -192,6 +192,8 @@ TEST_F(ControllersTest, WhoLosesHisPadCanTakeUpWhatNobodyPlaysWith) {
     game.Frames(1);
     GameMaster::SetCoopActive(true, Pad(2), false);
     Tap(*lost, "X");
+    Hands::MoveMouse({300, 300}); // a nudge of the table
+    game.Frames(2);
     lost.reset();
     game.Seconds(0.7f);
     Tap(left, "X"); // his friend's
@@ -200,6 +202,20 @@ TEST_F(ControllersTest, WhoLosesHisPadCanTakeUpWhatNobodyPlaysWith) {
     game.Frames(2);
     Hands::SetKey(Key::Space, false);
     EXPECT_EQ(InHands(), "t01|km");
+}
+
+TEST_F(ControllersTest, WhoStaysKeepsTheFriendsPadAlsoWhenHePutsItOnItsCable) {
+    auto wireless = std::make_unique<ScriptedPad>("Third pad");
+    game.Frames(1);
+    GameMaster::SetCoopActive(true, Pad(2), false);
+    Tap(*wireless, "X");
+    GameMaster::SetCoopActive(false, {}, false);
+    game.Frames(2);
+    const ScriptedPad wired{"Third pad"};
+    game.Frames(2);
+    wireless.reset();
+    game.Frames(2);
+    EXPECT_TRUE(Input::Player(0).Has(Pad(2)));
 }
 
 TEST(TwoPadsTest, ThatWereAwayTogetherComeBackToTheirPlayers) {

@@ -86,7 +86,8 @@ void ControllerManager::NoteLostPads() {
         const InputPlayer& hands = *hero->controller;
         // A nudge of the mouse isn't play, and a friend who looks for another device may try this player's.
         const bool isFriendLooking = lastPlayedWith_.at(size_t(1 - hero->playerIndex)).misses;
-        if (!device || (hands.WasAnyPressed() && !isFriendLooking)) device = hands.LastActive();
+        const bool hasPlayed = hands.WasAnyPressed() && !isFriendLooking;
+        if (!hands.Has(device) || hasPlayed) device = hands.LastActive();
         isPad = device && device->type == ControllerType::Joystick;
         misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
         if (!isPadGone) continue;
