@@ -26,13 +26,14 @@ constexpr float kRoomSettles = 0.5f;                  // seconds
 constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
 constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
 constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
-constexpr float kFromTraps = 0.5f;                    // units, on both sides together
+constexpr float kFromTraps = 0.25f;                   // units
 
-bool IsTrapWithin(Vec2 middle, Vec2 size) {
-    Ref<Collider> found[16];
-    const int count = Physics::InBox(middle, size, kAllLayers, found);
-    return std::any_of(found, found + count,
-                       [](const Ref<Collider>& thing) { return bool(thing->GetComponent<CheckPlayerTrigger>()); });
+// Also one that pauses, like a vent between two flames.
+bool IsTrapWithin(float reach, Vec2 place) {
+    return std::ranges::any_of(FindAll<CheckPlayerTrigger>(), [&](const Ref<CheckPlayerTrigger>& trap) {
+        const Ref<Collider> shape = trap->GetComponent<Collider>();
+        return shape && (shape->NearestPoint(place) - place).Length() < reach;
+    });
 }
 }
 
@@ -114,7 +115,7 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const bool isOverGround =
         bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
     if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls) &&
-        !IsTrapWithin(next + Vec2(0, 1), {initColliderSize.x + kFromTraps, 2}))
+        !IsTrapWithin(initColliderSize.x / 2 + kFromTraps, next + Vec2(0, 1)))
         SetPosition(Position() + Vec3(step));
 }
 

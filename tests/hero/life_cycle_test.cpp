@@ -99,6 +99,16 @@ TEST_F(HeroLifeTest, TwoHeroesAtRestMakeRoomForEachOther) {
     EXPECT_TRUE(other->coopMarker->IsActive());
 }
 
+TEST_F(HeroLifeTest, NobodyMakesRoomTowardAVentThatPauses) {
+    Enter("Floors");
+    GameMaster::SetCoopActive(true, {}, false);
+    const float x = hero->Position().x;
+    game.Put("JungleVent", Vec2(hero->Position()) - Vec2(1.75f, 0));
+    SessionData::FindInstance()->players[1]->SetPosition(hero->Position() + Vec3(0.5f, 0.1f));
+    game.Seconds(1);
+    EXPECT_GT(hero->Position().x, x - 0.1f);
+}
+
 // A boss's card opens while the hero still comes up through the floor, or dashes in.
 TEST_F(HeroLifeTest, WhoIsPutSomewhereInAPauseStandsThere) {
     Enter("Floors");
