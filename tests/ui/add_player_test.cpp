@@ -65,6 +65,27 @@ TEST(AddPlayerTest, WhoTakesUpAnotherDeviceIsIn) {
     }
 }
 
+TEST(AddPlayerTest, AFriendJoinsWithThePadWhoseStickHeHasTriedOrThatOpenedThePage) {
+    GameBench game;
+    for (const bool hasFriendOpened : {false, true}) {
+        game.Restart("W01_PracticeRoom_Slopes");
+        ScriptedPad pad;
+        game.Seconds(0.5f);
+        const auto push = [&](bool isByFriend, const char* element, Key key) {
+            for (const bool isDown : {true, false}) {
+                isByFriend ? pad.Set(element, isDown) : Hands::SetKey(key, isDown);
+                game.Frames(3);
+            }
+        };
+        push(!hasFriendOpened, "Left Stick X", Key::D);
+        push(hasFriendOpened, "X", Key::X);
+        OpenPage();
+        game.Seconds(0.5f);
+        push(true, "X", Key::X);
+        EXPECT_TRUE(SessionData::FindInstance()->IsCoOp()) << hasFriendOpened;
+    }
+}
+
 TEST(AddPlayerTest, TwoWithOnePadChangePlaces) {
     GameBench game;
     game.Restart("W01_PracticeRoom_Slopes");

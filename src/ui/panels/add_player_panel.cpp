@@ -31,13 +31,14 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    // The second player may have opened this with his own pad.
+    // The second player may have opened this with his own pad, or tried before whether it moves the hero.
+    const Ref<Controller> last = Input::LastActive();
     const Ref<Controller> ranWith = SessionData::FindInstance()->player->userControl->ranWith;
-    const Ref<Controller> last = ranWith && !CommonElementsLoader::isMainMenu ? ranWith : Input::LastActive();
+    const bool isOfFirst = CommonElementsLoader::isMainMenu || !ranWith || ranWith == last;
     // With one pad between two, the second player gets whichever device he presses, and the first player the other.
     isSwap = areTwo && Input::Controllers(ControllerType::Joystick).size() == 1;
     // The second player may also take up his own pad again.
-    isPadTaken = !isSwap && last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
+    isPadTaken = !isSwap && isOfFirst && last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
     previouslyActivePad = isPadTaken ? last : nullptr;
 }
 
