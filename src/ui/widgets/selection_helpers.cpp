@@ -23,7 +23,8 @@ void Highlight(const SceneObject& object) {
 // Keys can't leave a button that they don't reach, so the mouse doesn't bring them there either.
 void ButtonHighlightFix::PointerEntered(const Pointer&) {
     Selectable& widget = *GetComponent<Selectable>();
-    if (widget.navigation != Selectable::Navigation::None && !widget.isChosenByClick) widget.Select();
+    const bool isForKeys = widget.navigation != Selectable::Navigation::None && widget.IsInteractable();
+    if (isForKeys && !widget.isChosenByClick) widget.Select();
 }
 
 void ButtonHighlightFix::Deselected() {
