@@ -1,4 +1,5 @@
 // The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/older_record.h"
 #include "core/run/run_life_cycle.h"
