@@ -9,6 +9,7 @@
 #include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/inventory.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "hero/platformer_character_2d.h"
 #include "progression/challenge_component.h"
 
 // The life of a challenge, with a function for each way in which it changes. A hero who takes one has a

@@ -15,6 +15,7 @@
 #include "npcs/shops/shop_ui.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>

@@ -7,6 +7,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "give_item.h"
+#include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "presentation/devices/android_game_center.h"
 #include "presentation/devices/device_popups.h"

@@ -2,6 +2,7 @@
 #include "core/run/session_data.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/data/texts.h"
 #include "engine/random.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

@@ -1,6 +1,7 @@
 #include "common/current.h"
 #include "coop/messages/item_messages.h"
 #include "coop/messages/session_messages.h"
+#include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"

@@ -34,6 +34,7 @@
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
 

@@ -16,8 +16,11 @@
 #include "expected_errors.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/inventory.h"
+#include "progression/challenge_reward.h"
 #include "progression/gameplay_tools.h"
 #include "run_test.h"
+#include "ui/ui_root.h"
 
 #include <gtest/gtest.h>
 

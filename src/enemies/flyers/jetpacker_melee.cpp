@@ -6,6 +6,7 @@
 #include "enemies/shooters/shooting_object.h"
 #include "engine/animation/animator.h"
 #include "hero/platformer_character_2d.h"
+#include "world/world.h"
 
 // A flyer with a flame thrower. The flame turns slowly, and goes out when the hero gets behind it.
 class JetpackerMelee : public Component, public IOnDamage, public IDisableOnFreeze, public IDisableOnStun {

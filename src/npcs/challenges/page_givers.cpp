@@ -1,4 +1,5 @@
 // The General and the Ninja who wait in the first room of a page, and keep it closed until a hero has answered.
+#include "common/current.h"
 #include "common/texts.h"
 #include "coop/messages/item_messages.h"
 #include "coop/torvex_multiplayer.h"

@@ -3,6 +3,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
+#include "engine/animation/animator.h"
 #include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "npcs/epilogue/epilogue_arch.h"

@@ -17,6 +17,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/blockade_wall.h"
+#include "hero/platformer_character_2d.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 #include "world/generator/room_names.h"

@@ -14,6 +14,7 @@
 #include "engine/physics/physics.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/random.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 #include "hero/bonuses.h"
 #include "hero/placing.h"

@@ -15,6 +15,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "ui/hud/in_game_ui.h"

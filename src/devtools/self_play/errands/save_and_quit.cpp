@@ -1,4 +1,5 @@
 #include "common/texts.h"
+#include "core/run/session_data.h"
 #include "devtools/describe_run.h"
 #include "devtools/self_play/errand.h"
 #include "engine/log.h"
@@ -6,6 +7,7 @@
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/panels/quit_panel.h"
 #include "ui/ui_root.h"
