@@ -30,7 +30,7 @@ public:
         std::vector<Ref<SceneObject>> objects;
         int lastIdx = 0;                 // the one handed out last
         bool disableOnLevelExit = false; // instances are switched off when the heroes leave the room,
-        bool enableBack = false;         // and on again when they come back (drops that never fade always are)
+        bool enableBack = false;         // and on again when they come back, as are a host's drops that never fade
     };
     std::map<int, std::unique_ptr<PoolObject>> defaultPoolGroup; // by slot, which is the template's number
     Ref<SceneObject> soundEmitters;
