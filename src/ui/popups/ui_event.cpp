@@ -1,11 +1,12 @@
 #include "ui/popups/ui_event.h"
 
-#include "common/current.h"
 #include "coop/messages/item_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "engine/scenes/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/cutscene_tools.h"
 #include "ui/gameplay_tools.h"
@@ -18,12 +19,12 @@ COMPONENT(UIEvent)
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const int number = CurrentRoom()->secretLevelIndex;
-    const bool hasEnemies = GameData::GetSecretType(number) == GameData::SecretType::Enemies;
+    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
-    headerText->text = LocalizedText(hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps");
-    taskBottomText->text = LocalizedText("UIEvent.Header.Traps.Task"); // the box is open in an ambush, too
+    const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
+    headerText->text = LocalizedText(key);
+    taskBottomText->text = LocalizedText(key + ".Task");
     Cutscene::OfferToContinue(*this, [this] { OnClickSubmit(); });
     submitted = false;
 }
