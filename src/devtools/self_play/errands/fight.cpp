@@ -7,6 +7,7 @@
 #include "core/game_master.h"
 #include "devtools/self_play/dodge.h"
 #include "devtools/self_play/errand.h"
+#include "enemies/machines/wall_turret_shooting_machine.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/shamans/shamans_totem.h"
@@ -31,7 +32,7 @@ class Fight : public Errand {
     static constexpr float kLongestFight = 120;               // seconds, in all visits to a room that can be left
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
-    static constexpr float kReach = 5;                                          // units
+    static constexpr float kReach = 5, kWakesGuns = 11;                         // units
     static constexpr float kBelow = 0.6f;                                       // units to each side
     static constexpr float kInFront = 0.5f;                                     // units ahead for each unit up or down
     static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
@@ -143,13 +144,18 @@ class Fight : public Errand {
         return target_->BodyCenter();
     }
 
-    // Most of those that hide come out for a hero below them, but a plant on a wall only for one in front of it.
+    // Most of those that hide come out for a hero below them, but a plant on a wall only for one in front of it, and a
+    // gun for whoever is near.
     bool IsLuredFrom(Vec2 feet) const {
         const Vec2 way = feet - Vec2(target_->BodyCenter());
+        if (IsSunkInWall()) return way.Length() < kWakesGuns;
         const Ref<SundewStateMachine> plant = target_->GetComponent<SundewStateMachine>();
         const float front = plant ? CommonTools::DirectionToVector3(plant->direction).x : 0;
         return front == 0 ? way.y < 0 && std::abs(way.x) <= kBelow : way.x * front > std::abs(way.y) * kInFront;
     }
+
+    // A gun that hides lies in the rock, where no shot reaches it.
+    bool IsSunkInWall() const { return bool(target_->GetComponent<WallTurretShootingMachine>()); }
 
     // Returns whether any enemy's claws or blades reach that place.
     static bool IsInReach(Vec2 feet) {
@@ -195,9 +201,10 @@ class Fight : public Errand {
         const bool lures = tactic_ == 0 && cloak && cloak->isHidden;
         const auto isGood = [&](int index) {
             const ReachGraph::Spot& spot = graph[index];
+            if (spot.hurts || spot.opening != ReachGraph::kNone) return false;
             if (lures && !IsLuredFrom(spot.feet)) return false;
-            return !spot.hurts && spot.opening == ReachGraph::kNone && (spot.feet.x - middle.x) * tactic.side >= 0 &&
-                   graph.HasShot(index, middle, tactic.range);
+            return (lures && IsSunkInWall()) ||
+                   ((spot.feet.x - middle.x) * tactic.side >= 0 && graph.HasShot(index, middle, tactic.range));
         };
         Pilot::Trip trip = Pilot::Trip::NoWay;
         // Whoever isn't healed keeps away from claws and blades, where there is room for that.
