@@ -31,7 +31,7 @@ void FollowPlayerFlyingAgent::Start() {
 bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
     return std::ranges::any_of(GameMaster::gm->flyingAgentsOnLevel, [&](const Ref<FlyingAgent>& entry) {
         const auto other = entry ? As<FollowPlayerFlyingAgent>(entry.Get()) : nullptr;
-        return other && other != this &&
+        return other && other != this && other->Object().IsActive() &&
                ((Vec2(other->Position()) - point).Length() < kOwnSpace ||
                 (other->targetPosition - point).Length() < kOwnSpace);
     });
@@ -50,7 +50,7 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     Vec2 separation, toCrowd;
     int neighbours = 0;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
-        if (!other || other.Get() == this) continue;
+        if (!other || other.Get() == this || !other->Object().IsActive()) continue; // one may wait for its wave
         const Vec2 away = position - Vec2(other->Position());
         if (away.Length() >= kNeighbourhood) continue;
         if (const auto enemy = other->GetComponent<DamageableObjectBase>(); enemy && enemy->isDead) continue;

@@ -33,7 +33,7 @@ class Fight : public Errand {
     static constexpr float kShootsFrom = 20, kThrowsFrom = 7, kStrikesFrom = 4; // units
     static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kReach = 5, kWakesGuns = 11;                         // units
-    static constexpr float kBelow = 0.6f;                                       // units to each side
+    static constexpr float kBelow = 0.6f, kBeside = 5;                          // units to each side
     static constexpr float kInFront = 0.5f;                                     // units ahead for each unit up or down
     static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
     static constexpr float kSpawnCounts = 3;   // times as far away: whoever lets them out comes first
@@ -207,9 +207,14 @@ class Fight : public Errand {
                    ((spot.feet.x - middle.x) * tactic.side >= 0 && graph.HasShot(index, middle, tactic.range));
         };
         Pilot::Trip trip = Pilot::Trip::NoWay;
-        // Whoever isn't healed keeps away from claws and blades, where there is room for that.
+        // Whoever isn't healed keeps away from claws and blades, and from under what he has lured out, where there is
+        // room for that.
+        const auto isUnderIt = [&](Vec2 feet) {
+            return cloak && !cloak->isHidden && feet.y < middle.y && std::abs(feet.x - middle.x) < kBeside;
+        };
         if (bot.options.isMortal)
-            trip = bot.pilot.GoTo([&](int spot) { return isGood(spot) && !IsInReach(graph[spot].feet); });
+            trip = bot.pilot.GoTo(
+                [&](int spot) { return isGood(spot) && !IsInReach(graph[spot].feet) && !isUnderIt(graph[spot].feet); });
         if (trip == Pilot::Trip::NoWay) trip = bot.pilot.GoTo(isGood);
         if (trip == Pilot::Trip::Arrived && isHidden_) bot.controls.Hold("Jump"); // to see over the edge of a pit
         patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
