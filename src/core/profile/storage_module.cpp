@@ -162,13 +162,13 @@ void SetAside(const std::string& file) {
 }
 
 // Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it. One that this user
-// may not read is left alone.
+// may not read, or the disk can't, is left alone.
 StorageData Read(const std::string& path) {
     bool isDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
-        std::error_code fault;
-        if (!std::filesystem::exists(file, fault) && !fault) continue;
+        if (IsMissing(file)) continue;
         const std::optional<std::string> bytes = ReadFile(file);
+        std::error_code fault;
         if (!bytes && !std::filesystem::is_directory(file, fault)) {
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
