@@ -200,6 +200,8 @@ TEST_F(SaveFileTest, AFileThatCannotBeReadIsLeftAlone) {
         std::filesystem::create_symlink(leadsTo, path);
         EXPECT_EQ(Load(), 0);
         EXPECT_EQ(StorageModule::notice, "SaveFile.NotRead");
+        Save(2); // by a game that is closed before the player has answered
+        EXPECT_TRUE(std::filesystem::is_symlink(path)) << leadsTo;
         std::filesystem::rename(path + ".away", path);
         EXPECT_EQ(Load(), 1);
     }
