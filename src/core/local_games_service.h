@@ -18,7 +18,10 @@ public:
     // What other players see online. It says nothing about the person, and stays the same on this device.
     static std::string UserName();
     static std::string Path();
-    void Load();          // a damaged file is set aside, and the service begins anew
+    // A damaged file is set aside, and the service begins anew. One that can't be read stays as it is; what is won
+    // meanwhile is added once it can be.
+    void Load();
+    bool CanBeRead();     // tries again if that failed before
     void SaveIfChanged(); // returns at once; a thread writes the file
     void Finish();        // waits until all is written
 
@@ -39,7 +42,10 @@ private:
         FIELDS(achievements, boards)
     };
 
+    void AddAll(const File& won);
+
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;
+    bool isUnread_ = false; // the file is there, but can't be read
     std::future<bool> writing_;
 };
