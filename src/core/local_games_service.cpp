@@ -93,11 +93,11 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-void LocalGamesService::Report(Board board, const Score& reached) {
+void LocalGamesService::Report(Board board, const Score& reached, int ofSameRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
     const auto best = std::ranges::find(scores, reached.username, &Score::username);
     if (reached.score <= (best == scores.end() ? 0 : best->score)) return;
-    if (best != scores.end() && board >= Board::TotalEnemiesKilled) scores.erase(best);
+    if (best != scores.end() && (board >= Board::TotalEnemiesKilled || best->score == ofSameRun)) scores.erase(best);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

@@ -27,8 +27,9 @@ public:
 
     void Unlock(const std::string& achievementId);
     bool IsUnlocked(const std::string& achievementId) const;
-    // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too.
-    void Report(Board board, const Score& reached);
+    // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too, but
+    // only one for each run: `ofSameRun` is what that run had reported before.
+    void Report(Board board, const Score& reached, int ofSameRun = 0);
     const std::vector<Score>& Scores(Board board) const { return file_.boards.at(Index(board)).scores; } // best first
 
 private:

@@ -316,6 +316,23 @@ TEST_F(RecordScreensTest, WhatIsWonWhileTheBoardsCannotBeReadIsAddedToThem) {
     EXPECT_EQ(restarted.Scores(Board::InkPerSessionNew).size(), 2u);
 }
 
+TEST_F(RecordScreensTest, ARunHasOneRowOnABoardHoweverOftenItIsReported) {
+    const auto reportKills = [](int kills) {
+        GameData& data = *GameData::FindInstance();
+        data.gameMode = GameData::GameMode::Normal; // easy runs set no records
+        data.sessionData->heroStats[StatsNames::EnemiesKilled] = kills;
+        data.GetSessionStats();
+        return AndroidGameCenter::androidGameCenter->service.Scores(Board::EnemiesKilledSessionNew).size();
+    };
+    game.StartRun();
+    EXPECT_EQ(reportKills(5), 1u);
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(reportKills(8), 1u);
+    game.StartRun();
+    EXPECT_EQ(reportKills(9), 2u);
+}
+
 TEST_F(RecordScreensTest, ScoresThatTheDiskRefusedAreWrittenAtTheEnd) {
     const std::string path = LocalGamesService::Path();
     std::filesystem::create_directories(path); // nothing can be written there
