@@ -559,6 +559,9 @@ TEST_F(StoredRunTest, SomeRoomsCannotBeLeftWithSaving) {
         DamageSource boss;
         bool isAllowed;
     };
+    game.Start("W01_PracticeRoom_Flat");
+    game.Frames(3);
+    EXPECT_FALSE(GameData::CanSaveAndQuit()) << "it is on no page";
     game.StartRun();
     for (const Case& one : {Case{false, NPCType::None, DamageSource::NotSet, true},
                             Case{true, NPCType::None, DamageSource::NotSet, false},
