@@ -445,6 +445,25 @@ TEST_F(PackageTest, RollsKeepTheirRules) {
     }
 }
 
+TEST_F(PackageTest, WhoChangesHisArmourKeepsHisHealthAndGainsNone) {
+    const struct {
+        int given, givenByNew, health, after; // the armours add to a maximum of 100
+    } cases[] = {{50, 50, 75, 75}, {50, 50, 180, 180}, {50, 20, 150, 120}, {50, 20, 180, 150}, {0, 50, 150, 150}};
+    const auto accept = [this](int bonus) {
+        const Item armour = Make("Helmet_Knight_02");
+        Info(armour).properties = {{Modifier::BonusHealth, float(bonus)}};
+        const Ref<Package> box = PutBox();
+        box->player = Hero();
+        box->Accept(armour);
+    };
+    for (const auto& c : cases) {
+        accept(c.given);
+        Hero()->playerData.Health = c.health;
+        accept(c.givenByNew);
+        EXPECT_EQ(Hero()->playerData.Health, c.after) << c.given << ' ' << c.givenByNew << ' ' << c.health;
+    }
+}
+
 TEST_F(PackageTest, ASecondGunGoesBesideTheFirstAndAThirdReplacesTheOneInHand) {
     const Ref<Firearm> first = GunInHand(*Hero());
     const Item second = Give("SMG");
