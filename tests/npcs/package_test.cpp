@@ -432,6 +432,7 @@ TEST_F(PackageTest, RollsKeepTheirRules) {
     Profile().heroStats[StatsNames::Deaths] = 10; // an experienced player may see things twice
     SessionData::FindInstance()->collectedItemTypes.push_back(ItemType::Resurrection);
     std::deque<std::string> seen;
+    int rareGuns = 0;
     for (int roll = 0; roll < 300; ++roll) {
         const Item offer = box->ChooseItem();
         const ItemInfo& info = Info(offer);
@@ -439,10 +440,16 @@ TEST_F(PackageTest, RollsKeepTheirRules) {
         EXPECT_TRUE(info.itemType != ItemType::Consumable && info.itemType != ItemType::Resurrection) << offer->name;
         EXPECT_EQ(info.worldAssignment, 0) << offer->name;
         EXPECT_FALSE(std::ranges::count(seen, offer->name)) << offer->name;
+        if (info.itemRarity == ItemRarity::Rare && offer->GetComponent<Firearm>()) {
+            ++rareGuns;
+            const Item pattern = PrefabReference::GetPrefab(offer->name.substr(0, offer->name.find("(Clone)")));
+            EXPECT_GT(info.properties.size(), Info(pattern).properties.size()) << offer->name;
+        }
         seen.push_back(offer->name);
         if (seen.size() > 5) seen.pop_front();
         DestroyNow(offer);
     }
+    EXPECT_GT(rareGuns, 0);
 }
 
 TEST_F(PackageTest, WhoChangesHisArmourKeepsHisHealthAndGainsNone) {
