@@ -84,7 +84,7 @@ constexpr Option kOptions[] = {
     {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
     {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
     {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
-    {"--saves", "FOLDER", "keep the player's progress there", &Settings::saves},
+    {"--saves", "FOLDER", "keep the player's progress there; that of --room and --boss isn't kept", &Settings::saves},
     {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
     {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
     {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
@@ -234,7 +234,8 @@ struct RunningEngine {
     ~RunningEngine() { Engine::Stop(); }
 };
 
-// Without --saves, measured runs, --room and --boss begin with a new profile here, and leave the player's own alone.
+// Practice with --room or --boss begins with a new profile here, and so do measured runs without --saves. Both leave
+// the player's own alone.
 struct ScratchFolder {
     std::string path = std::filesystem::temp_directory_path() / "torvex-XXXXXX";
     ScratchFolder() {
@@ -401,7 +402,7 @@ int main(int count, char** words) {
         SpiderPaths::showsDebugLines = settings.spiderPaths;
         std::optional<ScratchFolder> scratch;
         const bool isForPractice = !settings.room.empty() || !settings.boss.empty(); // which must not cost a stored run
-        if ((settings.IsMeasured() || isForPractice) && settings.saves.empty()) scratch.emplace();
+        if (isForPractice || (settings.IsMeasured() && settings.saves.empty())) scratch.emplace();
         const std::string saves = scratch                  ? scratch->path
                                   : settings.saves.empty() ? UserDataFolder() + "/torvex"
                                                            : settings.saves;

@@ -36,17 +36,34 @@ std::string LocalGamesService::Path() {
 
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
+    isUnread_ = !text && !IsMissing(Path());
+    if (isUnread_) {
+        LogWarning(Path(), " can't be read. It stays as it is.");
+        StorageModule::Tell("SaveFile.RecordsNotRead");
+    }
     if (!text) return;
     try {
         File read{{}, {}};
         FromJson(read, std::string_view(*text));
         if (read.boards.size() != file_.boards.size()) throw GameError("boards are missing");
         for (Table& board : read.boards) Rank(board.scores);
-        file_ = std::move(read);
+        std::swap(file_, read);
+        AddAll(read);
     } catch (const std::exception& fault) {
         LogWarning(Path(), " is damaged and is set aside: ", fault.what());
         std::rename(Path().c_str(), (Path() + ".damaged").c_str());
     }
+}
+
+bool LocalGamesService::CanBeRead() {
+    if (isUnread_) Load();
+    return !isUnread_;
+}
+
+void LocalGamesService::AddAll(const File& won) {
+    for (const std::string& achievement : won.achievements) Unlock(achievement);
+    for (size_t i = 0; i < won.boards.size(); ++i)
+        for (const Score& score : won.boards[i].scores | std::views::reverse) Report(Board(i), score);
 }
 
 void LocalGamesService::SaveIfChanged() {
@@ -55,7 +72,9 @@ void LocalGamesService::SaveIfChanged() {
         hasFailed_ = !writing_.get();
         if (hasFailed_) LogWarning("Could not write ", Path());
     }
-    if (!std::exchange(hasChanged_, false) || !MayTouchFiles()) return;
+    if (!MayTouchFiles() || !std::exchange(hasChanged_, false)) return;
+    hasFailed_ |= !CanBeRead(); // then the end tries again
+    if (isUnread_) return;
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 
@@ -74,11 +93,11 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-void LocalGamesService::Report(Board board, const Score& reached) {
+void LocalGamesService::Report(Board board, const Score& reached, int ofSameRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
     const auto best = std::ranges::find(scores, reached.username, &Score::username);
     if (reached.score <= (best == scores.end() ? 0 : best->score)) return;
-    if (best != scores.end() && board >= Board::TotalEnemiesKilled) scores.erase(best);
+    if (best != scores.end() && (board >= Board::TotalEnemiesKilled || best->score == ofSameRun)) scores.erase(best);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

@@ -18,14 +18,18 @@ public:
     // What other players see online. It says nothing about the person, and stays the same on this device.
     static std::string UserName();
     static std::string Path();
-    void Load();          // a damaged file is set aside, and the service begins anew
+    // A damaged file is set aside, and the service begins anew. One that can't be read stays as it is; what is won
+    // meanwhile is added once it can be.
+    void Load();
+    bool CanBeRead();     // tries again if that failed before
     void SaveIfChanged(); // returns at once; a thread writes the file
     void Finish();        // waits until all is written
 
     void Unlock(const std::string& achievementId);
     bool IsUnlocked(const std::string& achievementId) const;
-    // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too.
-    void Report(Board board, const Score& reached);
+    // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too, but
+    // only one for each run: `ofSameRun` is what that run had reported before.
+    void Report(Board board, const Score& reached, int ofSameRun = 0);
     const std::vector<Score>& Scores(Board board) const { return file_.boards.at(Index(board)).scores; } // best first
 
 private:
@@ -39,7 +43,10 @@ private:
         FIELDS(achievements, boards)
     };
 
+    void AddAll(const File& won);
+
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;
+    bool isUnread_ = false; // the file is there, but can't be read
     std::future<bool> writing_;
 };

@@ -135,16 +135,16 @@ TEST(BootTest, TheProgramFailsAndNamesTheFileWhenItsCoreContentIsCut) {
     fs::remove_all(folder);
 }
 
-TEST(BootTest, ASecondGameEndsAndLeavesTheProgressAlone) {
+TEST(BootTest, ASecondGameEndsOrIsForPracticeAndLeavesTheProgressAlone) {
     namespace fs = std::filesystem;
     const fs::path built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
     const fs::path saves = fs::temp_directory_path() / Join("torvex-second-", getpid());
     ASSERT_TRUE(LockFolder(saves)); // as the first game does
-    EXPECT_NE(std::system(Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " --frames 2 --saves ", saves,
-                               " >/dev/null 2>&1")
-                              .c_str()),
-              0);
-    EXPECT_TRUE(fs::is_empty(saves));
+    for (const char* practice : {"", " --room W01_PracticeRoom_Flat"}) {
+        const std::string line = Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " --frames 2 --saves ", saves);
+        EXPECT_EQ(std::system((line + practice + " >/dev/null 2>&1").c_str()) == 0, *practice != 0) << practice;
+        EXPECT_TRUE(fs::is_empty(saves)) << practice;
+    }
     fs::remove_all(saves);
 }
 

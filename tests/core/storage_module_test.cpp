@@ -191,15 +191,20 @@ TEST_F(SaveFileTest, ADamagedFileGivesWayToTheOneBefore) {
     }
 }
 
-TEST_F(SaveFileTest, AFileThatNobodyMayReadIsLeftAlone) {
+TEST_F(SaveFileTest, AFileThatCannotBeReadIsLeftAlone) {
     ExpectedErrors errors{"can't be read"};
-    Save(1);
-    std::filesystem::rename(path, path + ".away");
-    std::filesystem::create_symlink(path, path); // it leads nowhere
-    EXPECT_EQ(Load(), 0);
-    EXPECT_EQ(StorageModule::notice, "SaveFile.NotRead");
-    std::filesystem::rename(path + ".away", path);
-    EXPECT_EQ(Load(), 1);
+    // The first link leads nowhere. Behind the second one is a file that fails while it is read.
+    for (const std::string& leadsTo : {path, std::string("/proc/self/mem")}) {
+        Save(1);
+        std::filesystem::rename(path, path + ".away");
+        std::filesystem::create_symlink(leadsTo, path);
+        EXPECT_EQ(Load(), 0);
+        EXPECT_EQ(StorageModule::notice, "SaveFile.NotRead");
+        Save(2); // by a game that is closed before the player has answered
+        EXPECT_TRUE(std::filesystem::is_symlink(path)) << leadsTo;
+        std::filesystem::rename(path + ".away", path);
+        EXPECT_EQ(Load(), 1);
+    }
 }
 
 TEST_F(SaveFileTest, AFileChangedByHandCounts) {

@@ -8,7 +8,7 @@
 #include <filesystem>
 
 namespace {
-TEST(PreferencesTest, SurviveARestartAndADamagedFile) {
+TEST(PreferencesTest, SurviveARestartAnUnreadableAndADamagedFile) {
     const std::string saves = std::filesystem::temp_directory_path() / Join("torvex-preferences-", getpid());
     folders::Set("", saves);
     Preferences::Load();
@@ -22,13 +22,23 @@ TEST(PreferencesTest, SurviveARestartAndADamagedFile) {
     EXPECT_EQ(Preferences::GetInt("name", 7), 7); // another kind of value
     EXPECT_TRUE(Preferences::Has("name"));
 
-    std::string text = *ReadFile(saves + "/preferences.json"), endless;
+    const std::string file = saves + "/preferences.json";
+    std::filesystem::rename(file, file + ".away");
+    std::filesystem::create_symlink("/proc/self/mem", file); // the disk fails while it is read
+    Preferences::Load();
+    Preferences::SetFloat("volume", 1);
+    EXPECT_FALSE(Preferences::Save());
+    std::filesystem::rename(file + ".away", file);
+    Preferences::Load();
+    EXPECT_EQ(Preferences::GetFloat("volume"), 0.25f);
+
+    std::string text = *ReadFile(file), endless;
     for (int i = 0; i < 100'000; ++i) endless += "{\"a\":";
     for (const std::string& damaged : {text.substr(0, text.size() / 2), endless + '0' + std::string(100'000, '}')}) {
-        WriteFile(saves + "/preferences.json", damaged);
+        WriteFile(file, damaged);
         Preferences::Load();
         EXPECT_EQ(Preferences::GetFloat("volume", 1), 1);
-        EXPECT_EQ(ReadFile(saves + "/preferences.json.damaged"), damaged);
+        EXPECT_EQ(ReadFile(file + ".damaged"), damaged);
     }
     std::filesystem::remove_all(saves);
     folders::Set("", "");

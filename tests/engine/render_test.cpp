@@ -296,6 +296,7 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     std::string bytes = ReadFile(path).value();
     std::fill(bytes.end() - 40, bytes.end(), 'x');
     WriteFile(path, bytes);
+    ASSERT_TRUE(Bundles::Open(path));
     Atlases::SetSize(2);
     EXPECT_EQ(Picture().At(5, 11), "255 0 255");
     std::filesystem::remove(path);

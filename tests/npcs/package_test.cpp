@@ -432,6 +432,7 @@ TEST_F(PackageTest, RollsKeepTheirRules) {
     Profile().heroStats[StatsNames::Deaths] = 10; // an experienced player may see things twice
     SessionData::FindInstance()->collectedItemTypes.push_back(ItemType::Resurrection);
     std::deque<std::string> seen;
+    int rareGuns = 0;
     for (int roll = 0; roll < 300; ++roll) {
         const Item offer = box->ChooseItem();
         const ItemInfo& info = Info(offer);
@@ -439,9 +440,34 @@ TEST_F(PackageTest, RollsKeepTheirRules) {
         EXPECT_TRUE(info.itemType != ItemType::Consumable && info.itemType != ItemType::Resurrection) << offer->name;
         EXPECT_EQ(info.worldAssignment, 0) << offer->name;
         EXPECT_FALSE(std::ranges::count(seen, offer->name)) << offer->name;
+        if (info.itemRarity == ItemRarity::Rare && offer->GetComponent<Firearm>()) {
+            ++rareGuns;
+            const Item pattern = PrefabReference::GetPrefab(offer->name.substr(0, offer->name.find("(Clone)")));
+            EXPECT_GT(info.properties.size(), Info(pattern).properties.size()) << offer->name;
+        }
         seen.push_back(offer->name);
         if (seen.size() > 5) seen.pop_front();
         DestroyNow(offer);
+    }
+    EXPECT_GT(rareGuns, 0);
+}
+
+TEST_F(PackageTest, WhoChangesHisArmourKeepsHisHealthAndGainsNone) {
+    const struct {
+        int given, givenByNew, health, after; // the armours add to a maximum of 100
+    } cases[] = {{50, 50, 75, 75}, {50, 50, 180, 180}, {50, 20, 150, 120}, {50, 20, 180, 150}, {0, 50, 150, 150}};
+    const auto accept = [this](int bonus) {
+        const Item armour = Make("Helmet_Knight_02");
+        Info(armour).properties = {{Modifier::BonusHealth, float(bonus)}};
+        const Ref<Package> box = PutBox();
+        box->player = Hero();
+        box->Accept(armour);
+    };
+    for (const auto& c : cases) {
+        accept(c.given);
+        Hero()->playerData.Health = c.health;
+        accept(c.givenByNew);
+        EXPECT_EQ(Hero()->playerData.Health, c.after) << c.given << ' ' << c.givenByNew << ' ' << c.health;
     }
 }
 

@@ -299,6 +299,40 @@ TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     }
 }
 
+TEST_F(RecordScreensTest, WhatIsWonWhileTheBoardsCannotBeReadIsAddedToThem) {
+    const std::string path = LocalGamesService::Path();
+    LocalGamesService before, meanwhile, restarted;
+    before.Report(Board::InkPerSessionNew, {"Player", 12});
+    before.Finish();
+    std::filesystem::rename(path, path + ".away");
+    std::filesystem::create_symlink("/proc/self/mem", path); // the disk fails while it is read
+    meanwhile.Load();
+    meanwhile.Report(Board::InkPerSessionNew, {"Player", 20});
+    meanwhile.SaveIfChanged();
+    EXPECT_TRUE(std::filesystem::is_symlink(path));
+    std::filesystem::rename(path + ".away", path);
+    meanwhile.Finish();
+    restarted.Load();
+    EXPECT_EQ(restarted.Scores(Board::InkPerSessionNew).size(), 2u);
+}
+
+TEST_F(RecordScreensTest, ARunHasOneRowOnABoardHoweverOftenItIsReported) {
+    const auto reportKills = [](int kills) {
+        GameData& data = *GameData::FindInstance();
+        data.gameMode = GameData::GameMode::Normal; // easy runs set no records
+        data.sessionData->heroStats[StatsNames::EnemiesKilled] = kills;
+        data.GetSessionStats();
+        return AndroidGameCenter::androidGameCenter->service.Scores(Board::EnemiesKilledSessionNew).size();
+    };
+    game.StartRun();
+    EXPECT_EQ(reportKills(5), 1u);
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(reportKills(8), 1u);
+    game.StartRun();
+    EXPECT_EQ(reportKills(9), 2u);
+}
+
 TEST_F(RecordScreensTest, ScoresThatTheDiskRefusedAreWrittenAtTheEnd) {
     const std::string path = LocalGamesService::Path();
     std::filesystem::create_directories(path); // nothing can be written there

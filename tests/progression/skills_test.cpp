@@ -179,6 +179,24 @@ TEST_F(SkillTreeTest, AfterADeathTheSelfPlayerBuysSkillsAndBeginsARunWithTheUsua
     EXPECT_FLOAT_EQ(session.player->comboSystem->comboTime, 4);
 }
 
+TEST(SkillSelectionTest, AClickOnAnOfferDescribesItAndOnlyConfirmingBuys) {
+    GameBench game;
+    game.StartRun();
+    GameData::FindInstance()->gameMode = GameData::GameMode::Hard;
+    GameData::FindInstance()->ink() = 300;
+    RunTools::LeavePage(game);
+    ASSERT_TRUE(game.Until(SkillSelection::IsOpen, 20));
+    const auto page = UIRoot::Get()->GetComponentInChildren<SkillSelection>();
+    ASSERT_TRUE(game.Until([&] { return !page->createdSkillButtons.empty(); }, 20));
+    const Ref<SkillboxButton> first = page->createdSkillButtons.front(); // it is described from the beginning
+    const Skill skill = first->buttonParameter;
+    MenuTools::Click(game, first->Object());
+    EXPECT_EQ(SkillLevel(skill), 0);
+    game.Press("Submit");
+    game.Frames(2);
+    EXPECT_EQ(SkillLevel(skill), 1);
+}
+
 TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIsLeftToBuy) {
     for (const bool hasAllSkills : {false, true}) {
         GameBench game;

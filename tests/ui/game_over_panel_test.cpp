@@ -153,6 +153,12 @@ TEST_F(RunEndTest, ANewPlayerWithASkillPointIsSentToTheSkills) {
     game.Press("HorizontalMenu");
     game.Frames(3);
     EXPECT_TRUE(EventSystem::Current()->Selected());
+
+    panel->Object().SetActive(false);
+    data->ink() = 250;
+    data->actualSkillPointCounter() = 5; // of somebody who has sold all his skills
+    panel->Object().SetActive(true);
+    EXPECT_TRUE(panel->playButton->interactable);
 }
 
 TEST_F(RunEndTest, WhoStillTapsSeesTheLastPageAndLeavesItWithOnePress) {

@@ -316,6 +316,7 @@ TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackW
         SessionData& run = *SessionData::FindInstance();
         run.players[1]->playerData.Health = 60;
         run.players[1]->teleportUsagesCounter = 7;
+        run.goldenInk = 55;
         run.players[0]->playerData.Health = 0;
         run.Fall(run.players[0]);
         Profile().Store(true, true);
@@ -327,6 +328,7 @@ TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackW
         EXPECT_EQ(TheHero().playerData.Health, 60);
         GameMaster::SetCoopActive(true, {}, false);
         EXPECT_EQ(SessionData::FindInstance()->players[1]->teleportUsagesCounter, 7);
+        EXPECT_EQ(SessionData::FindInstance()->goldenInk, 55);
         GameMaster::SetCoopActive(false, {}, false);
         EXPECT_FALSE(StoredRun::Look().isForTwo);
     }
@@ -559,6 +561,9 @@ TEST_F(StoredRunTest, SomeRoomsCannotBeLeftWithSaving) {
         DamageSource boss;
         bool isAllowed;
     };
+    game.Start("W01_PracticeRoom_Flat");
+    game.Frames(3);
+    EXPECT_FALSE(GameData::CanSaveAndQuit()) << "it is on no page";
     game.StartRun();
     for (const Case& one : {Case{false, NPCType::None, DamageSource::NotSet, true},
                             Case{true, NPCType::None, DamageSource::NotSet, false},

@@ -8,6 +8,7 @@
 #include "core/settings/system_language.h"
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
+#include "engine/data/preferences.h"
 #include "engine/data/texts.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
@@ -93,6 +94,7 @@ void GameData::Start() {
         if (room && room->isEditorStartingLevel)
             HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room->gridSize.x * room->gridSize.y));
     });
+    if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead"); // worse news take its place
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
     isDeveloperPlaying = isDeveloperPlaying || BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild;
     if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus); // it may have gone while this was loading

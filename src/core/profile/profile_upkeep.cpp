@@ -38,12 +38,17 @@ bool IsAnybodyPressing() {
            });
 }
 
+void ReportOfRun(const GameData& data, Leaderboard board, int reached) {
+    int& before = data.sessionData->onBoards.at(Index(board));
+    AndroidGameCenter::ReportScore(board, reached, std::exchange(before, reached));
+}
+
 // Easy runs set no records.
 bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) {
     int& best = data.heroStats[record];
     if (best >= reached || data.gameMode == Mode::Easy) return false;
     best = reached;
-    AndroidGameCenter::ReportScore(board, reached);
+    ReportOfRun(data, board, reached);
     return true;
 }
 
@@ -133,7 +138,7 @@ bool GameData::BestCombo(bool overrideValue) {
     if (heroStats.GetMaxCombo() >= combo || gameMode == Mode::Easy) return false;
     if (overrideValue) {
         HeroStats::IncrementStat(StatsNames::MaxCombo, combo, true);
-        AndroidGameCenter::ReportScore(Leaderboard::HighestComboNew, combo);
+        ReportOfRun(*this, Leaderboard::HighestComboNew, combo);
     }
     return true;
 }

@@ -162,14 +162,15 @@ void SetAside(const std::string& file) {
 }
 
 // Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it. One that this user
-// may not read is left alone.
-StorageData Read(const std::string& path) {
+// may not read, or the disk can't, is left alone.
+StorageData Read(const std::string& path, std::atomic<bool>& isUnread) {
     bool isDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
-        std::error_code fault;
-        if (!std::filesystem::exists(file, fault) && !fault) continue;
+        if (IsMissing(file)) continue;
         const std::optional<std::string> bytes = ReadFile(file);
+        std::error_code fault;
         if (!bytes && !std::filesystem::is_directory(file, fault)) {
+            isUnread = true;
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
             return {};
@@ -194,7 +195,7 @@ StorageData Read(const std::string& path) {
 void StorageModule::BeginAnew() {
     const std::string path = folders::Saves() + GameMaster::SaveDataPath;
     for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
-    storageDisabled = false;
+    storageDisabled = isUnread_ = false;
 }
 
 void StorageModule::Tell(std::string key) {
@@ -214,7 +215,7 @@ void StorageModule::SaveData(StorageData data) {
     auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
-    if (storageDisabled) return;
+    if (storageDisabled || isUnread_) return;
     std::lock_guard lock(mutex_);
     next_ = std::move(data);
     if (IsWorking()) return;
@@ -235,7 +236,8 @@ void StorageModule::Start() {
     worker_ = std::thread([this, path = hasFile ? folders::Saves() + GameMaster::SaveDataPath : ""] {
         if (isLoading_) {
             storageData = {};
-            if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = Read(path); });
+            isUnread_ = false;
+            if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = Read(path, isUnread_); });
         }
         while (std::optional<StorageData> data = TakeNext())
             if (!path.empty()) Guard(nullptr, "writing the save file", [&] { Write(path, *data); });

@@ -77,5 +77,6 @@ private:
     std::mutex mutex_; // guards `next_` and changes of the flags
     std::optional<StorageData> next_;
     std::atomic<bool> isSaving_ = false, isLoading_ = false;
+    std::atomic<bool> isUnread_ = false; // the file is there, but can't be read: nothing may take its place
     std::thread worker_;
 };

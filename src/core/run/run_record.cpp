@@ -248,6 +248,7 @@ bool GameData::AcceptStoredRun() {
 bool GameData::CanSaveAndQuit() {
     const World& world = *World::FindInstance();
     if (!world.currentLevel) return false;
+    if (world.RoomsOfGrid().size() == 1) return false; // for practice: there is no page to go on with
     const Level& room = *world.currentLevel;
     if (room.hasBlockedEnterances && !std::ranges::count(kWaitingNpcs, room.hasNPC)) return false;
     if (room.isStoryLevel || room.isMainBossLevel || room.HasBoss() || world.currentLevel == world.secretLevel ||

@@ -101,6 +101,7 @@ void BeginCountingFeats(RunValues& run) {
     for (const StatsNames feat :
          {EnemiesKilled, InkCollected, InkDropped, MaxCombo, DamageDealt, MeleeKills, FlawlessVictories, AirKills})
         run.heroStats[feat] = 0;
+    run.onBoards = {};
     run.sessionTime = 1;
 }
 

@@ -6,9 +6,13 @@
 #include <zlib.h>
 #include <zstd.h>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <atomic>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <mutex>
 #include <unordered_map>
@@ -24,8 +28,25 @@ struct Entry {
 };
 struct Bundle {
     std::string path;
+    int file = -1; // stays open: an update that replaces the file must not disturb the game that reads from it
     std::unordered_map<std::string, std::unordered_map<std::string, Entry>> entries; // by kind and name
     std::atomic<bool> hasLostObjects = false; // a scene or template could not be read
+
+    explicit Bundle(const std::string& path_) : path(path_), file(open(path_.c_str(), O_RDONLY | O_CLOEXEC)) {}
+    ~Bundle() {
+        if (file >= 0) close(file);
+    }
+
+    // Fills `bytes` with what stands there, from any thread. False when the file ends before that.
+    bool Read(uint64_t place, std::string& bytes) const {
+        for (size_t done = 0; done < bytes.size();) {
+            const ssize_t count = pread(file, bytes.data() + done, bytes.size() - done, off_t(place + done));
+            if (count < 0 && errno == EINTR) continue;
+            if (count <= 0) return false;
+            done += size_t(count);
+        }
+        return true;
+    }
 };
 std::vector<std::shared_ptr<Bundle>> bundles;
 std::mutex mutex;
@@ -43,20 +64,15 @@ const Entry* FindEntry(const Bundle& bundle, std::string_view kind, std::string_
 }
 
 std::shared_ptr<Bundle> ReadIndex(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    std::string magic(kMagic.size(), 0);
+    auto bundle = std::make_shared<Bundle>(path);
     uint32_t length = 0;
-    file.read(magic.data(), std::streamsize(magic.size()));
-    file.read(reinterpret_cast<char*>(&length), sizeof length);
-    if (!file || magic != kMagic) return nullptr;
-    const uint64_t fileSize = std::filesystem::file_size(path);
-    if (length > fileSize) return nullptr;
+    std::string head(kMagic.size() + sizeof length, 0);
+    if (!bundle->Read(0, head) || !head.starts_with(kMagic)) return nullptr;
+    std::memcpy(&length, head.data() + kMagic.size(), sizeof length);
+    const uint64_t start = head.size() + length, fileSize = uint64_t(lseek(bundle->file, 0, SEEK_END));
+    if (start > fileSize) return nullptr;
     std::string index(length, 0);
-    file.read(index.data(), length);
-    if (!file) return nullptr;
-    auto bundle = std::make_shared<Bundle>();
-    bundle->path = path;
-    uint64_t start = kMagic.size() + sizeof length + length;
+    if (!bundle->Read(head.size(), index)) return nullptr;
     for (const auto& row : nlohmann::json::from_cbor(index)) {
         const Entry entry{start + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
         if (entry.offset + entry.packedSize > fileSize) return nullptr; // the file was cut short
@@ -80,15 +96,12 @@ void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json&
 void BundleWriter::AddAll(const std::string& path, std::string_view without) {
     std::shared_ptr<Bundle> bundle = ReadIndex(path);
     if (!bundle) throw std::runtime_error(path + " is missing or damaged");
-    std::ifstream file(path, std::ios::binary);
     std::map<uint64_t, Entry> inOrder;
     for (const auto& [kind, names] : bundle->entries)
         for (const auto& [name, entry] : names) {
             if (kind == without) break;
             std::string packed(entry.packedSize, 0);
-            file.seekg(std::streamoff(entry.offset));
-            file.read(packed.data(), std::streamsize(packed.size()));
-            if (!file) throw std::runtime_error(path + " is damaged");
+            if (!bundle->Read(entry.offset, packed)) throw std::runtime_error(path + " is damaged");
             inOrder[entry.offset] = {kind, name, std::move(packed), entry.size, entry.checksum};
         }
     for (auto& [offset, entry] : inOrder) entries_.push_back(std::move(entry));
@@ -182,13 +195,11 @@ std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view
             if ((entry = FindEntry(*bundles[i], kind, name))) bundle = bundles[i];
     }
     if (!entry) return std::nullopt;
-    std::ifstream file(bundle->path, std::ios::binary);
     std::string packed(std::min<uint64_t>(entry->packedSize, kLargestEntry), 0);
     std::string bytes(std::min<uint64_t>(entry->size, kLargestEntry), 0);
-    file.seekg(std::streamoff(entry->offset));
-    file.read(packed.data(), std::streamsize(packed.size()));
+    const bool isRead = bundle->Read(entry->offset, packed);
     size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
-    if (!file || size != entry->size || Checksum(bytes) != entry->checksum) {
+    if (!isRead || size != entry->size || Checksum(bytes) != entry->checksum) {
         if (kind == "scene" || kind == "template") bundle->hasLostObjects = true;
         if (FirstTime(Join("damaged ", kind, name, bundle->path)))
             LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");

@@ -25,7 +25,8 @@ private:
     std::vector<Entry> entries_;
 };
 
-// All open bundles, searched from the last one opened. Reading is safe from any thread.
+// All open bundles, searched from the last one opened. Reading is safe from any thread. A bundle that is replaced on
+// the disk is read as it was until it is opened again.
 class Bundles {
 public:
     static bool Open(const std::string& path); // false, with a log line, for a missing or damaged file

@@ -14,11 +14,15 @@ std::string contentFolder, saveFolder;
 
 std::optional<std::string> ReadFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
-    if (!file) return std::nullopt;
     std::ostringstream bytes;
-    bytes << file.rdbuf();
-    if (!file.good() && !file.eof()) return std::nullopt;
+    file >> std::noskipws >> bytes.rdbuf();
+    if (!file.eof()) return std::nullopt; // only a failing disk stops before the end
     return std::move(bytes).str();
+}
+
+bool IsMissing(const std::string& path) {
+    std::error_code fault;
+    return !std::filesystem::exists(path, fault) && !fault;
 }
 
 namespace {

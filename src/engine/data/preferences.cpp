@@ -14,6 +14,7 @@ using Json = nlohmann::json;
 
 namespace {
 Json stored = Json::object();
+bool areUnread = false; // the file is there, but can't be read
 int lastSave = 0;
 
 std::string Path() {
@@ -66,18 +67,22 @@ bool Write(const std::string& path, const Json& newValues, int save) {
 }
 
 bool Preferences::Save() {
-    return folders::Saves().empty() || Write(Path(), stored, ++lastSave); // some tests keep nothing
+    if (folders::Saves().empty()) return true; // some tests keep nothing
+    return !areUnread && Write(Path(), stored, ++lastSave);
 }
 
 void Preferences::SaveInBackground() {
-    if (folders::Saves().empty()) return;
+    if (folders::Saves().empty() || areUnread) return;
     Workers::Run([path = Path(), newValues = stored, save = ++lastSave] { Write(path, newValues, save); });
 }
 
 void Preferences::Load() {
     stored = Json::object();
+    areUnread = false;
     if (folders::Saves().empty()) return;
     std::optional<std::string> text = ReadFile(Path());
+    areUnread = !text && !IsMissing(Path());
+    if (areUnread) LogWarning("The settings in ", Path(), " can't be read. They stay as they are.");
     if (!text) return;
     try {
         stored = ParseRecord(*text).get<Json::object_t>();
@@ -87,4 +92,8 @@ void Preferences::Load() {
         std::filesystem::rename(Path(), Path() + ".damaged", ignored);
         LogWarning("The settings in ", Path(), " are damaged, and the game starts with its own: ", error.what());
     }
+}
+
+bool Preferences::AreUnread() {
+    return areUnread;
 }

@@ -15,5 +15,8 @@ void Remove(std::string_view key);
 bool Save();             // false, with a log line, when the disk refuses
 void SaveInBackground(); // for use during play, where Save would cause a hitch
 
-void Load(); // for the engine: a damaged file is set aside and the defaults hold
+// For the engine. A damaged file is set aside, and the defaults hold. They also hold as long as the disk can't read the
+// file, which then stays as it is: nothing is saved until the next start.
+void Load();
+bool AreUnread();
 }

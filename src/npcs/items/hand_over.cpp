@@ -190,7 +190,7 @@ void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
     SessionData& session = *SessionData::FindInstance();
     const float healthPercent = session.GetHealthPercent(player); // with what the item may replace
-    const int overfull = std::max(0, player->playerData.Health - player->playerData.MaxHealth);
+    const int health = player->playerData.Health, overfull = std::max(0, health - player->playerData.MaxHealth);
     PickUpItem(item, player, -1, false);
     ConsumePackage();
     RestoreUIControl();
@@ -198,9 +198,12 @@ void InteractableItem::Accept(const Item& item) {
         const int value = int(property.modifierValue);
         if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
         if (property.modifier != Modifier::BonusHealth) continue;
-        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100) + overfull;
+        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
         player->playerData.Health = std::max(1, share); // what the item replaces may have left a maximum of 1
         session.ModifyHP(player, value);
+        // Who had more than he can have by healing keeps that, but gains nothing by changing to and fro.
+        const int full = player->playerData.MaxHealth;
+        if (overfull > 0) player->playerData.Health = std::clamp(health, full, full + overfull);
     }
     player->inventory->RecalculateModifiers();
     ComboSystem::RefreshCombos();

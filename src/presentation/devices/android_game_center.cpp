@@ -26,9 +26,9 @@ void AndroidGameCenter::ReportAchievement(const std::string& achievementId, doub
     Log("Successfully reported achievement ", achievementId);
 }
 
-void AndroidGameCenter::ReportScore(LocalGamesService::Board board, int score) {
+void AndroidGameCenter::ReportScore(LocalGamesService::Board board, int score, int ofSameRun) {
     if (androidGameCenter && GameMaster::gm)
-        androidGameCenter->service.Report(board, {GameMaster::gm->playerName, score});
+        androidGameCenter->service.Report(board, {GameMaster::gm->playerName, score}, ofSameRun);
 }
 
 void AndroidGameCenter::ProcessLoadedAchievements(std::vector<std::string> achievements) {

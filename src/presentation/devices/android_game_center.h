@@ -11,7 +11,7 @@ public:
 
     void UnlockAchievement(const std::string& achievementId) { ReportAchievement(achievementId, kComplete); }
     void ReportAchievement(const std::string& achievementId, double progress);
-    static void ReportScore(LocalGamesService::Board board, int score);
+    static void ReportScore(LocalGamesService::Board board, int score, int ofSameRun = 0);
 
     // The service's answers.
     static void ProcessAuthentication(bool success);

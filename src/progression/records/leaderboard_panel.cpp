@@ -145,16 +145,18 @@ private:
 
     // Every request ends here, also without a service: the page can't be left while one is open.
     void AnswerRequests() {
+        if (!currentIdRequestedAll && !currentIdRequestedUser) return;
         const Ref<AndroidGameCenter> center = AndroidGameCenter::androidGameCenter;
+        const bool isThere = center && center->service.CanBeRead();
         if (currentIdRequestedAll) {
             leaderboardsData.clear();
-            if (center) ReadWindow(center->service.Scores(*currentIdRequestedAll));
-            OnAllFinish(bool(center));
+            if (isThere) ReadWindow(center->service.Scores(*currentIdRequestedAll));
+            OnAllFinish(isThere);
         }
         if (currentIdRequestedUser) {
             userLeaderboardData.reset();
-            if (center) ReadOwnRow(center->service.Scores(*currentIdRequestedUser));
-            OnPlayerFinish(bool(center));
+            if (isThere) ReadOwnRow(center->service.Scores(*currentIdRequestedUser));
+            OnPlayerFinish(isThere);
         }
     }
 

@@ -276,6 +276,6 @@ void SkillboxButton::PointerLeft(const Pointer& pointer) {
 }
 
 void SkillboxButton::Clicked(const Pointer&) {
-    if (wasDescribed) UpgradeParameterAction();
+    if (wasDescribed && !isInstantiated) UpgradeParameterAction();
 }
 COMPONENT(SkillboxButton)

@@ -19,8 +19,8 @@ public:
     void Clear();
 };
 
-// One skill, in the handbook or among the three that the hard mode offers. Confirming buys a level. A click buys what
-// is described already, and else describes it; one with the right button sells.
+// One skill, in the handbook or among the three that the hard mode offers. Confirming buys a level. A click describes
+// it. In the handbook a second one buys a level, and one with the right button sells it; nobody takes back an offer.
 class SkillboxButton : public Selectable, public SubmitHandler, public ClickHandler {
 public:
     struct UnlockRequirement {

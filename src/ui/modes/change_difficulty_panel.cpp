@@ -59,7 +59,7 @@ void ChangeDifficultyPanel::ApplyLocks() const {
         Button& button = *difficultyButtons[i];
         const bool isKnown = IsKnown(data, Mode(i));
         button.interactable = isKnown && data.IsModeUnlocked(Mode(i));
-        button.Object().FindChild("Check")->SetActive(IsCompleted(data, Mode(i)));
+        button.Object().FindChild("Check")->SetActive(isKnown && IsCompleted(data, Mode(i)));
         LocalizedTextLabel& label = *button.GetComponentInChildren<LocalizedTextLabel>();
         label.localizedKey = isKnown ? Join("ChangeDifficultyPanel.Mode", i) : "MainMenu.Desk.Locked";
         label.UpdateText();

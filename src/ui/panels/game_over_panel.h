@@ -57,6 +57,7 @@ public:
     int initialInk = 0;              // what the bar showed at first and has not been charged yet
     int levelsToShow = 0;            // levels that the bar has yet to reach
     bool willGetSkillPoint = false;  // the ink of this run buys a level
+    bool hadSkillPoints = false;     // before it, spent or not
 
     FIELDS(statRows, titleText, titleTextShadow, page, summary, heroLevel, skillPoints, hiddenInSingleComic,
            upgradeButton, playButton, quitButton, playButtonText, quitButtonText, deathComment, playerDeathComment,

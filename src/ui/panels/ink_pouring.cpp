@@ -18,8 +18,7 @@ constexpr float kLevelUpVolume = 0.6f;
 }
 
 bool GameOverPanel::canPlayAgain() const {
-    GameData& data = *GameData::FindInstance();
-    return data.heroStats[StatsNames::UsedSkillPoints] > 1 || !willGetSkillPoint || !data.IsPersistentUpgradesMode();
+    return hadSkillPoints || !willGetSkillPoint || !GameData::FindInstance()->IsPersistentUpgradesMode();
 }
 
 void GameOverPanel::InitializeInkCalculations() {
@@ -27,6 +26,7 @@ void GameOverPanel::InitializeInkCalculations() {
     actualInkValue = data.ink();
     inkProgressIndicator = initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
     willGetSkillPoint = data.CheckLevelUp();
+    hadSkillPoints = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter()) > 1;
     levelsToShow = data.InstantlyCalculateAllSkillPoints();
     ShowInk();
 }
