@@ -235,6 +235,25 @@ TEST_F(InputTest, APressForAMenuIsNoneForTheGameUntilTheButtonWasLetGo) {
     EXPECT_TRUE(First().WasPressed("Jump"));
 }
 
+TEST_F(InputTest, AFingerThatRestsOnATriggerHasLetItGo) {
+    ScriptedPad pad;
+    Frame();
+    for (const float rest : {0.1f, 0.3f}) {
+        pad.Set("Left Trigger", 1);
+        Frame();
+        EXPECT_TRUE(First().WasPressed("Jump"));
+        pad.Set("Left Trigger", rest);
+        First().AwaitRelease();
+        Frame();
+        EXPECT_EQ(First().LastActive()->Axis(4), 0);
+        pad.Set("A", 1);
+        Frame();
+        EXPECT_TRUE(First().WasPressed("Jump")) << rest;
+        pad.Set("A", 0);
+        Frame();
+    }
+}
+
 TEST_F(InputTest, FingersPushWhatTheyLandOn) {
     auto place = [](auto control, Vec2 at, Vec2 size) {
         control->size = size;

@@ -10,9 +10,6 @@
 #include <set>
 
 namespace {
-// Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.
-constexpr float kPress = 0.5f, kRelease = 0.35f;
-
 const char* DeviceName(ControllerType type) {
     switch (type) {
     case ControllerType::Keyboard: return "Keyboard";
@@ -129,7 +126,7 @@ void InputPlayer::BeginFrame() {
         state.raw = counts ? sums[i].raw.Total() : pushed;
         state.value = counts ? sums[i].value.Total() : pushed;
         state.wasHeld = state.held;
-        state.held = state.raw > (state.held ? kRelease : kPress);
+        state.held = state.raw > (state.held ? InputElement::kReleased : InputElement::kPressed);
     }
 }
 
