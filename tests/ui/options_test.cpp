@@ -460,8 +460,8 @@ TEST_F(OptionsPageTest, ErasingAsksFirstAndComesBack) {
                Options().formerPanel == Panel::Main;
     };
     ask("ResetPlayer");
-    game.Press("Cancel");
-    EXPECT_TRUE(isBack());
+    game.Press("Submit");
+    EXPECT_TRUE(isBack()) << "No is selected";
     EXPECT_EQ(profile.ink(), 500);
     ask("ResetPlayer");
     Options().confirmPanel->yesButton->Click();
