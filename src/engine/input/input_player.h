@@ -96,6 +96,9 @@ public:
     // The same, also from a key to a mouse button or back.
     bool Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element);
     void ResetBindings();
+    // Some windows listen to an action of play beside one of menus. While the two are apart, a button that has both
+    // does only the first. Where the second has no other button, it keeps that one, and the first its standard button.
+    void SetApart(ActionKey first, ActionKey second, bool areApart);
     int timesRebound = 0; // for texts that show buttons
 
     // For the engine.
@@ -115,8 +118,10 @@ private:
     void SetHas(ControllerType type, bool has);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
+    const std::vector<ControlMap>& MapsInUse() const { return mapsApart_.empty() ? maps_ : mapsApart_; }
 
     std::vector<State> states_; // one for each action
     std::vector<ControlMap> maps_;
+    std::vector<ControlMap> mapsApart_;               // in use while two actions are apart, else empty
     std::vector<Ref<Controller>> controllers_, used_; // the one used last comes last
 };
