@@ -221,6 +221,10 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     const std::vector<InputAction>& table = Input::Actions();
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
+    if (const Ref<Controller> pad = LastActive(type); type == ControllerType::Joystick && !(pad == reboundWith_)) {
+        reboundWith_ = pad;
+        buttonsBefore_ = PadButtons();
+    }
     std::vector<ElementMap*> moving, displaced;
     for (ControlMap& map : maps_)
         if (map.type == type)
@@ -294,6 +298,18 @@ void InputPlayer::SetApart(ActionKey first, ActionKey second, bool areApart) {
             if (it.action == first.index && !isShared(it)) map.elements.push_back(it);
     }
     mapsApart_ = std::move(apart);
+}
+
+std::vector<ElementMap>& InputPlayer::PadButtons() {
+    return std::ranges::find(maps_, ControllerType::Joystick, &ControlMap::type)->elements;
+}
+
+void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
+    if (!pad || !(std::exchange(former.reboundWith_, nullptr) == pad)) return;
+    PadButtons() = former.PadButtons();
+    StoreBindings(ControllerType::Joystick);
+    former.PadButtons() = former.buttonsBefore_;
+    former.StoreBindings(ControllerType::Joystick);
 }
 
 std::string InputPlayer::PreferenceKey(ControllerType type) const {
