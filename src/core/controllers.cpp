@@ -85,10 +85,14 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
+    const bool joins = active && !session.IsCoOp();
     if (active != session.IsCoOp()) active ? session.Join() : session.Leave(); // else only devices change
     if (active && !online) {
         session.isOnlineSession = false; // it may have lost its line before he joined here
         AssignPlayer2Controller(player2Controller);
+        // Until he joined, his pad was the first player's, and so were the buttons that he set with it.
+        InputPlayer *first = HandsOf(session.players.at(0)), *second = HandsOf(session.players.at(1));
+        if (joins && first && second) second->TakeButtonsOf(player2Controller, *first);
     } else {
         AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
     }

@@ -203,12 +203,13 @@ struct Crosshair::Search {
     float speed = 0, gravity = 0;    // of what the gun in hand shoots
     Ref<DamageableObjectEnemy> lock; // as the frame began; the search only changes it at its end
     bool isLockFresh = false;
+    bool followsLock = false; // wherever it goes, also out of the cone
 
     // The best candidate so far.
     float best = std::numeric_limits<float>::max();
     Vec2 aim, place;
     Ref<DamageableObjectEnemy> target;
-    bool isCovered = false, isDeadLock = false, isBreakable = false;
+    bool isCovered = false, isDeadLock = false, isBreakable = false, isInCone = false;
 };
 
 void Crosshair::BendToEnemies(bool isStickIdle) {
@@ -223,6 +224,7 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
                   LayerMask{"Enemy"} | kWalls};
     search.lock = previouslyTargetedEnemy;
     search.isLockFresh = IsLockFresh();
+    search.followsLock = isLocked && (rawAimInput - stickOnLock_).Length() < aim_assist::kDeadZone;
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
     search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
@@ -242,6 +244,7 @@ void Crosshair::BendToEnemies(bool isStickIdle) {
         previouslyTargetedEnemy = search.target;
         previouslyTargetedEnemyTimer = 0;
         isLockBreakable_ = search.isBreakable;
+        if (search.isInCone) stickOnLock_ = rawAimInput;
     }
     if (search.isDeadLock) return;
     timePreviousEnemyDead = 0;
@@ -269,7 +272,8 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     const Vec2 place = isDeadLock ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
     const float distance = (place - search.center).Length();
     const float off = aim_assist::AngleBetween(padInput, place - search.center);
-    if (!aim_assist::IsInReach(distance, search.hasBoss) || off > search.cone) return;
+    const bool isFollowed = isLock && search.followsLock;
+    if (!aim_assist::IsInReach(distance, search.hasBoss) || (off > search.cone && !isFollowed)) return;
     if (isBreakable && off > kBreakableCone) return;
     if (!isDeadLock && HasTrait(enemy->damageInfo.source, Trait::IgnoredByAimAssist)) return;
 
@@ -281,7 +285,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     const Vec2 lead = isDeadLock ? Vec2() : VelocityOf(*enemy) * flight;
     const Vec2 way = place - from, aim = way + lead - Vec2(0, 0.5f * search.gravity * flight * flight);
     const float angle = aim_assist::AngleBetween(padInput, aim);
-    if (angle >= search.cone) return;
+    if (angle >= search.cone && !isFollowed) return;
 
     const RayHit hit = Physics::Ray(from, way, way.Length(), search.mask);
     const bool isClear = CanShootHitObject(hit, search.hasBoss);
@@ -303,6 +307,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     search.isCovered = isCovered;
     search.isDeadLock = isDeadLock;
     search.isBreakable = isBreakable;
+    search.isInCone = angle < search.cone;
 }
 
 void Crosshair::RequestFire(bool isIdleAssist) {

@@ -93,4 +93,5 @@ private:
     Ref<Light2D> light_;
     bool isReloading_ = false, isUnderPointer_ = false;
     bool isLockBreakable_ = false; // cached, because the target may be destroyed by then
+    Vec2 stickOnLock_;             // how the stick stood when it last pointed at the locked target
 };

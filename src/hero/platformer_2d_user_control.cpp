@@ -127,7 +127,9 @@ void Platformer2DUserControl::LateUpdate() {
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
 void Platformer2DUserControl::ReadWeaponSwap() {
     const int slot = character->playerWeaponController->chosenSlot;
-    const bool isPressed = character->controller->WasPressed(kSwapWeapons) && !IsMenuOpen() && !IsMapOpen();
+    const InputPlayer& player = *character->controller;
+    const bool confirms = Time::Scale() == 0 && player.WasPressed("Submit"); // in a window, with the same button
+    const bool isPressed = player.WasPressed(kSwapWeapons) && !confirms && !IsMenuOpen() && !IsMapOpen();
     const bool hasPeerSwapped = !character->isLocalPlayer && slot != (playerInput.usedWeaponSlot ? kSecondSlot : 1);
     if (isPressed || hasPeerSwapped) SwapWeapon(isPressed);
     if (character->isLocalPlayer)

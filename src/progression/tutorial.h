@@ -66,6 +66,7 @@ private:
     float resetTimer = 0;             // seconds
     int initialInkValue = -1;         // -1 until the ink is watched
     float timer = 0;                  // seconds that the ink has been lying
-    int heroesWithPad = 0;            // when the hints were written
-    size_t taughtPupils = 0;          // who have got this lesson's abilities
+    // As the hints were written: how many heroes have a pad, and whether down alone drops through a platform.
+    std::pair<int, bool> hintedControls;
+    size_t taughtPupils = 0; // who have got this lesson's abilities
 };

@@ -65,5 +65,6 @@ private:
 
     Page queued, displayed;
     InputKind textsDevice{};              // for which the texts were chosen
+    bool textsDropByItself = true;        // they say that down alone drops through a platform
     float timeSinceTutorialWasActive = 0; // seconds
 };

@@ -142,6 +142,22 @@ TEST_F(ControllersTest, APageOfButtonsBelongsToWhoOpenedIt) {
     }
 }
 
+TEST_F(ControllersTest, WhatAFriendSetWithHisPadBeforeHeJoinedIsHis) {
+    const auto dashOf = [](int player) {
+        return Input::Player(player).ElementMaps("Dash", ControllerType::Joystick)[0];
+    };
+    const auto change = [&](ScriptedPad& pad, const char* button) {
+        Tap(pad, "X");
+        Input::Player(0).Rebind(ControllerType::Joystick, dashOf(0), button);
+    };
+    change(left, "Y");
+    change(right, "B");
+    GameMaster::SetCoopActive(true, Pad(1), false);
+    EXPECT_EQ(dashOf(0).element, "Y");
+    EXPECT_EQ(dashOf(1).element, "B");
+    for (const int player : {0, 1}) Input::Player(player).ResetBindings();
+}
+
 TEST_F(ControllersTest, APadThatComesBackAfterItsPlayerHasLeftIsNotLost) {
     auto pad = std::make_unique<ScriptedPad>("Third pad");
     game.Frames(2);

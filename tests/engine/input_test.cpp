@@ -235,6 +235,47 @@ TEST_F(InputTest, APressForAMenuIsNoneForTheGameUntilTheButtonWasLetGo) {
     EXPECT_TRUE(First().WasPressed("Jump"));
 }
 
+TEST_F(InputTest, AFingerThatRestsOnATriggerHasLetItGo) {
+    ScriptedPad pad;
+    Frame();
+    for (const float rest : {0.1f, 0.3f}) {
+        pad.Set("Left Trigger", 1);
+        Frame();
+        EXPECT_TRUE(First().WasPressed("Jump"));
+        pad.Set("Left Trigger", rest);
+        First().AwaitRelease();
+        Frame();
+        EXPECT_EQ(First().LastActive()->Axis(4), 0);
+        pad.Set("A", 1);
+        Frame();
+        EXPECT_TRUE(First().WasPressed("Jump")) << rest;
+        pad.Set("A", 0);
+        Frame();
+    }
+}
+
+TEST_F(InputTest, ActionsThatAreSetApartShareNoButton) {
+    ScriptedPad pad;
+    Frame();
+    const auto answers = [&](Key key, const char* button) {
+        std::string actions;
+        for (const bool isDown : {true, false}) {
+            button ? pad.Set(button, isDown) : Hands::SetKey(key, isDown);
+            Frame();
+            for (const char* action : {"Jump", "Submit"})
+                if (First().WasPressed(action)) actions += action;
+        }
+        return actions;
+    };
+    for (const bool areApart : {true, false}) {
+        First().SetApart("Jump", "Submit", areApart);
+        EXPECT_EQ(answers(Key::Space, nullptr), areApart ? "Jump" : "JumpSubmit");
+        EXPECT_EQ(answers(Key::Return, nullptr), "Submit");
+        EXPECT_EQ(answers({}, "A"), areApart ? "Submit" : "JumpSubmit") << "a pad has no other button for it";
+        EXPECT_EQ(answers({}, "Left Trigger"), "Jump");
+    }
+}
+
 TEST_F(InputTest, FingersPushWhatTheyLandOn) {
     auto place = [](auto control, Vec2 at, Vec2 size) {
         control->size = size;

@@ -117,6 +117,24 @@ TEST_F(CrosshairTest, TheStickLeavesAnEnemyWhoWasAimedAt) {
     }
 }
 
+TEST_F(CrosshairTest, TheAimFollowsWhoLeapsOverTheHeroUntilTheStickIsMoved) {
+    Enter("Flat");
+    TakePad();
+    const Ref<DamageableObjectEnemy> enemy = PutEnemy({12, 0});
+    Aim({1, 0});
+    game.Seconds(0.5f);
+    for (const Vec2 place : {Vec2(6, 5), Vec2(0, 7), Vec2(-6, 5), Vec2(-12, 0)}) {
+        enemy->SetPosition(Middle() + place);
+        game.Seconds(0.2f);
+    }
+    EXPECT_NEAR(std::abs(AimAngle()), 180, 20);        // it leads a little
+    for (const Vec2 push : {Vec2(0, 0), Vec2(1, 0)}) { // let go, and pushed again
+        Aim(push);
+        game.Seconds(0.5f);
+    }
+    EXPECT_NEAR(AimAngle(), 0, 5);
+}
+
 TEST_F(CrosshairTest, AHeroWhoAimsStraightUpFacesOneWay) {
     Enter("Flat");
     TakePad();

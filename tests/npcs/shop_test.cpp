@@ -558,6 +558,44 @@ TEST_F(ShopTest, AGunThatWasOnlyMarkedForAnOfferIsNotTheOneInHand) {
     EXPECT_EQ(hands.chosenSlot, inHand);
 }
 
+TEST_F(ShopTest, NoButtonBothMarksAGunAndBuysTheNewOne) {
+    Begin();
+    Wear("SMG", {});
+    ScriptedPad pad;
+    const PlayerWeaponController& hands = *Hero()->playerWeaponController;
+    InputPlayer& player = *Hero()->controller;
+    const auto push = [&](const std::string& button) {
+        for (const bool isDown : {true, false}) {
+            button == "Space" ? Hands::SetKey(Key::Space, isDown) : pad.Set(button, isDown);
+            game.Frames(3);
+        }
+    };
+    const struct {
+        ControllerType device;
+        std::string both, marks; // the button of both actions, and the one that marks in the window
+    } cases[] = {{ControllerType::Keyboard, "Space", "Space"}, {ControllerType::Joystick, "A", "Right Stick Button"}};
+    for (const auto& [device, both, marks] : cases) {
+        SCOPED_TRACE(both);
+        player.Rebind(device, player.ElementMaps("Swap Weapons", device).at(0), both);
+        const Ref<PackageShop> shop = Put<PackageShop>("GunlordShop");
+        Gold() = 1000;
+        Open<ShopUI>();
+        game.Read();
+        const int before = hands.chosenSlot;
+        push(marks);
+        EXPECT_NE(hands.chosenSlot, before);
+        EXPECT_EQ(Gold(), 1000);
+        if (marks != both) {
+            push(both);
+            EXPECT_LT(Gold(), 1000) << "he can still buy";
+        }
+        Press("Cancel");
+        Destroy(shop->Object());
+        player.ResetBindings();
+        game.Seconds(0.5f);
+    }
+}
+
 TEST_F(ShopTest, TheGunsmithOffersWhatTheGunLacks) {
     Begin();
     Wear("SMG", {{Modifier::FreezingBullet, 10}});

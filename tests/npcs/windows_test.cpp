@@ -2,6 +2,7 @@
 #include "engine/input/scripted_input.h"
 #include "engine/render/renderer.h"
 #include "engine/time.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "engine/ui/ui_rect.h"
@@ -104,6 +105,8 @@ protected:
             game.Until([] { return !InteractableItemUI::Shown(); }, 1.2f);
             game.Frames(3); // one window may lead to the next
         }
+        const bool isTold = CurrentRoom()->isStoryLevel; // the author's story goes on there
+        EXPECT_EQ(Hud()->GetComponent<CanvasGroup>()->alpha, isTold ? 0 : 1) << "the HUD is not back";
     }
 
     GameBench game;

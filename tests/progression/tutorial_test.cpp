@@ -6,6 +6,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
+#include "core/settings/game_options.h"
 #include "devtools/self_play/self_player.h"
 #include "engine/data/texts.h"
 #include "engine/input/scripted_input.h"
@@ -139,6 +140,22 @@ TEST_F(TutorialTest, TheWindowFollowsLanguageAndDevice) {
     pad.Set("A", 1);
     game.Frames(5);
     EXPECT_NE(Window().tutorialText->text.find("KeyIcons_XboxOne"), std::string::npos);
+}
+
+TEST_F(TutorialTest, TheLessonInDroppingNamesThePressThatDrops) {
+    TutorialTools::Begin(game);
+    bool& isDownEnough = GameOptions::FindInstance()->autoJumpDownEnabled;
+    const auto zones = FindAllIn<Tutorial>(Scenes::Active());
+    const auto lesson = std::ranges::find(zones, "Tutorial.Drop", &Tutorial::popupText);
+    ASSERT_NE(lesson, zones.end());
+    Pupil().SetPosition((*lesson)->Position() + Vec3(0.5f, 0));
+    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(true)->textToShowSet;
+    for (const bool isEnough : {false, true}) {
+        isDownEnough = isEnough;
+        game.Seconds(1);
+        EXPECT_EQ(hint, isEnough ? "#Crouch / Stomp# Drop down" : "#Crouch / Stomp# + #Jump#\nDrop down");
+        EXPECT_EQ(Window().tutorialText->text.find("press") == std::string::npos, isEnough);
+    }
 }
 
 TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverComeAgain) {

@@ -41,6 +41,11 @@ protected:
         game.Frames(2);
         return popup->canvasObject->IsActive() ? popup->textToShowSet : "";
     }
+    void PutInDeadEnd() { // with nothing else to do
+        world->worldMap->canShowMap = true;
+        world->worldGenerator = std::make_shared<WorldGenerator>(*world); // of a room without openings
+        world->currentLevel->numTimesWasLeft = hero->teleportUsagesCounter = 1;
+    }
     Ref<SceneObject> PutEnemy(Vec2 fromHero) {
         Ref<SceneObject> enemy = SceneObject::Make("Enemy");
         enemy->layer = Layers::Find("Enemy");
@@ -53,10 +58,8 @@ protected:
 TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     EXPECT_EQ(Hint(), "");
 
-    // A dead end, with nothing else to do.
-    world->worldMap->canShowMap = true;
-    world->worldGenerator = std::make_shared<WorldGenerator>(*world); // of a room without openings
-    hero->teleportUsagesCounter = 1;
+    PutInDeadEnd();
+    world->currentLevel->numTimesWasLeft = 0;
     EXPECT_EQ(Hint(), "") << "nobody travels before he has left the first room";
     world->currentLevel->numTimesWasLeft = 1;
     EXPECT_EQ(Hint(), "#Show Map#\nFast travel");
@@ -128,6 +131,9 @@ TEST_F(HintTest, ButtonsAreThoseOfTheDeviceInHand) {
     game.Frames(4);
     EXPECT_EQ(Hint(), "#Quick View Map# Hold for the map");
     EXPECT_NE(popup->popupText->text.find("KeyIcons_XboxOne"), std::string::npos) << popup->popupText->text;
+    data->currentTutorialStep = 2;
+    PutInDeadEnd();
+    EXPECT_EQ(Hint(), "#Quick View Map#\nFast travel");
 }
 
 TEST_F(HintTest, ThingsSpeakToThoseWhoPlayHere) {

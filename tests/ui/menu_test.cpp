@@ -497,11 +497,11 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_EQ(title->buttons[1]->up, title->buttons[0]);
 
     title->buttons[1]->Select();
-    for (int presses = 0; presses < 2; ++presses) {
+    for (int presses = 0; presses < 6; ++presses) {
         Push(Keys, Key::Return, "");
         game.Seconds(0.4f);
     }
-    ASSERT_TRUE(IsOpen(Panel::LoseProgress)) << "the second press was meant for the title";
+    ASSERT_TRUE(IsOpen(Panel::LoseProgress)) << "only a press after a pause answers";
     UIRoot::Get()->LoseProgressPanel()->NoButton();
     game.Frames(2);
     ASSERT_TRUE(IsOpen(Panel::Main));

@@ -30,6 +30,24 @@ TEST(ModesTest, ANewProfileIsAskedOnceAndNoAnswerStartsARun) {
     GameOptions::SetNoBloodMode(false);
 }
 
+TEST(ModesTest, TheFirstQuestionsKeepWhatWasChosenInTheOptionsBefore) {
+    using Assist = GameOptions::AimAssistMode;
+    GameBench game;
+    for (const auto& [before, after] : {std::pair{Assist::High, Assist::Full}, {Assist::Low, Assist::Low}}) {
+        MenuTools::OpenDesk(game, MenuTools::AsNewPlayer);
+        GameOptions::FindInstance()->aimAssistMode = before; // a new profile has the first
+        GameOptions::SetNoBloodMode(true);
+        for (int question = 0; question < 2; ++question) {
+            game.Press("Submit");
+            game.Seconds(0.4f);
+        }
+        EXPECT_EQ(GameOptions::FindInstance()->aimAssistMode, after);
+        EXPECT_TRUE(GameOptions::noBloodModeUserSetting);
+        GameOptions::SetNoBloodMode(false);
+        game.Restart();
+    }
+}
+
 TEST(ModesTest, WhoClosesTheGameBetweenTheFirstQuestionsIsAskedBothAgain) {
     GameBench game;
     MenuTools::OpenDesk(game, MenuTools::AsNewPlayer);

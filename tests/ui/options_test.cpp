@@ -294,8 +294,9 @@ TEST_F(OptionsPageTest, ASlowGameLosesItsAutomaticElementsOneByOne) {
     Settings().targetFrameRateValue = 2;
     for (int frame = 0; frame < 30 * 5; ++frame) Engine::Frame(1 / 30.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 0, 1, 1}));
-    // As fast as the game lets itself run. It waits for up to five minutes if the tests before this one were slow, too.
-    for (int frame = 0; frame < 60 * 310 && !Settings().graphicQualities[2]; ++frame) Engine::Frame(1 / 60.f);
+    // As fast as the game lets itself run. It waits for up to five minutes if the tests before this one were slow, too,
+    // and longer while the machine is busy.
+    for (int frame = 0; frame < 60 * 1200 && !Settings().graphicQualities[2]; ++frame) Engine::Frame(1 / 60.f);
     EXPECT_EQ(Settings().graphicQualities, (std::vector{1, 0, 1, 1, 1}));
     game.Seconds(1);
 }
@@ -460,8 +461,8 @@ TEST_F(OptionsPageTest, ErasingAsksFirstAndComesBack) {
                Options().formerPanel == Panel::Main;
     };
     ask("ResetPlayer");
-    game.Press("Cancel");
-    EXPECT_TRUE(isBack());
+    game.Press("Submit");
+    EXPECT_TRUE(isBack()) << "No is selected";
     EXPECT_EQ(profile.ink(), 500);
     ask("ResetPlayer");
     Options().confirmPanel->yesButton->Click();

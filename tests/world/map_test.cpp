@@ -11,6 +11,7 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
+#include "hero/powers/super_power.h"
 #include "run_tools.h"
 #include "ui/widgets/ui_buttons.h"
 #include "world/map/fast_travel_button.h"
@@ -189,7 +190,11 @@ TEST_F(MapTest, AContinuedRunShowsPackagesAsTheyWere) {
     }
 }
 
-TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {
+TEST_F(MapTest, OneClickTravelsToTheSideOfThePointerAndDoesNothingElse) {
+    InputPlayer& player = Input::Player(0); // left-handed: grenades are on the left button
+    player.Rebind(ControllerType::Mouse, player.ElementMaps("Fire1", ControllerType::Mouse).at(0),
+                  "Right Mouse Button");
+    const int grenades = hero->superPowers.at(1)->availableUsages;
     GoNextDoor();
     PressKey(Key::Tab);
     game.Seconds(0.3f);
@@ -207,6 +212,9 @@ TEST_F(MapTest, OneClickTravelsToTheSideOfThePointer) {
     EXPECT_EQ(hero->teleportUsagesCounter, 1);
     EXPECT_FALSE(map->IsShown() || map->fastTravel);
     EXPECT_GT(Time::Delta(), 0);
+    game.Seconds(0.5f);
+    EXPECT_EQ(hero->superPowers.at(1)->availableUsages, grenades);
+    player.ResetBindings();
 }
 
 TEST_F(MapTest, AJourneyIsNoLongerOfferedWhenTheRoomShuts) {

@@ -6,8 +6,7 @@
 #include <SDL.h>
 
 namespace {
-constexpr float kStickRest = 0.2f;    // worn sticks come to rest this far from the middle
-constexpr float kTriggerRest = 0.08f; // pages turned by trigger wait for a clean 0
+constexpr float kStickRest = 0.2f; // worn sticks come to rest this far from the middle
 
 constexpr int kKeys = 256;
 constexpr int kNoAxes = 0, kPadAxes = 8, kTouchAxes = 4;
@@ -124,8 +123,11 @@ bool Controller::BeginFrame() {
             x.value = x.raw * growth;
             y.value = y.raw * growth;
         }
-        for (size_t trigger : {4, 5})
-            if (elements[trigger].raw <= kTriggerRest) elements[trigger].value = elements[trigger].raw = 0;
+        for (size_t index : {4, 5}) { // fingers rest on triggers, so less than a press is nothing
+            InputElement& trigger = elements[index];
+            const float rest = trigger.before > 0 ? InputElement::kReleased : InputElement::kPressed;
+            if (trigger.raw <= rest) trigger.value = trigger.raw = 0;
+        }
     }
     const auto isMoved = [](const InputElement& axis) { return std::abs(axis.raw) > 0.3f && axis.raw != axis.before; };
     return std::any_of(elements.begin(), elements.begin() + AxisCount(type), isMoved) || IsAnyPressed();

@@ -8,6 +8,9 @@ enum class ControllerType { Keyboard = 0, Mouse = 1, Joystick = 2, Custom = 20 }
 
 // One thing on a device that can be pushed: a key, a button, a trigger, an axis of a stick.
 struct InputElement {
+    // Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.
+    static constexpr float kPressed = 0.5f, kReleased = 0.35f;
+
     float pushed = 0; // the device's current value
     float tapped = 0; // the last push since the frame began: even if it is over, it counts for one frame
     float raw = 0;    // in this frame: -1 to 1, or 0 to 1 for what has no middle

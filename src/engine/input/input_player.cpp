@@ -10,9 +10,6 @@
 #include <set>
 
 namespace {
-// Triggers and sticks act as buttons from here on; the way back is longer, or a shaky finger would press twice.
-constexpr float kPress = 0.5f, kRelease = 0.35f;
-
 const char* DeviceName(ControllerType type) {
     switch (type) {
     case ControllerType::Keyboard: return "Keyboard";
@@ -109,7 +106,7 @@ void InputPlayer::BeginFrame() {
     };
     static std::vector<Sums> sums; // kept, so that a frame allocates nothing
     sums.assign(states_.size(), {});
-    for (const ControlMap& map : maps_)
+    for (const ControlMap& map : MapsInUse())
         for (const Ref<Controller>& controller : controllers_) {
             if (controller->type != map.type) continue;
             for (const ElementMap& binding : map.elements) {
@@ -129,7 +126,7 @@ void InputPlayer::BeginFrame() {
         state.raw = counts ? sums[i].raw.Total() : pushed;
         state.value = counts ? sums[i].value.Total() : pushed;
         state.wasHeld = state.held;
-        state.held = state.raw > (state.held ? kRelease : kPress);
+        state.held = state.raw > (state.held ? InputElement::kReleased : InputElement::kPressed);
     }
 }
 
@@ -168,7 +165,7 @@ void InputPlayer::AwaitRelease(size_t action) {
 void InputPlayer::AwaitReleaseOf(std::initializer_list<ActionKey> keys) {
     const auto forEachPushed = [this](const auto& visit) {
         for (const Ref<Controller>& controller : controllers_)
-            for (const ControlMap& map : maps_)
+            for (const ControlMap& map : MapsInUse())
                 for (const ElementMap& binding : map.elements)
                     if (controller && controller->type == map.type &&
                         controller->elements[size_t(binding.elementId)].raw != 0)
@@ -214,7 +211,7 @@ void InputPlayer::RemoveMap(ControllerType type, int mapId) {
 
 std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerType type) const {
     std::vector<ElementMap> found;
-    for (const ControlMap& map : maps_)
+    for (const ControlMap& map : MapsInUse())
         for (const ElementMap& binding : map.elements)
             if (map.type == type && binding.action == action.index) found.push_back(binding);
     return found;
@@ -224,6 +221,10 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     const std::vector<InputAction>& table = Input::Actions();
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
+    if (const Ref<Controller> pad = LastActive(type); type == ControllerType::Joystick && !(pad == reboundWith_)) {
+        reboundWith_ = pad;
+        buttonsBefore_ = PadButtons();
+    }
     std::vector<ElementMap*> moving, displaced;
     for (ControlMap& map : maps_)
         if (map.type == type)
@@ -275,6 +276,40 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
     StoreBindings(oldType);
     StoreBindings(type);
     return true;
+}
+
+void InputPlayer::SetApart(ActionKey first, ActionKey second, bool areApart) {
+    ++timesRebound;
+    mapsApart_.clear();
+    AwaitReleaseOf({first}); // what is pushed now must not do the other thing next
+    if (!areApart) return;
+    std::vector<ControlMap> apart = maps_;
+    for (ControlMap& map : apart) {
+        const std::vector<ElementMap> firsts = ElementMaps(first, map.type), seconds = ElementMaps(second, map.type);
+        const auto isShared = [&](const ElementMap& it) {
+            return std::ranges::count(firsts, it.element, &ElementMap::element) > 0 &&
+                   std::ranges::count(seconds, it.element, &ElementMap::element) > 0;
+        };
+        const bool isNeeded = !seconds.empty() && std::ranges::all_of(seconds, isShared);
+        const int loser = isNeeded ? first.index : second.index;
+        std::erase_if(map.elements, [&](const ElementMap& it) { return it.action == loser && isShared(it); });
+        if (!isNeeded) continue;
+        for (const ElementMap& it : std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type)->elements)
+            if (it.action == first.index && !isShared(it)) map.elements.push_back(it);
+    }
+    mapsApart_ = std::move(apart);
+}
+
+std::vector<ElementMap>& InputPlayer::PadButtons() {
+    return std::ranges::find(maps_, ControllerType::Joystick, &ControlMap::type)->elements;
+}
+
+void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
+    if (!pad || !(std::exchange(former.reboundWith_, nullptr) == pad)) return;
+    PadButtons() = former.PadButtons();
+    StoreBindings(ControllerType::Joystick);
+    former.PadButtons() = former.buttonsBefore_;
+    former.StoreBindings(ControllerType::Joystick);
 }
 
 std::string InputPlayer::PreferenceKey(ControllerType type) const {

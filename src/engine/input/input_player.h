@@ -96,6 +96,12 @@ public:
     // The same, also from a key to a mouse button or back.
     bool Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element);
     void ResetBindings();
+    // Some windows listen to an action of play beside one of menus. While the two are apart, a button that has both
+    // does only the first. Where the second has no other button, it keeps that one, and the first its standard button.
+    void SetApart(ActionKey first, ActionKey second, bool areApart);
+    // Takes over what was last rebound with this pad while `former` had it. He gets back the buttons that he had
+    // before.
+    void TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former);
     int timesRebound = 0; // for texts that show buttons
 
     // For the engine.
@@ -115,8 +121,13 @@ private:
     void SetHas(ControllerType type, bool has);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
+    std::vector<ElementMap>& PadButtons();
+    const std::vector<ControlMap>& MapsInUse() const { return mapsApart_.empty() ? maps_ : mapsApart_; }
 
     std::vector<State> states_; // one for each action
     std::vector<ControlMap> maps_;
+    std::vector<ControlMap> mapsApart_;               // in use while two actions are apart, else empty
     std::vector<Ref<Controller>> controllers_, used_; // the one used last comes last
+    Ref<Controller> reboundWith_;                     // the pad with which buttons were last changed
+    std::vector<ElementMap> buttonsBefore_;           // those of pads, before it was used for that
 };

@@ -1,5 +1,6 @@
 #include "engine/ui/reading_time.h"
 
+#include "engine/input/input.h"
 #include "engine/render/kept_picture.h"
 #include "engine/time.h"
 
@@ -23,6 +24,12 @@ void ReadingTime::GoDark() {
     std::erase(liveReadingTimes, this);
 }
 
+void ReadingTime::Update() {
+    if (!needsAPause || !IsRunning()) return;
+    const auto submits = [](const Ref<InputPlayer>& player) { return player->WasPressed("Submit"); };
+    if (Input::WasPointerPressed() || std::ranges::any_of(Input::Players(), submits)) Begin(seconds);
+}
+
 bool ReadingTime::IsRunning() {
     if (!Renderer::IsPictureWhole()) return true; // the screen still shows what was there before
     return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->ends_; });
@@ -30,4 +37,8 @@ bool ReadingTime::IsRunning() {
 
 bool ReadingTime::IsOpening() {
     return std::ranges::any_of(liveReadingTimes, [](const ReadingTime* one) { return Time::Now() < one->opensUntil_; });
+}
+
+bool ReadingTime::IsPauseNeeded() {
+    return IsRunning() && std::ranges::any_of(liveReadingTimes, &ReadingTime::needsAPause);
 }

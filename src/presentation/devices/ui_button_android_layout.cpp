@@ -8,7 +8,9 @@ COMPONENT(UIButtonAndroidLayout)
 
 void UIButtonAndroidLayout::Update() {
     const InputKind device = UIButtons::DeviceInUse();
-    if (shownOn == device && shownFor == Input::LastActive()) return;
+    const int rebound = UIButtons::WhoSteers()->controller->timesRebound;
+    if (shownOn == device && shownFor == Input::LastActive() && timesRebound == rebound) return;
+    timesRebound = rebound;
     shownOn = device;
     shownFor = Input::LastActive();
     const bool isTouch = device == InputKind::Touch;

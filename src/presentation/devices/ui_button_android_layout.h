@@ -21,4 +21,5 @@ public:
 private:
     std::optional<InputKind> shownOn;
     Ref<Controller> shownFor;
+    int timesRebound = 0;
 };

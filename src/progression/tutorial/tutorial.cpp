@@ -6,6 +6,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
+#include "core/settings/game_options.h"
 #include "engine/animation/animator.h"
 #include "engine/data/texts.h"
 #include "engine/render/sprite_renderer.h"
@@ -211,7 +212,8 @@ void Tutorial::Update() {
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     const int withPad = int(std::ranges::count_if(Pupils(), [](const Ref<Hero>& hero) { return hero->usesPad; }));
-    if (std::exchange(heroesWithPad, withPad) != withPad && isActive && !taskDone) UpdatePlayerActionPopupText();
+    const std::pair controls{withPad, GameOptions::FindInstance()->autoJumpDownEnabled};
+    if (std::exchange(hintedControls, controls) != controls && isActive && !taskDone) UpdatePlayerActionPopupText();
     WatchTask();
 }
 
@@ -250,10 +252,12 @@ void Tutorial::Activate() {
 
 void Tutorial::UpdatePlayerActionPopupText() const {
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);
+    const bool dropsByJump = popupText == "Tutorial.Drop" && !GameOptions::FindInstance()->autoJumpDownEnabled;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) {
-        const std::string& button = hero->usesPad ? playerActionIconPad : playerActionIconKeyboard;
+        const std::string button =
+            (hero->usesPad ? playerActionIconPad : playerActionIconKeyboard) + (dropsByJump ? " + #Jump#" : "");
         const bool hasHint = !popupText.empty() && hero->isLocalPlayer && !(button.empty() && words.empty());
-        ShowHint(*hero, hasHint ? button + (playerActionNewLine ? "\n" : " ") + words : "");
+        ShowHint(*hero, hasHint ? button + (playerActionNewLine || dropsByJump ? "\n" : " ") + words : "");
     }
 }
 

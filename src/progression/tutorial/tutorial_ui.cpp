@@ -34,6 +34,8 @@ std::string KeyForDevice(const std::string& key, InputKind device) {
     const std::string own = device == InputKind::Touch                 ? key + ".Touch"
                             : device == InputKind::Pad && !lacksButton ? key + ".Pad"
                                                                        : key;
+    const std::string byJump = key + ".ByJump"; // for who has switched off that down alone drops through a platform
+    if (!GameOptions::FindInstance()->autoJumpDownEnabled && Texts::Has(byJump)) return byJump;
     return Texts::Has(own) ? own : key;
 }
 
@@ -116,7 +118,8 @@ void TutorialUI::DisableTutorial() const {
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
     if (!queued.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (textsDevice != PupilsDevice()) UpdateTexts();
+    if (textsDevice != PupilsDevice() || textsDropByItself != GameOptions::FindInstance()->autoJumpDownEnabled)
+        UpdateTexts();
     if (World::FindInstance()->isTutorial)
         isShowingTutorial = false; // the run may have been restarted during the map lesson
     else
@@ -135,6 +138,7 @@ void TutorialUI::FillInTextBox() {
 
 void TutorialUI::UpdateTexts() {
     textsDevice = PupilsDevice();
+    textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
     if (displayed.languageKey.empty()) return;
     const auto show = [this](const Ref<RichText>& label, const std::string& key) {
         CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),

@@ -8,6 +8,7 @@
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "devtools/developer_tools.h"
+#include "engine/input/input.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -18,6 +19,8 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
+constexpr const char *kChoosesSlot = "Swap Weapons", *kTakesOffer = "Submit"; // players may put both on one button
+
 void ShowCard(const Ref<ItemUI>& description, bool isShown) {
     description->Object().Parent()->SetActive(isShown);
 }
@@ -84,6 +87,10 @@ void WeaponsComparePanel::Enabled() {
     ShowCard(slot2, false);
 }
 
+void WeaponsComparePanel::Disabled() {
+    for (const Ref<InputPlayer>& player : Input::Players()) player->SetApart(kChoosesSlot, kTakesOffer, false);
+}
+
 void WeaponsComparePanel::Update() {
     const PlatformerCharacter2D* hero = ShownHero();
     if (!hero) return;
@@ -121,6 +128,7 @@ void ItemsCompareUI::DisplayWeapon(const Ref<PlatformerCharacter2D>& player,
                                    const Ref<SceneObject>& toBeCompared) const {
     inventoryItemPanel->Object().SetActive(false);
     weaponPanel->Object().SetActive(true);
+    if (player->controller) player->controller->SetApart(kChoosesSlot, kTakesOffer, true);
     const std::vector<Ref<Firearm>> guns = player->playerWeaponController->GetFirearms();
     for (const Ref<Firearm>& gun : guns) weaponPanel->DisplayWeapon(gun->slot, gun->Object(), player, toBeCompared);
     if (guns.size() < 2)

@@ -48,6 +48,7 @@ public:
 
     void Enabled() override;
     void Update() override;
+    void Disabled() override;
 
 private:
     PlatformerCharacter2D* ShownHero();

@@ -21,11 +21,14 @@ public:
         prompts.DeactivateAllButtons();
         prompts.SetSideButton(prompts.RightButtons.at(0), Prompt::Confirm);
         prompts.DisableButtonComponent(prompts.RightButtons.at(0));
-        usualAnswer->Select();
+        FirstAnswer()->Select();
     }
     void Update() override {
-        if (EventSystem::IsNothingSelected()) usualAnswer->Select();
+        if (EventSystem::IsNothingSelected()) FirstAnswer()->Select();
     }
+
+protected:
+    virtual Ref<Button> FirstAnswer() const { return usualAnswer; }
 };
 COMPONENT(FirstStartQuestion)
 
@@ -38,9 +41,10 @@ public:
     void OnClickSetDifficulty(int index) {
         GameData& data = *GameData::FindInstance();
         data.gameMode = GameData::GameMode(index);
-        if (data.gameMode == GameData::GameMode::Normal)
-            GameOptions::FindInstance()->aimAssistMode =
-                GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue());
+        GameOptions::AimAssistMode& assist = GameOptions::FindInstance()->aimAssistMode;
+        const bool isUnchosen = assist == GameOptions::AimAssistMode::High; // as a new profile begins
+        if (data.gameMode == GameData::GameMode::Normal && isUnchosen)
+            assist = GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue());
         Object().SetActive(false);
         nextQuestion->SetActive(true);
     }
@@ -49,6 +53,8 @@ COMPONENT(ChangeDifficultyOnStartPanel)
 
 class ChooseGoreOnStartPanel : public FirstStartQuestion {
 public:
+    Ref<Button> bloodlessAnswer;
+    FIELDS(bloodlessAnswer)
     OPERATIONS(OnClickSetGore)
 
     void OnClickSetGore(int index) {
@@ -58,6 +64,11 @@ public:
         GameData& data = *GameData::FindInstance();
         data.difficultyPanelShown = true; // only now, for whoever closes the game in between is asked both again
         data.Store(false, false);
+    }
+
+protected:
+    Ref<Button> FirstAnswer() const override { // as the player may have chosen in the options
+        return GameOptions::noBloodModeUserSetting ? bloodlessAnswer : usualAnswer;
     }
 };
 COMPONENT(ChooseGoreOnStartPanel)

@@ -183,6 +183,7 @@ void OptionsPanel::Ask(std::string_view question, void (OptionsPanel::*action)()
 
 void OptionsPanel::OnButtonClickResetPlayer() {
     Ask("MainMenu.ConfirmPanel.ResetProgress", &OptionsPanel::ResetPlayer);
+    confirmPanel->noButton->Select(); // there is no way back from a Yes
 }
 void OptionsPanel::OnbuttonClickResetTutorial() {
     Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);

@@ -32,6 +32,7 @@ constexpr float kMeleePause = 10, kMeleePausePerKill = 3, kEnemyShown = 1; // se
 constexpr float kReach = 6.5f;
 constexpr float kSwapShown = 10; // seconds for each new gun
 constexpr int kTravelled = 4;    // times after which the map is known
+constexpr std::string_view kQuickMap = "#Quick View Map#";
 
 // Shows the hint, and writes its text only when it is new.
 void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
@@ -117,22 +118,21 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
 // Returns the first hint that has something to say.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
-        return MapHint("Tutorial.MapTitle", " ");
+        return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
     if (player->isNearPackage) return {}; // the sign there says what its button does
     if (IsMeleeDue()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
     if (IsSwapDue()) return {"", "", "ControlMapper.ChangeSlot"};
-    return IsFastTravelDue() ? MapHint("WorldMap.FastTravelTitle", "\n") : Hint();
+    return IsFastTravelDue() ? Hint{MapButton(), "\n", "WorldMap.FastTravelTitle"} : Hint();
 }
 
 // On a pad the map has a quicker button, which shows it only while it is held.
-PlayerActionPopup::Hint PlayerActionPopup::MapHint(std::string_view key, std::string_view between) const {
+std::string_view PlayerActionPopup::MapButton() const {
     const Ref<Controller> device = player->controller ? player->controller->LastActive() : nullptr;
     const bool isQuick =
         device && device->type == ControllerType::Joystick && GameOptions::FindInstance()->leftStickMapEnabled;
-    if (isQuick) return {"#Quick View Map#", " ", "Tutorial.HoldForMap"};
-    return {"#Show Map#", between, key};
+    return isQuick ? kQuickMap : "#Show Map#";
 }
 
 bool PlayerActionPopup::IsMeleeDue() {

@@ -48,7 +48,7 @@ private:
     };
     Vec3 PlaceOfBubble() const;
     Hint ChooseHint();
-    Hint MapHint(std::string_view key, std::string_view between) const;
+    std::string_view MapButton() const;
     bool IsMeleeDue();
     bool IsSwapDue();
     bool IsFastTravelDue() const;

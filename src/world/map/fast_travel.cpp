@@ -233,6 +233,7 @@ void WorldMap::OnClickDoTeleportButton() {
     const Ref<FastTravelButton> chosen = focused ? focused : marked;
     if (!chosen || TargetOf(*chosen) == world->currentLevel) return;
     ViewingMapMessage::Send(false);
+    ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen, loadedLevel);
     HideMap();
 }
