@@ -32,6 +32,7 @@ COMPONENT(FollowUpDamage)
 namespace {
 constexpr float kBetweenSeriesShots = 0.1f;              // seconds
 constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
+constexpr float kBeat = 0.5f, kWorthOfBeat = 0.29f;      // seconds; the carbine fires once in the second
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
 }
 
@@ -276,7 +277,8 @@ float Firearm::ShotsPerSecond(float pause) const {
 int Firearm::DamagePerSecond(float pause) const {
     const Ref<FollowUpDamage> later = GetComponent<FollowUpDamage>();
     const float shot = float(damage * numberOfBullets) * (1 + (later ? later->share : 0));
-    return int(shot * ShotsPerSecond(pause)) * (handHolding == kPair ? 2 : 1);
+    const float share = FiresOnBeat() ? kWorthOfBeat / kBeat : 1;
+    return int(shot * ShotsPerSecond(pause) * share) * (handHolding == kPair ? 2 : 1);
 }
 
 float Firearm::PauseOnPaper(const PlatformerCharacter2D& hero) const {
@@ -287,11 +289,16 @@ int Firearm::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
     return DamagePerSecond(PauseOnPaper(*hero));
 }
 
-float Firearm::WorthOfShot() const {
-    constexpr float kBeat = 0.5f; // seconds
-    const bool isOnBeat =
-        isPlayerWeapon && player && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    return isOnBeat ? kBeat * ShotsPerSecond(PauseOnPaper(*player)) : 1;
+bool Firearm::FiresOnBeat() const {
+    return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+}
+
+float Firearm::WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const {
+    return hero && FiresOnBeat() ? kWorthOfBeat * ShotsPerSecond(PauseOnPaper(*hero)) : 1;
+}
+
+int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
+    return Round(WorthOfShot(hero) * float(damage));
 }
 
 int Firearm::GetEfficiency() const {

@@ -133,8 +133,10 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
-    // In the rhythm mode every gun fires once a beat: each shot is worth what the gun does in that time elsewhere.
-    float WorthOfShot() const;
+    // In the rhythm mode every gun fires once a beat: each shot is worth what the gun does elsewhere while the carbine
+    // fires one. Returns the factor for its damage.
+    float WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const;
+    int DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const; // with that factor, without his items
     int AfterEffectChance() const; // percent of critical hits, for a while after a super power
     float GetRecoil() const { return playerRecoil; }
     int GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const;
@@ -172,6 +174,7 @@ protected:
     float PauseOnPaper(const PlatformerCharacter2D& hero) const;       // seconds between two clips
     float ShotsPerSecond(float pause) const;
     int DamagePerSecond(float pause) const;
+    bool FiresOnBeat() const;
 
     // For guns with a Start and an Update of their own.
     void FindHolder(); // sets `player`, `damageSource` and `fireLights`

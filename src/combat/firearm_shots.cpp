@@ -121,7 +121,7 @@ void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     const float growth = plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
     shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
-    const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot();
+    const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
     if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
         blast->SetDamage(Round(stronger * float(damage)));
     if (isPlayerWeapon) {

@@ -3,7 +3,9 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/object_pool.h"
+#include "common/types/enemy_templates.h"
 #include "core/game_master.h"
+#include "core/start/asset_bundle_loader.h"
 #include "devtools/quick_start.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/random.h"
@@ -19,6 +21,11 @@ namespace {
 constexpr int kCrowd = 100, kColumn = 10;       // enemies
 constexpr float kCrowdGap = 5, kCrowdAhead = 2; // units
 constexpr float kStunSeconds = 100000;          // so long that it shows no stars
+
+// Only the pictures of one comic are loaded at a time.
+bool CanBeDrawn(DamageSource enemy) {
+    return AssetBundleLoader::WorldOf(EnemyTemplateOf(enemy)) == AssetBundleLoader::instance->currentlyLoadedWorld;
+}
 
 void SpawnStunned(DamageSource source) {
     const int count = Input::IsHeld(Key::LeftShift) || Input::IsHeld(Key::RightShift) ? kCrowd : 1;
@@ -60,7 +67,7 @@ void CheatsBossPanel::Enabled() {
     for (int number = 0; number < int(DamageSource::NumElements); ++number) {
         const DamageSource source = DamageSource(number);
         if (normalEnemies) {
-            if (DamageInfo::IsNormalEnemy(source) && Portrait::Find(source, world.worldIndex) &&
+            if (DamageInfo::IsNormalEnemy(source) && CanBeDrawn(source) && Portrait::Find(source, world.worldIndex) &&
                 Level::GetReplacementForIndex(source))
                 Offer(source, AddButton());
         } else if (DamageInfo::IsBossSource(source)) {

@@ -114,7 +114,7 @@ void Consumable::Heal() {
     if (character->isLocalPlayer) // a friend's device tells of his health
         SessionData::FindInstance()->AddHP(character, healingAmount);
     character->StartRoutine(
-        character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false));
+        character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false, pickUpText));
     Destroy(Object());
 }
 
@@ -185,7 +185,7 @@ void Consumable::Take(const Hero& player) {
         PrefabReference::GetInstance()->soundTriggerCollectConsumable->Play(Object());
     else
         PlayTrigger("TriggerPotionCollect", Object());
-    GeneratePickUpText(player, false);
+    pickUpText = GeneratePickUpText(player, false);
     player->comboSystem->Addtime(kComboSeconds);
 
     if (const Ref<ParticleSystem> sparkle = GetComponentInChildren<ParticleSystem>()) sparkle->Stop();
@@ -304,18 +304,19 @@ void Consumable::LeaveNoTrace() {
     if (std::exchange(countsOnHero, false)) HeroStats::DecrementStat(StatsNames::ActualPotionsActiveOnPlayers);
 }
 
-void Consumable::ShowText(const std::string& text, Vec3 place) const {
-    if (IsTrailerBuild()) return;
-    HitNumber& sign = *Effects::Show(PrefabReference::GetPrefab("PickUpText"), place)->GetComponent<HitNumber>();
-    sign.txt = text;
-    sign.color = playerPickUpTextColor;
-    sign.UpdateTxt();
+Ref<HitNumber> Consumable::ShowText(const std::string& text, Vec3 place) const {
+    if (IsTrailerBuild()) return {};
+    const auto sign = Effects::Show(PrefabReference::GetPrefab("PickUpText"), place)->GetComponent<HitNumber>();
+    sign->txt = text;
+    sign->color = playerPickUpTextColor;
+    sign->UpdateTxt();
+    return sign;
 }
 
-void Consumable::GeneratePickUpText(const Hero& player, bool grenade) const {
+Ref<HitNumber> Consumable::GeneratePickUpText(const Hero& player, bool grenade) const {
     const Ref<SceneObject> above = player->hitNumberPoint ? player->hitNumberPoint : player->FindPlayerCenterPoint();
-    ShowText(grenade ? Join("+", restoredGrenades) : LocalizedText("PickUpText." + playerPickUpString),
-             above->Position());
+    return ShowText(grenade ? Join("+", restoredGrenades) : LocalizedText("PickUpText." + playerPickUpString),
+                    above->Position());
 }
 
 Routine Consumable::PickUpTextOnceUponTime(float time) {

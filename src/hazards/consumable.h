@@ -4,6 +4,7 @@
 #include "engine/render/sprite.h"
 
 class ActionPopUp;
+class HitNumber;
 class ItemInfo;
 class PlatformerCharacter2D;
 
@@ -71,13 +72,14 @@ private:
     void LeaveHudSlot();
     void FlyToPlayer(const Hero& player);
     void LeaveNoTrace();
-    void ShowText(const std::string& text, Vec3 place) const;
-    void GeneratePickUpText(const Hero& player, bool grenade) const;
+    Ref<HitNumber> ShowText(const std::string& text, Vec3 place) const;
+    Ref<HitNumber> GeneratePickUpText(const Hero& player, bool grenade) const;
     Routine PickUpTextOnceUponTime(float time);
 
     bool alreadyActive = false;
     Ref<SceneObject> interfaceImage, playerBubbles; // its slot on the HUD, and the live bubbles
     Ref<ActionPopUp> actionPopUp;
+    Ref<HitNumber> pickUpText; // its name, rising from the hero who has taken it
     bool textGenerated = false;
     bool isFlyingToPlayer = false;
     float flyingSpeedInterpolator = 0;

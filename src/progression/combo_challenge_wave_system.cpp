@@ -15,6 +15,7 @@
 #include "progression/gameplay_tools.h"
 #include "ui/gameplay_tools.h"
 #include "world/level.h"
+#include "world/rooms/enemy_count.h"
 #include "world/variants/replaceable_enemy.h"
 
 namespace {
@@ -126,7 +127,9 @@ void ComboChallengeWaveSystem::ClearRoom() const {
     room.RemoveAmmo();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         std::erase(room.enemiesOnLevel, enemy);
-        if (enemy) DestroyEnemyNow(*enemy);
+        if (!enemy) continue;
+        ForgetMeeting(*enemy); // who came after the hit that lost the arena was counted for the page
+        DestroyEnemyNow(*enemy);
     }
     for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList) point->Cancel();
     SketchLevelTrap::RemoveBlood();

@@ -57,6 +57,10 @@ TEST_F(WeaponHandTest, TheHandThatStruckAimsItsGunOfAPairAgain) {
     ASSERT_TRUE(game.Until([&] { return gun->didFireLastFrame; }, 1));
     const Vec2 wanted = hero->crosshair->Position() - gun->firePoint->Position();
     EXPECT_NEAR(gun->shootingDirection.Angle(), wanted.Angle(), 5);
+    game.Release("Fire1");
+    game.Press("SuperPower2"); // a grenade
+    ASSERT_TRUE(game.Until([&] { return !gun->Object().IsActive(); }, 0.5f));
+    EXPECT_TRUE(game.Until([&] { return gun->Object().IsActive(); }, 1)) << "the hand that threw has its gun again";
 }
 
 TEST_F(WeaponHandTest, APairFiresInEvenTurnsAtAnyFrameRateAndIsFilledAsOne) {

@@ -154,7 +154,9 @@ TEST_F(CheatPanelsTest, AnEnemyComesStunnedOnceForEachOpening) {
     Enter();
     const size_t before = FindAll<DamageableObjectEnemy>().size();
     Cheat("CheatEnemiesPanel");
-    const Ref<Button> button = ButtonOf(*UIRoot::Get()->cheatsEnemyPanel, DamageSource::Skeleton01);
+    const CheatsBossPanel& panel = *UIRoot::Get()->cheatsEnemyPanel;
+    EXPECT_FALSE(ButtonOf(panel, DamageSource::W03Alien01)) << "its pictures aren't loaded in this comic";
+    const Ref<Button> button = ButtonOf(panel, DamageSource::Skeleton01);
     button->clicked.Call();
     button->clicked.Call();
     game.Seconds(0.5f);

@@ -13,6 +13,7 @@
 #include "npcs/interactable_item.h"
 #include "npcs/inventory.h"
 #include "run_tools.h"
+#include "ui/hud/hit_number.h"
 #include "ui/hud/in_game_ui.h"
 
 #include <gtest/gtest.h>
@@ -94,6 +95,19 @@ TEST_F(ConsumableTest, AKitHealsNobodyWhoseOwnDeviceTellsOfIt) {
         Drop("MedKit");
         EXPECT_EQ(hero->playerData.Health, isLocal ? 55 : 40);
     }
+}
+
+TEST_F(ConsumableTest, TheAmountRisesBelowTheKitsName) {
+    hero->playerData.Health = 40;
+    Drop("MedKit");
+    game.Seconds(0.2f);
+    const std::vector<Ref<HitNumber>> signs = FindAll<HitNumber>();
+    ASSERT_EQ(signs.size(), 2u);
+    const auto amount = std::ranges::find(signs, "+15", &HitNumber::txt);
+    ASSERT_NE(amount, signs.end());
+    const Ref<HitNumber>& name = signs[amount == signs.begin()];
+    EXPECT_EQ((*amount)->randSpeed, name->randSpeed);
+    EXPECT_GT(name->Position().y, (*amount)->Position().y + 1);
 }
 
 TEST_F(ConsumableTest, KitsThatWereUsedNoLongerHoldBackOtherDrops) {

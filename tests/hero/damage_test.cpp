@@ -152,6 +152,10 @@ TEST_F(DamageTest, AvoidanceBeginsWithTheHitThatIsEvaded) {
     Item(Modifier::TemporaryDamageAvoidanceDuration) = 0.5f;
     EXPECT_EQ(Hit(10), 0);
     EXPECT_FLOAT_EQ(hero->damageTimeAvoidance, 0.5f);
+    Item(Modifier::DamageEvasionChance) = 0;
+    EXPECT_EQ(Hit(10), 0);
+    game.Seconds(0.6f);
+    EXPECT_EQ(Hit(10), 10);
 }
 
 TEST_F(DamageTest, ArmorWearsByWhatItAbsorbs) {

@@ -519,7 +519,7 @@ TEST_F(ChallengeTest, ThePeerCannotNameAChallengeThatTheGiverLacks) {
 TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
     Ref<PackageGeneral> general = MeetGeneral(kComboArena);
     for (int attempt = 1; attempt <= PackageGeneral::kAttempts; ++attempt) {
-        const int ink = Profile().ink();
+        const int ink = Profile().ink(), met = Session().heroStats[StatsNames::OnPageEnemiesMet];
         Profile().inkGainedWhileCoopClient = 50; // what a guest brings home, with the 40 of this fight
         AcceptFrom(*general);
         Hero()->isInvulnerable = true;
@@ -530,6 +530,7 @@ TEST_F(ChallengeTest, TheArenaTakesBackItsInkAndAllowsThreeAttempts) {
         ASSERT_TRUE(game.Until([] { return !CurrentRoom()->hasBlockedEnterances; }, 3));
         game.Seconds(1.5f);
         EXPECT_EQ(Profile().ink(), ink);
+        EXPECT_EQ(Session().heroStats[StatsNames::OnPageEnemiesMet], met) << "nobody could beat them any more";
         EXPECT_EQ(Profile().inkGainedWhileCoopClient, 10);
         EXPECT_TRUE(CurrentRoom()->enemiesOnLevel.empty() || !CurrentRoom()->enemiesOnLevel.back());
         EXPECT_EQ(general->Object().IsActive(), attempt < PackageGeneral::kAttempts);

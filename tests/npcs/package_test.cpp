@@ -1,7 +1,10 @@
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
+#include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "combat/projectiles/explosion.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "coop/lobby/multiplayer_lobby.h"
@@ -489,6 +492,20 @@ TEST_F(PackageTest, AGunThatFiresTooFastTradesRateForDamageAndClip) {
     EXPECT_EQ(made.fireRate, 7);
     EXPECT_EQ(made.damage, pattern.damage * 2);
     EXPECT_EQ(made.gunClipSize, pattern.gunClipSize * 2);
+}
+
+TEST_F(PackageTest, AnExactCopyDoesTheDamageThatWasShown) {
+    World::FindInstance()->worldIndex = kHive; // where new items are much stronger than their templates
+    const auto damageOf = [](const Item& item) {
+        const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>();
+        return blade ? blade->meleeAttackDamage : item->GetComponent<Explosion>()->damage;
+    };
+    for (const char* name : {"SkullMace", "FireGrenade"}) {
+        const Item shown = Make(name);
+        const Item given = InteractableItem::CreateItem(shown, Hero(), true);
+        EXPECT_EQ(damageOf(given), damageOf(shown)) << name;
+        EXPECT_GT(damageOf(shown), damageOf(PrefabReference::GetPrefab(name))) << name;
+    }
 }
 
 TEST_F(PackageTest, TurretsAndDronesKeepUpWithTheEnemiesOfEachBook) {

@@ -48,6 +48,23 @@ TEST_F(RhythmTest, LeavingTheModeRestoresBloodVolumeAndSpeed) {
     EXPECT_EQ(Speed(), 1);
 }
 
+TEST_F(RhythmTest, EffectsStayAsFarBelowTheMusicAtEveryVolume) {
+    MusicManager& music = *GameMaster::gm->musicManager;
+    float& own = GameOptions::FindInstance()->userSoundModifier;
+    const auto effects = [&](float musicSlider, float ownSlider) {
+        music.userMusicVolume = musicSlider;
+        own = ownSlider;
+        game.Frames(1);
+        return SoundEventEmitter::userSoundVolume;
+    };
+    const float distance = effects(1, 0.7f);
+    EXPECT_FLOAT_EQ(distance, GameMaster::getExpSoundVolume(0.65f));
+    for (const float slider : {0.7f, 0.3f, 0.1f})
+        EXPECT_FLOAT_EQ(effects(slider, 0.7f), distance * GameMaster::getExpSoundVolume(slider)) << slider;
+    EXPECT_FLOAT_EQ(effects(0, 0.7f), GameMaster::getExpSoundVolume(0.7f)) << "there is no music to be heard";
+    EXPECT_EQ(effects(0.7f, 0), 0);
+}
+
 // The music must get louder where the clock says that a beat is, near the end of a track as at its start.
 TEST_F(RhythmTest, TheTracksKeepTheClocksBeat) {
     constexpr std::pair<float, int> kSecondsAndTempos[] = {{159, 120}, {119.5f, 133}, {171.6f, 151}, {171.6f, 151}};

@@ -58,6 +58,8 @@ TEST_F(PropsTest, AFloorOnlyThrowsItsShadowWhereThereIsRockBehindIt) {
     EXPECT_FLOAT_EQ(line[0].y, -2.4f);
     EXPECT_NEAR(line[0].x, 1, 0.2f);
     EXPECT_NEAR(line[1].x, 9, 1);
+    shadows::CreateShadowObject({{0, 0}, {1, 0}}, floor->Object());
+    EXPECT_EQ(group->ChildCount(), 2) << "one so short would be a square";
 }
 
 TEST_F(PropsTest, TrapsAreThinnedExceptWhereTheyAreTheChallenge) {

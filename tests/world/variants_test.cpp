@@ -154,6 +154,15 @@ TEST_F(VariantsTest, ACannonChangesItsRhythmInTheDarkAndKeepsItsTwinForTheSketch
     EXPECT_EQ(FindAll<FireCannon_01>(Inactive::Include).size(), 3u);
 }
 
+TEST_F(VariantsTest, LeavesBeforeTheEyeAreWhiteWhileTheRoomIsASketch) {
+    const Ref<SpriteRenderer> leaves = Make<SpriteRenderer>("W01_Fore_Palm");
+    for (const bool isSketch : {false, true, false}) {
+        Room().isSketchActive = isSketch;
+        Room().UpdateLevelColor();
+        EXPECT_EQ(leaves->color == Color(), isSketch);
+    }
+}
+
 TEST_F(VariantsTest, ASawTakesTheMountingThatFitsTheRock) {
     const Vec2 left{-1, 0}, right{1, 0}, up{0, 1}, down{0, -1};
     const std::pair<std::vector<Vec2>, std::string> cases[] = {{{}, "Saw"},

@@ -4,6 +4,7 @@
 #include "hero/loadout/hero_loadout.h"
 
 class ChallengeComponent;
+class HitNumber;
 
 // A hero's health: what hurts it, what protects it, how it dies and comes back. Countdowns are in seconds.
 class HeroHealth : public HeroLoadout {
@@ -46,8 +47,9 @@ public:
 
     // Words and numbers around it.
     Ref<SceneObject> comicCloud, cloudTextTransform, hitNumberPoint;
-    // A number that floats up from the hero: what was healed, earned or lost.
-    Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp);
+    // A number that floats up from the hero: what was healed, earned or lost. With a `title` it rises right below that.
+    Routine ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp,
+                             Ref<HitNumber> title = {});
 
     std::vector<Ref<SpriteRenderer>> nonColorableSpritesList; // the flash of a hit leaves these alone
 

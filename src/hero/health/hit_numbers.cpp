@@ -67,12 +67,17 @@ Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolI
     return shown;
 }
 
-Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp) {
-    constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f;
+Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp,
+                                     Ref<HitNumber> title) {
+    constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f, kBelowTitle = 1.6f;
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     if (build && build->isTrailerBuild) co_return;
     if (delayed) co_await Seconds(kDelay);
     std::string text = Join(sign ? "+" : "-", amount);
     if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
-    ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+    const Ref<SceneObject> number =
+        ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+    if (!number || !title || !title->Object().IsActive()) co_return;
+    number->SetPosition(title->Position() - Vec3(0, kBelowTitle));
+    NumberOn(number)->randSpeed = title->randSpeed;
 }

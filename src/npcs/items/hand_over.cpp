@@ -82,8 +82,9 @@ void VaryPower(SuperPowerParameters& values) {
     }
 }
 
-Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero) {
+Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
+    if (isExact) return item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>()) {
         blade->meleeAttackDamage =
@@ -98,11 +99,12 @@ Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero) {
     return item;
 }
 
-Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero) {
+Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
     Explosion& charge = *item->GetComponent<Explosion>();
     charge.doExplode = false;
     item->SetActive(false);
+    if (isExact) return item;
     const float scale = GameMaster::gm->playerWorldScaledDamage();
     charge.SetDamage(int(scale * scale * Random(float(charge.damage), float(charge.damage) * kBestGrenade)));
     return item;
@@ -112,8 +114,8 @@ Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero) {
 Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters) {
     if (!chosenItem) return {};
     if (chosenItem->GetComponent<Firearm>()) return MakeGun(chosenItem, *hero, exactParameters);
-    if (chosenItem->GetComponent<InventoryItem>()) return MakeWornItem(chosenItem, *hero);
-    if (chosenItem->GetComponent<Explosion>()) return MakeGrenade(chosenItem, *hero);
+    if (chosenItem->GetComponent<InventoryItem>()) return MakeWornItem(chosenItem, *hero, exactParameters);
+    if (chosenItem->GetComponent<Explosion>()) return MakeGrenade(chosenItem, *hero, exactParameters);
     if (chosenItem->GetComponent<Consumable>()) return Instantiate(chosenItem, SessionData::FindInstance()->Position());
     return {};
 }

@@ -18,10 +18,18 @@ namespace {
 // Milliseconds and beats a minute of the tunes in content/rhythm/, by page.
 constexpr std::pair<int, int> kLengthsAndTempos[] = {{159000, 120}, {119500, 133}, {171600, 151}, {171600, 151}};
 
-constexpr float kEffectsBelowMusic = 0.35f; // on the volume sliders, so that the beat is heard through a fight
+constexpr float kEffectsBelowMusic = 0.35f; // on the volume sliders
 constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
+
+// Effects are fainter than the music by the same factor at every volume, so that the beat is heard through a fight.
+// Without music they are as loud as in other modes.
+float EffectsVolume(float musicSlider, float effectsSlider) {
+    const float music = GameMaster::getExpSoundVolume(musicSlider);
+    const float effects = GameMaster::getExpSoundVolume(effectsSlider);
+    return music == 0 || effects == 0 ? effects : music * GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+}
 }
 
 std::vector<int> RhythmBasedTime::SetBPM(int length, int bpm) {
@@ -43,8 +51,8 @@ void RhythmBasedTime::Update() {
     if (!isOn) return;
 
     const MusicManager& music = *GameMaster::gm->musicManager;
-    const bool isHeard = data->hasFocus && GameOptions::FindInstance()->userSoundModifier > 0;
-    GameMaster::SetSoundVolume(isHeard ? std::clamp(music.userMusicVolume - kEffectsBelowMusic, 0.f, 1.f) : 0);
+    SoundEventEmitter::userSoundVolume =
+        data->hasFocus ? EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier) : 0;
     const Ref<SoundEventEmitter> emitter = music.GetActiveMusicEmitter();
     const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
     const std::vector<int>& beats =

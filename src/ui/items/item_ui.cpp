@@ -191,8 +191,8 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
                 Judge(gun->GetEfficiency(), reference->GetEfficiency(), kBetterGun, kWorseGun));
 
     const bool isLaser = gun->weaponType == WeaponType::Laser;
-    const Property& damage =
-        AddProperty(isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage", float(gun->damage), PropertyInt);
+    const Property& damage = AddProperty(isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage",
+                                         float(gun->DamageOfShot(player)), PropertyInt);
     if (gun->numberOfBullets > 1) damage.propertyValueText->text += Join('x', gun->numberOfBullets);
     AddProperty("Package.Weapon.ReloadTime", float(Round(gun->ReloadTimeFor(gun->gunClipSize) * 100)) / 100,
                 PropertyFloat, kSame, 0, false);

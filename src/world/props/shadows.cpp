@@ -9,8 +9,15 @@
 
 namespace {
 constexpr Vec2 kOffRock{0.9f, -0.9f}, kOffFloor{0.9f, -2.4f}, kOffHiveFloor{0.9f, -1.2f};
-constexpr float kShortestEnd = 2.05f; // units: a shorter piece at the end of a shadow would look broken off
+constexpr float kShortestEnd = 2.05f;   // units: a shorter piece at the end of a shadow would look broken off
+constexpr float kShortestShadow = 1.5f; // units: a shorter one would be a mere grey square
 constexpr float kShadowDepth = 0.025f;
+
+float LengthOf(const std::vector<Vec2>& line) {
+    float length = 0;
+    for (size_t i = 1; i < line.size(); ++i) length += (line[i] - line[i - 1]).Length();
+    return length;
+}
 }
 
 bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
@@ -75,13 +82,13 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
-void shadows::CreateShadowObject(const std::vector<Vec2>& createdShadowVerts, SceneObject& parent) {
-    if (createdShadowVerts.size() < 2) return; // a single point draws nothing
+void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
+    RemoveBrokenVerts(line);
+    if (LengthOf(line) < kShortestShadow) return;
     const Ref<SceneObject> shadow =
         Instantiate(PrefabReference::GetPrefab("F2d_BlockadesShadow_01"), Vec3(0, 0, kShadowDepth));
     TerrainPath& path = *shadow->GetComponent<TerrainPath>();
-    path.vertices = createdShadowVerts;
-    RemoveBrokenVerts(path.vertices);
+    path.vertices = std::move(line);
     path.Rebuild();
     shadow->SetParent(parent.Parent() ? parent.Parent() : Ref<SceneObject>(parent));
 }

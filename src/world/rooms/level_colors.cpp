@@ -81,11 +81,10 @@ bool ColorTerrain(TerrainPath& path, const LevelColorReplacements& looks) {
     return true;
 }
 
-// Returns the colour of leaves, which stay white in pencil. A room that is only a sketch for a while keeps its leaves
-// in ink.
+// Returns the colour of leaves, which stay white in pencil.
 Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
     const int page = World::FindInstance()->worldSubIndex;
-    if (room.isSecretLevel || room.isStoryLevel || page > kMainBossPage) return {};
+    if (room.isSecretLevel || room.isStoryLevel || room.isSketchActive || page > kMainBossPage) return {};
     return (leaves.Position().z == kFarLeavesDepth ? kFarLeaves : kNearLeaves)[page];
 }
 

@@ -1,9 +1,12 @@
 #include "combat/gun_test.h"
+#include "combat/projectiles/explosion.h"
+#include "core/game_master.h"
 #include "engine/data/texts.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hazards/consumable.h"
 #include "npcs/interactable_item.h"
+#include "presentation/sound/rhythm_based_time.h"
 #include "ui/items/item_icon.h"
 #include "ui/items/item_ui.h"
 #include "ui/items/items_compare_ui.h"
@@ -130,6 +133,35 @@ TEST_F(ItemsTest, APanelSaysWhatIsBetterAndWhatIsWorse) {
     EXPECT_TRUE(Values(*panel).starts_with("+50;"));
     EXPECT_EQ(ItemUI::GetNearestSpaceIndex("one two three four five six", 19), 18u);
     EXPECT_EQ(ItemUI::GetNearestSpaceIndex("Donaudampfschifffahrtskapitän", 19), 0u);
+}
+
+TEST_F(ItemsTest, InTheRhythmModeACardNamesWhatAShotOnTheBeatDoes) {
+    const Ref<ItemUI> panel = Widget<ItemUI>("ItemPanel");
+    const Ref<RhythmBasedTime> clock = SceneObject::Make("Clock")->AddComponent<RhythmBasedTime>();
+    clock->SetEnabled(false); // the test moves its hands
+    for (const auto& [name, least, most] : {std::tuple{"Carbine", 16, 18}, {"Bazooka", 10, 40}}) {
+        GameData::FindInstance()->gameMode = GameData::GameMode::Normal;
+        const Thing item = Give(name);
+        const Ref<Firearm> gun = GunInHand(*hero);
+        const int usual = gun->GetDPS(hero);
+        GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
+        GameMaster::gm->rhythmBasedTime = clock;
+        panel->SetDisplayedObject(item, hero);
+        for (const float proximity : {0.f, 0.8f}) { // the first press only raises his arms
+            clock->beatProximity = proximity;
+            ++clock->currentBeat;
+            Fire(0.3f);
+            game.Frames(2);
+        }
+        ASSERT_FALSE(gun->projectilesList.empty()) << name;
+        const Ammo& shot = LastShot(gun);
+        const Ref<Explosion> blast = shot.GetComponent<Explosion>();
+        const int damage = blast ? blast->damage : shot.hitDamage;
+        EXPECT_EQ(panel->properties.at(2).propertyValueText->text, std::to_string(damage)) << name;
+        EXPECT_TRUE(damage >= least && damage <= most) << name << ' ' << damage;
+        EXPECT_NEAR(gun->GetDPS(hero), 2 * damage, 2) << name << " fires twice a second";
+        EXPECT_LT(gun->GetDPS(hero), usual) << name;
+    }
 }
 
 TEST_F(ItemsTest, AnIconPointsUpOrDownUnlessItIsATradeOff) {

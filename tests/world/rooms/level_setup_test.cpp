@@ -1,4 +1,5 @@
 #include "bosses/boss_state_machine.h"
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "enemies/machines/wall_turret_shooting_machine.h"
@@ -199,6 +200,18 @@ TEST_F(RoomSetupTest, StoredThingsOfARoomsOwnComeBackWithAllThatBelongsToThem) {
     for (const Ref<DamageableObjectEnemy>& enemy : Enemies()) kinds.insert(enemy->damageInfo.source);
     using enum DamageSource;
     EXPECT_EQ(kinds, (std::multiset{W03Alien01, W03SmallShieldDrone, W02ExplosiveBarrelAcid}));
+}
+
+TEST_F(RoomSetupTest, SomeAliensOfTheHiveWaitInTeleports) {
+    Room().RestoreSceneState();
+    World::FindInstance()->worldIndex = kHive;
+    constexpr int kAliens = 15;
+    for (int i = 0; i < kAliens; ++i) PutAhead("W03_Alien_01", 20);
+    Room().ReplaceEnemies();
+    int waiting = 0;
+    for (const auto& alien : FindAllIn<DamageableObjectEnemy>(Scenes::Active(), Inactive::Include))
+        waiting += alien->isInsideTeleport && !alien->Object().IsActive();
+    EXPECT_TRUE(waiting > 0 && waiting < kAliens) << waiting;
 }
 
 TEST_F(RoomSetupTest, AStoredAlienWaitsInItsTeleportWhileTheHeroesAreAway) {
