@@ -567,9 +567,14 @@ TEST_F(BadLineTest, ManyPacketsAtOnceArriveThoughSomeGetLost) {
 }
 
 TEST_F(BadLineTest, AShortCutOnlyDelays) {
+    constexpr int kTries = 8, kLongestPause = 2; // seconds; a pause that doubled each time would be longer by then
     line->isCut = true;
     ben.service->Raise(1, "news", NetworkService::To::Others, true);
-    EXPECT_FALSE(Until([&] { return ann.diary.Has("2:1:news"); }, 1));
+    for (int i = 0; i < kTries; ++i) {
+        const int before = line->sent;
+        EXPECT_TRUE(Until([&] { return line->sent > before; }, kLongestPause)) << "try " << i;
+    }
+    EXPECT_FALSE(ann.diary.Has("2:1:news"));
     line->isCut = false;
     EXPECT_TRUE(Hears(ann, "2:1:news"));
 }
