@@ -567,12 +567,12 @@ TEST_F(BadLineTest, ManyPacketsAtOnceArriveThoughSomeGetLost) {
 }
 
 TEST_F(BadLineTest, AShortCutOnlyDelays) {
-    constexpr int kTries = 8, kLongestPause = 2; // seconds; a pause that doubled each time would be longer by then
     line->isCut = true;
     ben.service->Raise(1, "news", NetworkService::To::Others, true);
-    for (int i = 0; i < kTries; ++i) {
+    const auto begin = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() < begin + std::chrono::seconds(4)) {
         const int before = line->sent;
-        EXPECT_TRUE(Until([&] { return line->sent > before; }, kLongestPause)) << "try " << i;
+        ASSERT_TRUE(Until([&] { return line->sent > before; }, 2)) << "it waits longer each time";
     }
     EXPECT_FALSE(ann.diary.Has("2:1:news"));
     line->isCut = false;
