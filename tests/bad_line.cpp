@@ -78,6 +78,7 @@ void BadLine::Serve(int milliseconds) {
             player = players_.insert(player, Player{from, way});
         }
         Keep(player->toServer, {packet, size_t(length)});
+        ++sent;
     }
     for (Player& player : players_) {
         for (ssize_t length; (length = recv(player.socket, packet, sizeof packet, 0)) >= 0;)

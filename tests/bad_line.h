@@ -18,6 +18,7 @@ public:
     std::atomic<int> loss = 5;                 // percent
     std::atomic<bool> isCut = false;           // while it is, nothing gets through
 
+    std::atomic<int> sent = 0;           // packets of the players, also those that got lost
     int Port() const;                    // where players find it
     void Serve(int milliseconds);        // waits at most so long for something to do
     std::string DescribeTraffic() const; // of each player, as it is on the wire

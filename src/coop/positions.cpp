@@ -160,6 +160,7 @@ void ObjectPositionMessage::Process() {
         object->SetPosition(Vec3(object->remotePosition, object->Position().z));
     } else if (!hero->isLocalPlayer) {
         hero->hasReceivedRemotePositionInCurrentLevelYet = true;
+        hero->remotePositionUpdatedTime = 0;
     }
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);

@@ -17,6 +17,7 @@
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "ui/popups/overlay_popup.h"
 #include "ui/ui_root.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -74,10 +75,19 @@ void TorvexMultiplayer::EndCurrentSession() {
     LeaveSession();
 }
 
+// Whoever isn't playing yet has to confirm it, or he would begin a run alone and wait for his friend there.
+void TorvexMultiplayer::TellThatNobodyCanJoin() {
+    if (!UIRoot::Get()) return;
+    if (GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay)
+        return Notify("OnlineSessionNotification.NotHosting");
+    UIRoot::Get()->overlayPopup->Show("OnlineSessionNotification.NotHostingYet", "MainMenu.SideButton.Continue", "",
+                                      true);
+}
+
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
     if (HasJoined()) return DisconnectPlayer(0, true);
-    Notify("OnlineSessionNotification.NotHosting");
+    TellThatNobodyCanJoin();
     if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
     if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, false);

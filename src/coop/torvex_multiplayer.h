@@ -129,6 +129,7 @@ public:
     // On a client only the host can be disconnected, and the game then goes to the main menu.
     void DisconnectPlayer(int playerIndex, bool showDisconnectedNotification);
     void ConnectionLost();
+    static void TellThatNobodyCanJoin();    // this host's game
     void HandleOnlyAlivePlayerDisconnect(); // ends the run when nobody who is left lives
     void ClearSessionState();
 

@@ -6,12 +6,14 @@
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
 #include "engine/time.h"
+#include "hero/platformer_2d_user_control.h"
 #include "world/level.h"
 
 namespace {
 constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
 constexpr float kDrift = 1;                  // units a second
 constexpr float kOffFloor = 1, kOffFor = 1;  // units up or down, and seconds: he must be on the other side of a floor
+constexpr float kGuessedFor = 0.25f;         // seconds in which he goes on as he did last, when nothing is heard of him
 constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
 constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
 constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
@@ -34,6 +36,12 @@ void HeroOnline::ProcessRemotePosition() {
     if (isLocalPlayer) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
+        return;
+    }
+    remotePositionUpdatedTime += Time::Delta();
+    if (remotePositionUpdatedTime > kGuessedFor) { // else he would run on, and be put back again and again
+        userControl->playerInput.Clear();
+        userControl->playerInput.horizontalMovement = 0;
         return;
     }
     const Vec2 way = remotePosition - Vec2(Position());

@@ -12,7 +12,8 @@ class HeroOnline : public HeroMovement {
 public:
     PlayerInfo playerInfo;
     bool hasReceivedRemotePositionInCurrentLevelYet = false;
-    float lastTimeReceivedMessage = 0; // seconds since anything came from that player's device
+    float remotePositionUpdatedTime = 0; // seconds since his last position came
+    float lastTimeReceivedMessage = 0;   // seconds since anything came from that player's device
     int fragsCount = 0;
     bool coopMarkerDisabled = false;
     Ref<SceneObject> coopMarker;

@@ -70,11 +70,32 @@ TEST_F(FriendsMovementTest, HeIsSeenToRunAndNotToJumpFromPlaceToPlace) {
     EXPECT_GT(bodysLongest, 2.5f) << "nothing had to be put right";
 }
 
+// Where he has run to meanwhile isn't known, and whoever guessed would have to put him back again and again.
+TEST_F(FriendsMovementTest, HeStandsStillWhileHisLineIsBroken) {
+    const Line good{"good", 0, 0, 0}, broken{"broken", 0, 0, 100};
+    game.Hold("Horizontal", 1);
+    for (int i = 0; i < 20; ++i) Frame(good);
+    EXPECT_GT(other->thisRigidbody->velocity.x, 1);
+    for (int i = 0; i < 60; ++i) Frame(broken);
+    float way = 0;
+    for (int i = 0; i < 120; ++i) {
+        const Vec2 seen = Seen();
+        Frame(broken);
+        way += (Seen() - seen).Length();
+    }
+    EXPECT_LT(way, 0.5f);
+}
+
 // As when he has dropped through a floor that still holds him up here: the heroes would wait for each other below it.
 TEST_F(FriendsMovementTest, HeGetsToHisPlaceAlsoIfAFloorIsInTheWay) {
     const float ground = other->Position().y;
     other->hasReceivedRemotePositionInCurrentLevelYet = true;
     other->remotePosition = Vec2(other->Position()) - Vec2(0, 1.5f);
-    EXPECT_TRUE(game.Until([&] { return other->Position().y < ground - 1; }, 2));
+    EXPECT_TRUE(game.Until(
+        [&] {
+            other->remotePositionUpdatedTime = 0; // his device says so all the time
+            return other->Position().y < ground - 1;
+        },
+        2));
 }
 }

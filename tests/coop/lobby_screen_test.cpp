@@ -12,6 +12,7 @@
 #include "menu_screens.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/quit_panel.h"
+#include "ui/popups/overlay_popup.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
 
@@ -199,15 +200,20 @@ TEST_F(LobbyScreenTest, AStoredOnlineRunIsHostedAgain) {
 
 TEST_F(LobbyScreenTest, AHostIsToldThatNobodyCanJoin) {
     const UIOnlineSessionNotification& notice = *UIRoot::Get()->UIOnlineSessionNotification();
+    const SceneObject& question = UIRoot::Get()->overlayPopup->Object();
     const CreateLobbyRequest request; // without a connection
     EXPECT_TRUE(request.failure);
-    EXPECT_TRUE(notice.Object().IsActive());
+    game.Seconds(5);
+    EXPECT_TRUE(question.IsActive()) << "he may have looked away, and wait for his friend";
+    game.Press("Submit");
+    game.Frames(5);
+    EXPECT_FALSE(question.IsActive());
 
-    game.Until([&] { return !notice.Object().IsActive(); });
     Open();
     game.Press("Submit");
     EXPECT_TRUE(Until([] { return TorvexMultiplayer::Lobby()->IsPlaying(); }));
     game.StartRun();
+    game.Frames(2);
     network.CutOff(Network::Service());
     game.Frames(2);
     EXPECT_TRUE(notice.Object().IsActive());

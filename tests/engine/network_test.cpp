@@ -569,7 +569,12 @@ TEST_F(BadLineTest, ManyPacketsAtOnceArriveThoughSomeGetLost) {
 TEST_F(BadLineTest, AShortCutOnlyDelays) {
     line->isCut = true;
     ben.service->Raise(1, "news", NetworkService::To::Others, true);
-    EXPECT_FALSE(Until([&] { return ann.diary.Has("2:1:news"); }, 1));
+    const auto begin = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() < begin + std::chrono::seconds(4)) {
+        const int before = line->sent;
+        ASSERT_TRUE(Until([&] { return line->sent > before; }, 2)) << "it waits longer each time";
+    }
+    EXPECT_FALSE(ann.diary.Has("2:1:news"));
     line->isCut = false;
     EXPECT_TRUE(Hears(ann, "2:1:news"));
 }

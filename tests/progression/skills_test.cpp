@@ -14,6 +14,7 @@
 #include "progression/skills/upgrade_hero_ui.h"
 #include "run_tools.h"
 #include "ui/handbook/handbook_panel.h"
+#include "ui/hud/main_boss_ui.h"
 #include "ui/panels/game_over_panel.h"
 
 #include <gtest/gtest.h>
@@ -216,5 +217,20 @@ TEST(SkillSelectionTest, TheHardModeTurnsThePageOnceThePointsAreSpentOrNothingIs
         EXPECT_FALSE(UIRoot::Get()->GameOverPanel()->GetComponent<SoundEventEmitter>()->IsPlaying())
             << "the ink is still heard pouring";
     }
+}
+
+// A friend gets the host's skills along with the page.
+TEST(SkillSelectionTest, TheMainBossesPageIsMadeOnceTheSkillsAreChosen) {
+    GameBench game;
+    game.StartRun(0, 2);
+    GameData& data = *GameData::FindInstance();
+    data.gameMode = GameData::GameMode::Hard;
+    data.ink() = 1000;
+    RunTools::LeavePage(game);
+    ASSERT_TRUE(game.Until(SkillSelection::IsOpen));
+    game.Seconds(5);
+    EXPECT_TRUE(SkillSelection::IsOpen());
+    EXPECT_TRUE(UIRoot::Get()->MainBossUI()->isGoingToNextWorld);
+    RunTools::PressOnToNextPage(game);
 }
 }

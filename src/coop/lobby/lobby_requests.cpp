@@ -1,11 +1,9 @@
 #include "coop/lobby/lobby_requests.h"
 
-#include "coop/overlays/ui_online_session_notification.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
-#include "ui/ui_root.h"
 #include "world/world.h"
 
 #include <charconv>
@@ -67,8 +65,7 @@ CreateLobbyRequest::CreateLobbyRequest() : LobbyRequest("CreateLobbyRequest") {
 // The host plays on alone, but must not wait for a friend who can't come.
 void CreateLobbyRequest::RoomCreateFailed(Fault fault) {
     Log("Room create failed with message: ", NameOf(fault));
-    if (const Ref<UIRoot> screens = UIRoot::Get())
-        screens->UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.NotHosting", "");
+    TorvexMultiplayer::TellThatNobodyCanJoin();
     Answer(false);
 }
 

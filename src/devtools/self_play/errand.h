@@ -9,7 +9,7 @@
 struct SelfPlayOptions {
     int pages = 0;                          // it stops after so many; 0 for as far as the game goes
     int book = 1;                           // the comic that it opens, from 1
-    int page = 0;                           // it turns over to that one at once, from 1; 0 for the first
+    int page = 0;                           // it turns over to that one at once, from 1; 0 once it is there
     bool isMortal = false;                  // else it is healed, for it has more courage than skill
     bool isHasty = false;                   // it taps on until it has seen a new page
     bool staysInRoom = false;               // it only wins the fight of the room that it starts in

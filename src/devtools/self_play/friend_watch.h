@@ -1,4 +1,5 @@
 #pragma once
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
@@ -13,11 +14,12 @@ struct FriendWatch {
         constexpr float kSettling = 0.5f; // seconds after a change of rooms
         constexpr float kStill = 0.01f;   // units in a frame
         constexpr float kAway = 0.5f;     // units
-        const PlatformerCharacter2D& hero = *TorvexMultiplayer::GetRemotePlayer();
+        const Ref<PlatformerCharacter2D> friendsHero = TorvexMultiplayer::GetRemotePlayer();
+        const PlatformerCharacter2D& hero = *friendsHero;
         const Vec2 place = hero.genderRootTransform->Position();
         const float step = (place - std::exchange(place_, place)).Length();
         const bool isHeld = hero.wantsToLeaveLevel; // by an opening, until both are there
-        if (!hero.IsConnected() || hero.isDead || isHeld || World::FindInstance()->levelTimer < kSettling) {
+        if (!hero.IsConnected() || !IsInPlay(friendsHero) || isHeld || World::FindInstance()->levelTimer < kSettling) {
             stall_ = 0;
             return;
         }

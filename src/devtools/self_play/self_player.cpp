@@ -229,7 +229,8 @@ void SelfPlayer::EndPage(const char* how) {
     if (page.friendsHero.longestStep > 0)
         Log("The friend's hero moved up to ", page.friendsHero.longestStep,
             " units in a frame and stood still for up to ", page.friendsHero.longestStall, " s");
-    if (!isMeantToLose_) pagesDone_.insert(page.name);
+    const bool isSkipped = bot_.options.page > 0;
+    if (!isMeantToLose_ && !isSkipped) pagesDone_.insert(page.name);
     bot_.NoteProgress();
 }
 

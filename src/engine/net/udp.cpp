@@ -22,10 +22,10 @@ namespace {
 constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
 constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
-// Milliseconds without an answer until a line counts as cut: at least, at most. A busy machine stalls a game for
-// seconds.
-constexpr uint32_t kLeastSilence = 5000, kMostSilence = 8000;
-constexpr double kLongestCall = 5; // seconds until a server that doesn't answer counts as not there
+// Milliseconds without any answer until a line counts as cut. A busy machine stalls a game for seconds.
+constexpr uint32_t kLongestSilence = 8000;
+constexpr uint32_t kLongestWait = 1000; // milliseconds until a lost packet is sent again
+constexpr double kLongestCall = 5;      // seconds until a server that doesn't answer counts as not there
 enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
 
 double Now() {
@@ -58,6 +58,20 @@ bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
     peer->host->maximumPacketSize = limit;
     if (!isSent) enet_packet_destroy(packet);
     return isSent;
+}
+
+// ENet waits twice as long whenever it sends a lost packet again. After a few losses in a row, all that is behind that
+// packet would be held up for many seconds, and a line on which everything else arrives would count as cut.
+void LimitWaits(ENetHost& host) {
+    for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
+        const uint32_t longest = std::max(kLongestWait, peer.roundTripTime + 4 * peer.roundTripTimeVariance);
+        ENetList* const sent = &peer.sentReliableCommands;
+        for (ENetListIterator each = enet_list_begin(sent); each != enet_list_end(sent); each = enet_list_next(each)) {
+            enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(each)->roundTripTimeout;
+            wait = std::min(wait, longest);
+        }
+        peer.nextTimeout = host.serviceTime; // so that ENet looks at them all again
+    }
 }
 
 std::string Take(ENetPacket* packet) {
@@ -96,7 +110,7 @@ private:
     void Call(uint32_t address) {
         ENetAddress to{address, uint16_t(port_)};
         peer_ = enet_host_connect(host_.get(), &to, kChannels, 0);
-        if (peer_) enet_peer_timeout(peer_, 0, kLeastSilence, kMostSilence);
+        if (peer_) enet_peer_timeout(peer_, 0, kLongestSilence, kLongestSilence);
     }
 
     // The farewell goes out after all that was sent before, and is repeated until it is answered.
@@ -113,6 +127,7 @@ private:
 
     void SeeOff(uint32_t milliseconds) {
         ENetEvent event;
+        LimitWaits(*parting_);
         while (enet_host_service(parting_.get(), &event, milliseconds) > 0) {
             if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
             if (event.type == ENET_EVENT_TYPE_DISCONNECT) return parting_.reset();
@@ -135,6 +150,7 @@ private:
             if (!peer_) return Lose(arrival);
         }
         ENetEvent event;
+        LimitWaits(*host_);
         if (enet_host_check_events(host_.get(), &event) <= 0 && enet_host_service(host_.get(), &event, 0) <= 0)
             return peer_->state == ENET_PEER_STATE_CONNECTING && HasWaitedLong() && Lose(arrival);
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
@@ -207,7 +223,7 @@ struct udp::Server::Host {
         if (event.type == ENET_EVENT_TYPE_CONNECT) {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
-            enet_peer_timeout(event.peer, 0, kLeastSilence, kMostSilence);
+            enet_peer_timeout(event.peer, 0, kLongestSilence, kLongestSilence);
             // Without this, ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both
             // ends.
             enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
@@ -244,6 +260,7 @@ int udp::Server::Port() const {
 void udp::Server::Serve(int milliseconds) {
     ENetEvent event;
     int wait = milliseconds;
+    LimitWaits(*host_->enet);
     for (int i = 0; i < 1000 && enet_host_service(host_->enet.get(), &event, uint32_t(std::exchange(wait, 0))) > 0; ++i)
         host_->Handle(event);
     host_->rooms.Advance(Now());

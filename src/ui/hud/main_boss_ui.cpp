@@ -50,6 +50,7 @@ void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
     const Animator& anim = *GetComponent<Animator>();
     if (isGoingToNextWorld && anim.IsIn("Idle_00")) {
+        if (SkillSelection::IsOpen()) return; // a friend gets the host's skills along with the page
         if (Cutscene::WaitsForHostsPage()) return;
         isGoingToNextWorld = false;
         World::FindInstance()->GoToNextWorld();

@@ -17,7 +17,8 @@ class TakeLessons : public Errand {
     bool Play(Bot& bot) override {
         if (!World::FindInstance()->isTutorial) {
             if (TutorialUI::Progress() != TutorialUI::LinearTutorialStep::Map) return false;
-            if (UIRoot::Get()->TutorialUI()->isShowingTutorial) bot.controls.Hold("QuickViewMap");
+            // Again and again, because a host may be closing his map just then.
+            if (UIRoot::Get()->TutorialUI()->isShowingTutorial) bot.controls.Tap("QuickViewMap", 1);
             return true;
         }
         Ref<Tutorial> next;
