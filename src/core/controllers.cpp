@@ -1,5 +1,6 @@
-// This file decides whose hands hold which device. Keyboard and mouse are the first hero's. As long as he is alone he
-// may also use every pad, whichever he takes up; a friend who joins gets the pad that he joined with.
+// This file decides whose hands hold which device once a hero has come or left; device_handover.cpp goes on from there.
+// Keyboard and mouse are the first hero's. As long as he is alone he may also use every pad, whichever he takes up; a
+// friend who joins gets the pad that he joined with.
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"

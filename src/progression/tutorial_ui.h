@@ -66,5 +66,6 @@ private:
     Page queued, displayed;
     InputKind textsDevice{};              // for which the texts were chosen
     bool textsDropByItself = true;        // they say that down alone drops through a platform
+    bool textsNameQuickMap = true;        // they say that the left stick shows the map
     float timeSinceTutorialWasActive = 0; // seconds
 };

@@ -183,6 +183,22 @@ TEST_F(TutorialTest, TheChosenBookOpensOnceTheMapHasBeenSeenAndTheLessonsNeverCo
     EXPECT_FALSE(RunTools::TheWorld().isTutorial);
 }
 
+TEST_F(TutorialTest, TheMapLessonNamesTheLeftStickOnlyWhileItShowsTheMap) {
+    TutorialTools::Begin(game);
+    RunTools::TurnPage(game);
+    game.Seconds(2);
+    ScriptedPad pad;
+    game.Frames(2);
+    pad.Set("X", 1);
+    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(true)->textToShowSet;
+    for (const bool isOn : {true, false, true}) {
+        GameOptions::FindInstance()->leftStickMapEnabled = isOn;
+        game.Frames(2);
+        EXPECT_EQ(hint, isOn ? "#Quick View Map# Hold for the map" : "#Show Map# Map");
+        EXPECT_EQ(Window().tutorialText->text.find("hold") != std::string::npos, isOn);
+    }
+}
+
 TEST_F(TutorialTest, TheBookOpensAlsoWhenAFriendOnlineLooksAtTheMap) {
     TutorialTools::Begin(game);
     RunTools::TurnPage(game);

@@ -103,6 +103,18 @@ TEST_F(MenuPartsTest, APromptForgetsItsClicksWhenItIsSetAnew) {
     EXPECT_FALSE(prompt->IsActive());
 }
 
+TEST_F(MenuPartsTest, NoKeyLiesOnTheWordsOfItsPrompt) {
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
+    const Ref<RichText> key = prompt->GetComponentInChildren<RichText>(true);
+    for (const char* action : {"Submit", "Jump", "Dash", "Submit"}) { // Return, Space, Left Shift
+        prompts.SetSideButton(prompt, "Buy", 0, Input::Find(action)->id);
+        game.Frames(2);
+        const float end = RectOf(*key).Bounds().Center().x + key->PreferredSize().x / 2;
+        EXPECT_LT(end, prompt->FindChild("Label")->GetComponent<UiRect>()->Bounds().x) << action;
+    }
+}
+
 TEST_F(MenuPartsTest, PromptsShowTheButtonsOfTheDeviceInUse) {
     const Ref<SceneObject>& prompt = UIRoot::Get()->UIButtons()->RightButtons.at(0);
     Ref<Label> glyph = prompt->GetComponentInChildren<RichText>(true);

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/device_handover.h"
 #include "engine/input/controller.h"
 #include "engine/objects/component.h"
 
@@ -20,28 +21,13 @@ public:
     void Start() override;
     void Update() override {
         CheckMainInputDevice();
-        GiveOutNewPads();
-        NoteLostPads();
-        TakeUpSpare();
-        LendKeys();
+        handover_.Update();
     }
 
 private:
     void UpdateAim(PlatformerCharacter2D& hero) const;
     void ShowCursor();
-    void GiveOutNewPads(); // to who has no device
-    void NoteLostPads();   // those that were played with
-    void TakeUpSpare() const;
-    void LendKeys(); // of who doesn't play at the moment to a friend without a device
 
     bool isCursorShown_ = true, isCrosshair_ = false;
-    std::vector<Ref<Controller>> pads_;
-    Ref<Controller> newest_;
-    double newestCame_ = 0;
-    Ref<PlatformerCharacter2D> lender_;
-    struct Played {
-        Ref<Controller> device;
-        bool isPad = false, misses = false; // it says also when the pad is gone, and until he takes up another device
-    };
-    std::array<Played, 2> lastPlayedWith_; // by hero
+    DeviceHandover handover_;
 };

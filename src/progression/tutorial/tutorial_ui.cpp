@@ -118,7 +118,9 @@ void TutorialUI::DisableTutorial() const {
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
     if (!queued.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (textsDevice != PupilsDevice() || textsDropByItself != GameOptions::FindInstance()->autoJumpDownEnabled)
+    const GameOptions& options = *GameOptions::FindInstance();
+    if (textsDevice != PupilsDevice() || textsDropByItself != options.autoJumpDownEnabled ||
+        textsNameQuickMap != options.leftStickMapEnabled)
         UpdateTexts();
     if (World::FindInstance()->isTutorial)
         isShowingTutorial = false; // the run may have been restarted during the map lesson
@@ -139,6 +141,7 @@ void TutorialUI::FillInTextBox() {
 void TutorialUI::UpdateTexts() {
     textsDevice = PupilsDevice();
     textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
+    textsNameQuickMap = GameOptions::FindInstance()->leftStickMapEnabled;
     if (displayed.languageKey.empty()) return;
     const auto show = [this](const Ref<RichText>& label, const std::string& key) {
         CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),

@@ -25,6 +25,7 @@ COMPONENT(UIButtons)
 namespace {
 constexpr float kFingerStep = 60; // prompts above each other stand farther apart for fingers
 constexpr float kFingerScale = 1.28f;
+constexpr float kKeyOverhang = 6; // so far a key's picture may reach beyond its place, on each side
 
 void SetClickable(const SceneObject& prompt, bool clickable) {
     prompt.GetComponent<Button>()->SetEnabled(clickable);
@@ -101,6 +102,9 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
         glyph->text = ButtonGlyph(actionId, *hero->controller, ControllerType::Keyboard);
         if (glyph->text.empty()) glyph->text = ButtonGlyph(actionId, *hero->controller, ControllerType::Mouse);
     }
+    // Wide keys, such as Space, get more room, or they would lie on the words.
+    const Vec2 usual = glyph->GetRect().Size();
+    picture->GetRect().SetSize({std::max(usual.x, glyph->PreferredSize().x - 2 * kKeyOverhang), usual.y});
 }
 
 void UIButtons::DisableButtonComponent(const Ref<SceneObject>& button) {
