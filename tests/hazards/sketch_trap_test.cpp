@@ -172,6 +172,9 @@ TEST_F(AmbushTest, ItEndsWhenTheLastHeroIsHit) {
     EXPECT_FALSE(Hero(0).Object().IsActive());
     EXPECT_EQ(CurrentRoom(), RunTools::TheWorld().secretLevel) << "the friend goes on";
     Hit(1);
+    Hero(1).invulnerabilityTime = 0;
+    Hit(1);
+    EXPECT_EQ(Hero(1).invulnerabilityTime, 0) << "he felt another hit on the way out";
     ExpectBothBeforeTheWall();
 }
 
