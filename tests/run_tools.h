@@ -1,7 +1,10 @@
 #pragma once
 #include "common/current.h"
+#include "core/profile/game_data.h"
 #include "engine/log.h"
 #include "game_bench.h"
+#include "hero/platformer_character_2d.h"
+#include "npcs/secret_entrance.h"
 #include "ui/hud/in_game_ui.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
@@ -51,6 +54,24 @@ inline void GoTo(GameBench& game, const World::Room& goal) {
         EntranceTo(room)->EnterEntrance();
         if (room == goal || !room->HasBoss()) game.Frames(3); // a boss on the way gets no time to show its card
     }
+}
+
+// Begins a run on a page whose secret is an ambush, and returns the room with the wall that leads there.
+inline World::Room StartRunWithAmbush(GameBench& game) {
+    for (int pages = 0; pages < 40; ++pages) {
+        game.StartRun(0, 1);
+        if (GameData::GetSecretType(TheWorld().secretLevel->secretLevelIndex) != GameData::SecretType::Enemies)
+            continue;
+        for (const World::Room& room : TheWorld().RoomsOfGrid())
+            if (room->hasSecretEntrance) return room;
+    }
+    throw GameError("no page has an ambush");
+}
+
+// Puts the hero where he can only mean the secret wall.
+inline void StandAt(const SecretEntrance& wall, PlatformerCharacter2D& hero) {
+    const float inward = wall.entrance->direction == Direction::Left ? 1.f : -1.f;
+    hero.SetPosition(wall.Position() + Vec3(1.1f * inward, 0));
 }
 
 // A boss's page has no exit; it is left as with the developers' cheat.

@@ -28,8 +28,11 @@ constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
 constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
 
-// Lets the heroes arrive when the other room has started, while the screen is still white.
+// Lets the heroes arrive when the other room has started, while the screen is still white. The friend may be there
+// already and answer the notice before this device shows it.
 Routine ArriveThroughSecret() {
+    if (CurrentRoom()->isSecretLevel && IsPlayedOnline())
+        TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
     co_await EndOfFrame();
     co_await EndOfFrame();
     const World& world = *World::FindInstance();

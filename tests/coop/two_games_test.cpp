@@ -1,3 +1,4 @@
+#include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "coop/lobby/online_requests.h"
 #include "coop/messages/session_messages.h"
@@ -411,6 +412,38 @@ TEST_F(TwoGamesTest, AFriendJoinsWhereATrapIsStillWaiting) {
     Wait(20);
     EXPECT_GT(DescribeTrap().size(), 100u);
     EXPECT_EQ(DescribeTrap(), Tell("trap"));
+}
+
+// The host's device is faster: he has read what the ambush asks before his friend is there.
+TEST_F(TwoGamesTest, AFriendWhoComesLaterFightsInTheSameAmbush) {
+    const World::Room room = RunTools::StartRunWithAmbush(*game);
+    Host();
+    LetFriendJoin();
+    RunTools::GoTo(*game, room);
+    Wait(30);
+    PlatformerCharacter2D& host = *SessionData::FindInstance()->player;
+    room->secretEntrance->couldPlayerEnter = true;
+    RunTools::StandAt(*room->secretEntrance, host);
+    Wait(10);
+    game->Press("Use2");
+    ASSERT_TRUE(game->Until([] { return Time::Scale() == 0; }));
+    game->Press("Submit");
+    ASSERT_TRUE(game->Until([] { return Time::Scale() > 0; }));
+
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+    ASSERT_TRUE(trap);
+    Until([&] {
+        for (const Ref<DamageableObjectEnemy>& enemy : trap->enemiesOnLevel)
+            if (enemy && !enemy->isDead && enemy->initialHealth > 0) enemy->Kill({}, host);
+        return !trap->IsEnabled();
+    });
+    UntilOther("plays together");
+    EXPECT_GT(DescribeTrap().size(), 100u); // who was not needed
+    EXPECT_EQ(DescribeTrap(), Tell("trap"));
+    host.SetPosition(FindFirstIn<Package>(Scenes::Active())->Position());
+    Wait(30);
+    game->Press("Use2");
+    ExpectSameWindow("ChallengeRewardUI");
 }
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {

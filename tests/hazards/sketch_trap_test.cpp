@@ -1,16 +1,23 @@
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
+#include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
+#include "engine/data/texts.h"
 #include "engine/physics/physics.h"
 #include "engine/render/renderer.h"
+#include "engine/time.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
 #include "hazards/blockade_wall.h"
 #include "hazards/dependent_object_spawner_on_start.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
+#include "npcs/packages/package.h"
+#include "progression/challenge_reward.h"
 #include "run_tools.h"
+#include "ui/ui_root.h"
 #include "world/world_map.h"
 
 #include <gtest/gtest.h>
@@ -116,6 +123,76 @@ TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     RunTools::GoTo(game, RunTools::TheWorld().GetLevelFromGridPosition(cell));
     game.Frames(1);
     EXPECT_EQ(met(), after);
+}
+
+// Behind the secret wall of a page, with two heroes on one device. Whoever is hit there is out.
+struct AmbushTest : testing::Test {
+    void SetUp() override {
+        before = RunTools::StartRunWithAmbush(game);
+        RunTools::GoTo(game, before);
+        GameMaster::SetCoopActive(true, {}, false);
+        game.Frames(5);
+        before->secretEntrance->couldPlayerEnter = true;
+        RunTools::StandAt(*before->secretEntrance, Hero(0));
+        place = Hero(0).Position();
+        game.Seconds(0.2f);
+        game.Press("Use2");
+        ASSERT_TRUE(game.Until([] { return Time::Scale() == 0; }));
+        game.Press("Submit");
+        ASSERT_TRUE(game.Until([] { return Time::Scale() > 0; }));
+        trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+        ASSERT_TRUE(trap);
+        ASSERT_TRUE(game.Until([&] { return IsBarShown(); }));
+    }
+    static PlatformerCharacter2D& Hero(int number) { return *SessionData::FindInstance()->players.at(size_t(number)); }
+    static void Hit(int number) { Hero(number).DamagePlayer(10, {}, {.source = DamageSource::Skeleton01}); }
+    static bool IsBarShown() {
+        return Hud()->Object().FindChild("EnemiesLeft")->GetComponent<CanvasGroup>()->alpha > 0;
+    }
+    void ExpectBothBeforeTheWall() {
+        ASSERT_TRUE(game.Until([&] { return CurrentRoom() == before; }));
+        game.Seconds(0.5f);
+        for (const int number : {0, 1}) {
+            EXPECT_TRUE(Hero(number).Object().IsActive());
+            EXPECT_EQ(Hero(number).playerData.Health, Hero(number).playerData.MaxHealth);
+            EXPECT_LT((Hero(number).Position() - place).Length(), 4);
+        }
+        EXPECT_FALSE(IsBarShown());
+    }
+
+    GameBench game;
+    World::Room before;
+    Vec3 place; // of the first hero at the wall
+    Ref<SketchLevelTrap> trap;
+};
+
+TEST_F(AmbushTest, ItEndsWhenTheLastHeroIsHit) {
+    Hit(0);
+    game.Frames(5);
+    EXPECT_FALSE(Hero(0).Object().IsActive());
+    EXPECT_EQ(CurrentRoom(), RunTools::TheWorld().secretLevel) << "the friend goes on";
+    Hit(1);
+    Hero(1).invulnerabilityTime = 0;
+    Hit(1);
+    EXPECT_EQ(Hero(1).invulnerabilityTime, 0) << "he felt another hit on the way out";
+    ExpectBothBeforeTheWall();
+}
+
+TEST_F(AmbushTest, ItsBoxAppearsWhenAHeroWinsWithoutHisFriend) {
+    Hit(1);
+    EXPECT_FALSE(FindFirstIn<Package>(Scenes::Active()));
+    ASSERT_TRUE(game.Until([&] { return KillStarted(trap->enemiesOnLevel), !trap->IsEnabled(); }, 60));
+    const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
+    ASSERT_TRUE(box);
+    Hero(0).SetPosition(box->Position());
+    game.Seconds(0.5f);
+    game.Press("Use2");
+    game.Frames(5);
+    const Ref<ChallengeRewardUI> window = UIRoot::Get()->challengeRewardUi;
+    ASSERT_TRUE(window->Object().IsActive());
+    EXPECT_EQ(window->challengeDescription->text, Texts::Get("UIEvent.Header.Enemies.Task"));
+    game.Press("Submit");
+    ExpectBothBeforeTheWall();
 }
 
 TEST(SketchTrapPlacesTest, AMarkInTheAirOrOnASlopeHasItsPlaceNearby) {

@@ -12,12 +12,14 @@
 #include "core/game_master.h"
 #include "core/run/run_life_cycle.h"
 #include "devtools/developer_tools.h"
+#include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
 #include "expected_errors.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/powers/super_power_parameters.h"
 #include "npc_windows.h"
 #include "npcs/inventory.h"
@@ -61,6 +63,11 @@ protected:
         ASSERT_TRUE(world.secretLevel);
         world.ToggleSecretLevel();
         game.Seconds(0.5f);
+        if (const Ref<SketchLevelTrap> ambush = FindFirstIn<SketchLevelTrap>(Scenes::Active())) {
+            for (const Ref<WaveSystemSpawnPoint>& point : ambush->waveSystemSpawnPoints) point->Cancel();
+            ambush->EndTrap();
+            ASSERT_TRUE(game.Until([&] { return !ambush->IsEnabled(); }));
+        }
         Package& box = *FindFirstIn<Package>(Scenes::Active());
         box.player = SessionData::FindInstance()->players.at(size_t(hero));
         box.OpenPackage();

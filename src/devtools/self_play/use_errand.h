@@ -1,4 +1,5 @@
 #pragma once
+#include "common/current.h"
 #include "common/layers.h"
 #include "devtools/self_play/errand.h"
 #include "engine/physics/physics.h"
@@ -6,6 +7,7 @@
 #include "engine/time.h"
 #include "hazards/blockade_wall.h"
 #include "npcs/interactable_item.h"
+#include "world/level.h"
 
 // Base of the errands that walk up to a box or a person and press the button, unless that takes too long.
 class UseErrand : public Errand {
@@ -19,7 +21,7 @@ class UseErrand : public Errand {
     void EnterRoom() override { spent_ = rested_ = jumpsUntil_ = 0; }
 
     bool Play(Bot& bot) override {
-        if (spent_ > kPatience && FindFirstIn<BlockadeWall>(Scenes::Active())) {
+        if (spent_ > kPatience && (CurrentRoom()->isSecretLevel || FindFirstIn<BlockadeWall>(Scenes::Active()))) {
             // Shut in, it can only try again once the other errands have had their turn.
             rested_ += Time::Delta();
             if (rested_ > kRest) spent_ = rested_ = jumpsUntil_ = 0;

@@ -38,6 +38,11 @@ constexpr float kThrownOut = 0.2f;                        // of a secret room
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr float kFlash = 0.08f;                           // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
+
+bool IsScreenFading() {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    return options && options->blockInput;
+}
 }
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
@@ -53,6 +58,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isThrownOut = room && room->isSecretLevel;           // whatever protects the hero
     if (isThrownOut && info.source == DamageSource::Player) return; // but not by his own grenade
+    // On the way out a second hit counts no more: the friend's device may be out already, and take health for it.
+    if (isThrownOut && isLocalPlayer && IsScreenFading()) return;
     if (isLocalPlayer) {
         Vibrate(kTouched);
         if (!isThrownOut && !speedChallengeActive && IsSafeFrom(isChaosDamage)) return;

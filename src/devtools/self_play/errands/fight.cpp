@@ -47,8 +47,8 @@ class Fight : public Errand {
 
     bool Play(Bot& bot) override {
         const Level& room = *CurrentRoom();
-        const bool mustWin =
-            room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel || bot.options.staysInRoom;
+        const bool mustWin = room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel ||
+                             room.isSecretLevel || bot.options.staysInRoom;
         float& fought = fought_[CurrentRoom()];
         if (fought > kLongestFight && !mustWin) return false;
         if (!IsAlive(target_)) {
