@@ -120,6 +120,19 @@ TEST(FactoryMiniBosses, TheElephantChangesEndsAndNeverShellsAHeroBehindItsMuzzle
     EXPECT_GT(cannon->LocalScale().x, 0);
 }
 
+TEST(FactoryMiniBosses, TheElephantStampsOnAHeroWhoStaysCloseAndMissesOneWhoLeaps) {
+    for (const bool leaps : {false, true}) {
+        WatchedFight fight(DamageSource::W02TankBoss02);
+        for (const Ref<Firearm>& gun : fight.boss->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
+        fight.hero->SetPosition(fight.boss->Position() + Vec3(1, 0));
+        ASSERT_TRUE(fight.game.Until([&] { return fight.Shows("Mark"); }, 1));
+        fight.game.Seconds(0.5f);
+        if (leaps) fight.game.Hold("Jump", 1);
+        fight.game.Seconds(0.7f);
+        EXPECT_EQ(fight.hero->playerHitOnBossLevel, !leaps);
+    }
+}
+
 TEST(FactoryMiniBosses, TheElephantLeavesWhenTheHostSaysSo) {
     WatchedFight fight(DamageSource::W02TankBoss02);
     const float start = fight.boss->Position().x;

@@ -68,4 +68,17 @@ TEST(WaspNest, ItKeepsAFewWaspsWithOneShooterUntilItIsEmpty) {
     for (int i = 0; i < 3; ++i) EXPECT_EQ(fight.NextAttack(), "StateShooting");
     EXPECT_EQ(SpawnCountedOnScene::ActiveCount(), 0);
 }
+
+TEST(WaspNest, ItsStingsHitAHeroWhoStandsOnEitherSideAndMissOneWhoRunsAtItsWarning) {
+    for (const auto& [side, runs] : {std::pair{-1.f, false}, {1.f, false}, {1.f, true}}) {
+        WatchedFight fight(DamageSource::W01BossNest);
+        fight.hero->SetPosition({fight.boss->Position().x + 20 * side, fight.hero->Position().y});
+        fight.game.Seconds(1.6f); // until it is awake
+        fight.boss->Shift(1);
+        fight.game.Seconds(0.25f); // a player's time to react
+        if (runs) fight.game.Hold("Horizontal", -side);
+        fight.game.Seconds(2.7f);
+        EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs) << side;
+    }
+}
 }

@@ -1,4 +1,5 @@
 #include "bosses/boss_state_machine_2.h"
+#include "bosses/mini_boss.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "coop/messages/enemy_messages.h"
@@ -9,8 +10,8 @@
 #include "engine/scenes/scene.h"
 
 // A tank that parks at one end of its path and shells a hero in front of its cannon. After a few volleys it drives to
-// the other end and swings the cannon round, and also when nobody stays in front of it. Its minigun fires by the clock.
-// The host decides only when it leaves.
+// the other end and swings the cannon round, and also when nobody stays in front of it. Parked, it stamps on whoever
+// comes close. Its minigun fires by the clock. The host decides only when it leaves.
 class BossTank02StateMachine : public BossStateMachine2 {
     static constexpr int kVolleysOnOneSide = 4;
     static constexpr float kPatience = 4;      // seconds without a volley
@@ -30,7 +31,7 @@ public:
     Ref<SoundEventEmitter> startEventEmitter, loopEventEmitter, stopEventEmitter;
     FIELDS(followPath, mainCannnonFirearm, secondFirepoint, cannonRotationSpeed, minigunFirearm, minigunBulletsInSeries,
            timeBetweenBullets, timeBetweenSeries, startEventEmitter, loopEventEmitter, stopEventEmitter)
-    NEEDS("mainCannnonFirearm.firearmAnimator states: Idle Flip_01",
+    NEEDS("animator parameters: AttackClose", "mainCannnonFirearm.firearmAnimator states: Idle Flip_01",
           "mainCannnonFirearm.firearmAnimator parameters: Flip Flip2",
           "minigunFirearm.firearmAnimator parameters: SpinUp")
 
@@ -48,6 +49,7 @@ public:
 
     void Update() override {
         BossStateMachine2::Update();
+        if (followPath->isStopped) MiniBoss::LashOutIfClose(*this);
         AimCannon();
         FirearmRotation(TargetCenter(), minigunFirearm->Object(), cannonRotationSpeed, 360, 0, 1);
         if (CannonAnimator().StateTime() > kMirroredAt) FinishFlip();
@@ -67,6 +69,7 @@ public:
 
     void Depart() {
         canShoot = followPath->isStopped = followPath->isOnTarget = false;
+        animator->ResetTrigger("AttackClose");
         loopEventEmitter->Play();
         startEventEmitter->Play();
     }

@@ -6,7 +6,7 @@
 #include "engine/random.h"
 #include "engine/scenes/scene.h"
 
-// Hangs still, and sprays a fan of stings downward. While few wasps are alive it sends out more instead.
+// Hangs still, and sprays stings at its target. While few wasps are alive it sends out more instead.
 class WaspNest : public BossStateMachine {
     static constexpr int kFewWasps = 2;      // with so many alive or fewer it sends out more
     static constexpr int kMostFansInRow = 7; // after these it does so anyway
@@ -28,7 +28,6 @@ public:
         Add<StateInactive>(*this);
         Add<StateShooting>(*this);
         Add<StateShooting2>(*this);
-        bulletsFirearm->shootingDirection = {0, -1};
         BossStateMachine::Start();
     }
 
@@ -43,6 +42,7 @@ private:
             attackDelay = dynamic_cast<StateShooting2*>(previousState) ? 1.2f : 0.4f;
         }
         void Update() override {
+            machine.HeadRotation(); // its snout shows where the stings would go
             if (!machine.HasWaited(attackDelay + 0.8f * machine.Calm() + 0.3f)) return;
             const bool wantsWasps = machine.waspCounter <= kFewWasps || shootingSinceLastSpawning >= kMostFansInRow;
             if (wantsWasps && machine.totalWaspsSpawned < kWaspsInside)
@@ -55,11 +55,13 @@ private:
         }
     };
 
-    // Fires one fan of stings. The gun's own delay leaves time for the animation to announce it.
+    // Fires one fan of stings at where its target stands as it begins to swell. The gun's own delay leaves time for
+    // that.
     struct StateShooting : MiniBoss::Burst<WaspNest> {
         using Burst::Burst;
         void OnEnter(State*) override {
             Firearm& gun = *machine.bulletsFirearm;
+            machine.AimAtTarget(gun);
             MiniBoss::SetSpeed(gun, 6 / machine.Slowness() + 7, 3);
             gun.numberOfBullets = std::max(4, Round(3 * machine.GetDangerFactor() + 2));
             gun.maxNumberOfBullets = gun.numberOfBullets + 3;
