@@ -55,6 +55,31 @@ TEST(FactoryMiniBosses, TheRatHoldsItsFireInTheRockAndForAMomentAfter) {
     EXPECT_TRUE(rat->canShoot);
 }
 
+// Held below the boss, a hero is let go a quarter of a second after its whistle, or stays.
+TEST(FactoryMiniBosses, TheirSteamScaldsWhoStaysBelowAndNotWhoRunsAtItsWhistle) {
+    using enum DamageSource;
+    for (const DamageSource kind : {W02RailBoss01, W02RailBoss02, W02BossHeli03A})
+        for (const float way : {-1.f, 1.f, 0.f}) {
+            WatchedFight fight(kind);
+            const Ref<SceneObject> steam = fight.boss->Object().FindChild("Steam");
+            for (const Ref<Firearm>& gun : fight.boss->GetComponentsInChildren<Firearm>()) gun->SetEnabled(false);
+            const auto isWhistling = [&] { return steam->FindChild("Leaks")->IsActive(); };
+            const auto hold = [&] {
+                fight.hero->ResetMovement();
+                fight.hero->SetPosition(fight.boss->Position() + Vec3(0, -4));
+            };
+            ASSERT_TRUE(fight.game.Until([&] { return hold(), isWhistling(); }));
+            for (int frame = 0; frame < 15; ++frame) hold(), fight.game.Frames(1);
+            fight.hero->playerHitOnBossLevel = false;
+            for (int frame = 0; frame < 60; ++frame) {
+                if (way == 0) hold();
+                fight.game.Hold("Horizontal", way);
+                fight.game.Frames(1);
+            }
+            EXPECT_EQ(fight.hero->playerHitOnBossLevel, way == 0) << NameOf(kind) << ", running " << way;
+        }
+}
+
 TEST(FactoryMiniBosses, TheConductorStaysOnHisRails) {
     constexpr float kOuterWall = 33; // units from the room's middle
     WatchedFight fight(DamageSource::W02RailBoss02);

@@ -3,6 +3,7 @@
 #include "enemies/orbits/circular_movement.h"
 #include "engine/engine.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
 #include "watched_fight.h"
 
 #include <gtest/gtest.h>
@@ -150,6 +151,42 @@ TEST(Duchess, SheEndsAChargeAtTheSamePlaceAtAnyFrameRate) {
         EXPECT_LT(std::abs(places.back() - fight.hero->Position().x), 3);
         EXPECT_NEAR(places.back(), places.front(), 0.1f) << framesPerSecond;
     }
+}
+
+TEST(Duchess, AtAWallSheStillFiresIntoTheRoom) {
+    for (const float side : {-1.f, 1.f}) {
+        WatchedFight fight(DamageSource::W03WaspBoss);
+        fight.hero->SetPosition({32 * side, -6, 0});
+        fight.NextAttack();
+        const auto& states = fight.boss->GetStates();
+        fight.boss->Shift(*states[2]);
+        fight.game.Frames(2);
+        ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), fight.boss->CurrentState() != states[2]; }));
+        const Ref<SceneObject> start = fight.boss->Object().FindChild("muzzle")->GetComponent<Firearm>()->firePoint;
+        Ref<Collider> rock[1];
+        EXPECT_EQ(Physics::InCircle(start->Position(), 0.3f, LayerMask{"Default"}, rock), 0) << start->Position().x;
+    }
+}
+
+TEST(Duchess, HerChargesAlsoHurtAHeroWhoIsStillInsideHer) {
+    WatchedFight fight(DamageSource::W03WaspBoss);
+    const Ref<SceneObject> foil = fight.boss->Object().FindChild("Foil");
+    fight.NextAttack();
+    const auto& states = fight.boss->GetStates();
+    int hits = 0;
+    for (int charge = 0; charge < 6; ++charge) {
+        fight.boss->Shift(*states[2]);
+        fight.hero->playerHitOnBossLevel = false;
+        do {
+            const Vec2 gap = foil->GetComponent<Collider>()->Center() - Vec2(fight.hero->playerCenter->Position());
+            fight.hero->ResetMovement();
+            fight.hero->SetPosition(fight.hero->Position() + Vec3(gap));
+            fight.Heal();
+            fight.game.Frames(1);
+        } while (fight.boss->CurrentState() == states[2]);
+        hits += fight.hero->playerHitOnBossLevel;
+    }
+    EXPECT_GE(hits, 3); // one that follows a hit at once may not
 }
 
 TEST(Leftover, ItStrikesAHeroWhoIsCloseAndCannotBeHitWhileItTeleports) {
