@@ -35,9 +35,11 @@ void DeviceHandover::GiveOutNewPads() {
         if (pad->isBack && std::ranges::any_of(session.activePlayers, has)) continue;
         newest_ = pad;
         newestCame_ = Time::Now();
-        // Who plays alone also gets the pad of a friend who has left. Who has lent his keys gets those back instead.
+        // Who plays alone also gets the pad of a friend who has left. Who has lent his keys gets those back instead, as
+        // the pad goes to who plays with them.
         const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
-            return hero->isLocalPlayer && hero != lender_ && (!session.isLocalCoOp() || !GameMaster::HasDevice(*hero));
+            const bool lacksOne = !session.isLocalCoOp() || lender_ || !GameMaster::HasDevice(*hero);
+            return hero->isLocalPlayer && hero != lender_ && lacksOne;
         });
         if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
     }

@@ -69,6 +69,16 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
              home.PlugIn('B');
          },
          "B|k"},
+        {"a new pad goes to who plays, not to the friend who is set aside",
+         [](TwoAtHome& home) {
+             home.PlugIn('A');
+             home.Join(home.NewestPad());
+             home.PlayWith('A');
+             home.session->SetCoopPlayerTemporarilyActive(0, false);
+             home.PullOut('A');
+             home.PlugIn('B');
+         },
+         "k|B"},
         {"a pad on its cable isn't taken from a friend who has nothing else",
          [](TwoAtHome& home) {
              for (const char pad : {'A', 'B'}) home.PlugIn(pad);
