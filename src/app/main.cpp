@@ -137,6 +137,7 @@ void Check(const Settings& settings) {
             "--pages, --book, --page, --mode, --for-two, --mortal, --hasty, --save-after and --interrupt go with "
             "--self-play.");
     ModeNamed(settings.mode);
+    if (!settings.mode.empty() && !settings.room.empty()) throw GameError("--mode doesn't go with --room.");
     if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
     if (settings.kickAfter && !(settings.selfPlay && settings.host))
         throw GameError("--kick-after goes with --self-play --host.");
@@ -359,6 +360,8 @@ void Play(const Settings& settings, bool window) {
 
     if (!settings.boss.empty() && !settings.PlaysTogether()) {
         for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
+        GameData::GameMode& mode = GameData::FindInstance()->gameMode;
+        mode = ModeNamed(settings.mode).value_or(mode);
         QuickStart::BossFight(BossNamed(settings.boss));
     }
 
