@@ -151,7 +151,7 @@ void Obey(GameBench& game, const std::string& order) {
 // Whom the sketch trap of the room will send, by the points where they come.
 std::string DescribeTrap() {
     std::string text;
-    if (const auto trap = FindFirst<SketchLevelTrap>(Inactive::Include))
+    if (const auto trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include))
         for (const Ref<WaveSystemSpawnPoint>& point : trap->waveSystemSpawnPoints) {
             text += '\n';
             for (const Ref<SceneObject>& enemy : point->queuedEnemies) text += enemy->name + ' ';
@@ -408,7 +408,7 @@ TEST_F(TwoGamesTest, AFriendJoinsWhereATrapIsStillWaiting) {
     game->Frames(5);
     Host();
     LetFriendJoin();
-    FindFirst<SketchLevelTrap>(Inactive::Include)->Object().SetActive(true); // as when its box is opened
+    FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include)->Object().SetActive(true); // its box was opened
     Wait(20);
     EXPECT_GT(DescribeTrap().size(), 100u);
     EXPECT_EQ(DescribeTrap(), Tell("trap"));

@@ -171,7 +171,10 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
         game.Seconds(0.3f);
         other->hasReceivedRemotePositionInCurrentLevelYet = true;
         other->remotePosition = Vec2(other->Position()) + Vec2(c.away, 0);
-        game.Seconds(0.5f);
+        for (int frame = 0; frame < 30; ++frame) {
+            other->remotePositionUpdatedTime = 0; // it says so again and again
+            game.Frames(1);
+        }
         EXPECT_NEAR(other->remotePosition.x - other->Position().x, c.after, 0.11f) << c.away;
     }
 }
