@@ -62,13 +62,8 @@ void LoseSkills(GameData& data) {
 // Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that:
 // the last will keeps his things without it.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
-    for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
-        if (!item) continue;
-        hero.inventory->RemoveDouble(item);
-        hero.inventory->inventoryItems.push_back(item);
-        item->Assign(hero, false);
-        hero.inventory->RecalculateModifiers();
-    }
+    for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {}))
+        if (item) hero.inventory->Wear(item, false);
     if (std::exchange(hero.saveInventoryOnly, false)) return;
     hero.RestoreSavedWeapon();
     hero.RestoreGrenades();
