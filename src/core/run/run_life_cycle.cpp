@@ -58,7 +58,6 @@ enum class Beginning {
     BackToEpilogue      // the heroes take their run along
 };
 
-using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
 
 // Whoever asks for a new run goes on with the stored one, if that is to be continued.
@@ -158,8 +157,7 @@ void BeginRun(int worldIndex, Beginning asked) {
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if (master.mainCamera) // a boss may have wanted it further away
         master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-    const bool isHard = data.gameMode == Mode::Hard || data.gameMode == Mode::Harder;
-    if (beginning == New && isHard) LoseSkills(data);
+    if (beginning == New && IsHardOrHarder()) LoseSkills(data);
     world.worldIndex = worldIndex;
     world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     world.worldSubIndex = 0;
@@ -260,7 +258,7 @@ void GameplayTools::GiveUpStoredRun() {
 
 int GameplayTools::FindBookToBegin() {
     const GameData& data = *GameData::FindInstance();
-    const bool hasEpilogue = data.gameMode != Mode::Hard && data.gameMode != Mode::Harder && !data.IsSingleComicMode();
+    const bool hasEpilogue = !IsHardOrHarder() && !data.IsSingleComicMode();
     const bool isInEpilogue = hasEpilogue && IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx());
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
@@ -289,7 +287,7 @@ void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
     master.enemiesGlobalDamage = master.enemiesGlobalHealth = master.enemiesHealingValue = 1;
     master.globalTimeSpeedValue = 0;
-    if (GameData::FindInstance()->gameMode != Mode::Easy) return;
+    if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
     if (TorvexMultiplayer::IsHost()) {
         master.enemiesGlobalDamage = master.easyDamageReduction;
         master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
