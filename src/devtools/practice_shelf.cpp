@@ -27,6 +27,7 @@ void LendGun(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
         hands.firearmsInBackpack = std::exchange(hands.firearms, {});
     }
     hero.ChangeWeaponTo(Instantiate(original, Ref<SceneObject>(hero.Object())));
+    hero.inventory->RecalculateModifiers();
 }
 
 // Lends one item at a time, so that its effect can be seen. Taking the same item again returns it.
@@ -36,10 +37,7 @@ void LendTrinket(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) 
         hadIt |= old->GetComponent<ItemInfo>()->nameOfItem == original->GetComponent<ItemInfo>()->nameOfItem;
         hero.inventory->Remove(old);
     }
-    if (hadIt) return;
-    const Ref<InventoryItem> copy = Instantiate(original)->GetComponent<InventoryItem>();
-    hero.inventory->inventoryItems.push_back(copy);
-    copy->Assign(hero, true);
+    if (!hadIt) hero.inventory->Wear(Instantiate(original)->GetComponent<InventoryItem>(), true);
 }
 
 void Lend(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
@@ -49,7 +47,6 @@ void Lend(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
     case ItemInfo::ItemType::Other: LendTrinket(hero, original); break;
     default: HandOver(hero, original);
     }
-    hero.inventory->RecalculateModifiers();
 }
 }
 

@@ -34,7 +34,6 @@ Routine PlayWhenLoaded() {
     GameMaster::gm->Pause(world->Object());
     co_await Until([world] { return world->isDoneLoading || !world->HasGrid(); });
     if (!world->HasGrid()) co_return; // there was no page, and the menu is on its way
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) hero->placePlayer = false;
     if (!UIRoot::Get()->GetComponentInChildren<BossUI>()) GameplayTools::InGameUI(true);
     GameMaster::gm->UnPause(world->Object());
 }

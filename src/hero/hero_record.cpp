@@ -107,7 +107,7 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         stored.counters.onSaveSuperGrenade = onSaveSuperGrenade;
     }
     PlaceHero(*this, savedPlayerPosition = stored.position);
-    placePlayer = isBeingRestored = true;
+    isBeingRestored = true;
     CountersOf(*this) = CountersOf(stored.counters);
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         each->availableUsages = each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages;

@@ -38,8 +38,7 @@ public:
     void GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges = false); // of his powers
     static int StoredHealth(std::string_view playerString);
     static std::string StoredItems(std::string_view playerString);
-    Vec3 savedPlayerPosition; // from a stored run; the room puts the hero there when placePlayer is set
-    bool placePlayer = false;
+    Vec3 savedPlayerPosition; // from a stored run; World::PlacePlayer puts the hero there
 
     Vec3 GetCollectionPoint() const; // where pick-ups fly to
     Ref<SceneObject> FindPlayerCenterPoint() const { return playerCenter; }

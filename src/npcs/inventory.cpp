@@ -35,6 +35,13 @@ float Inventory::GetDefaultValueForItem(Modifier modifier) {
     return 1;
 }
 
+void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
+    RemoveDouble(item);
+    inventoryItems.push_back(item);
+    item->Assign(GetComponent<PlatformerCharacter2D>(), startItem);
+    RecalculateModifiers();
+}
+
 void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;

@@ -8,7 +8,7 @@ class PlayerWeaponController;
 class SoundTrigger;
 
 // One hero's items, and the table of modifiers that they add up to. Guns, grenades and potions are kept elsewhere but
-// count in the table. Call RecalculateModifiers after any change.
+// count in the table. Wear, Remove and Clear bring it up to date; call RecalculateModifiers after any other change.
 class Inventory : public Component {
 public:
     std::vector<float> modifiers;                   // by Modifier; empty until first computed
@@ -23,6 +23,8 @@ public:
     void RecalculateModifiers();
     static float GetDefaultValueForItem(Modifier modifier); // the value of a randomly added property
 
+    // Puts the item on, in place of the one of its type. `startItem`: starting gear, not found in this run.
+    void Wear(const Ref<InventoryItem>& item, bool startItem);
     void Clear(bool leaveBlessings);
     void Remove(const Ref<SceneObject>& item);            // also destroys the item
     void RemoveDouble(const Ref<InventoryItem>& newItem); // removes the item that `newItem` replaces

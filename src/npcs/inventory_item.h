@@ -13,7 +13,7 @@ public:
     int itemStacks = 0; // how many stacks one pick-up gives
     FIELDS(hairOff, femaleHairOff, toSwapSprites, itemStacks)
 
-    // `startItem`: starting gear, not found in this run.
+    // Gives the hero the item's looks, sound, power or blows, as a part of Inventory::Wear.
     void Assign(const Ref<PlatformerCharacter2D>& player, bool startItem);
     // Shows it on the parts of the figure that items of this type can change.
     void AssignItemByType(PlatformerCharacter2D& player, ItemInfo::ItemType itemType) const;

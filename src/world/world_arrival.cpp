@@ -106,10 +106,8 @@ void PlaceAsStored(Level& room) {
         PlaceHero(*hero, isGuest ? Heroes()[0]->Position() : hero->savedPlayerPosition, isGuest ? 0.5f : 0);
         const Vec2 place = hero->Position();
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
-        if (entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place))) { // he begins his way again
-            ComeThrough(*entrance, *hero);
-            hero->placePlayer = false;
-        }
+        if (entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place)))
+            ComeThrough(*entrance, *hero); // he begins his way again
         hero->invulnerabilityTime = kUntilHeSees;
     }
     room.disablePlacePlayerUntilLeft = true;

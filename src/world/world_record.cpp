@@ -353,7 +353,6 @@ void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
     const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
     if (!stored) { // it could not be loaded, and the stored places are those of another room
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->placePlayer = false;
         PlacePlayerAtSpawnPoint();
     } else if (worldSubIndex < kMainBossPage) {
         LoadLevel(stored);

@@ -45,6 +45,15 @@ TEST_F(HandOverTest, WhoChangesArmourKeepsHisShareOfHealth) {
     }
 }
 
+TEST_F(HandOverTest, AGunsEffectCountsAsSoonAsItIsTaken) {
+    const Ref<Package> box = game.Put<Package>("Package", Vec2(hero->Position()));
+    box->player = hero;
+    const Ref<SceneObject> gun = box->CreateItem(PrefabReference::GetPrefab("SMG"));
+    gun->GetComponent<ItemInfo>()->properties = {{Modifier::FireRate, 12}};
+    box->Accept(gun);
+    EXPECT_EQ((*hero->inventory)[Modifier::FireRate], 12);
+}
+
 TEST_F(HandOverTest, EveryMeleeWeaponStrikes) {
     ExpectAllToHurt(ItemType::Melee, "Melee", 2, 1);
 }

@@ -53,7 +53,6 @@ void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
         hero.ResetPlayer(true);
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
-    hero.placePlayer = false;
     hero.savedPlayerPosition = {};
 }
 }

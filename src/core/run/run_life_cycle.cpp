@@ -43,13 +43,28 @@
 namespace {
 constexpr Vec2 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
 
-// Counted from page to page: a run that is given up leaves none of it.
+// Counted on one page. They are cleared when the run is kept for later, which has stored them.
 constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
                                   StatsNames::OnPageEnemiesMet, StatsNames::OnPagePortalsOpened,
                                   StatsNames::OnPagePlacedPortals};
 
-using Mode = GameData::GameMode;
+// The ways in which a run begins. A guest reads his host's page like a stored one on all of them, so steps that concern
+// the page ask for `continuingLastGame`.
+enum class Beginning {
+    New,                // with nothing but the profile
+    Stored,             // goes on in the room that was left last
+    StoredBetweenBooks, // goes on where the heroes were on their way into another book
+    OutOfEpilogue,      // like a new one, but Death's portal takes no skills
+    BackToEpilogue      // the heroes take their run along
+};
+
 using Hero = Ref<PlatformerCharacter2D>;
+
+// Whoever asks for a new run goes on with the stored one, if that is to be continued.
+Beginning HowItBegins(Beginning asked) {
+    if (asked != Beginning::New || !IsContinuing()) return asked;
+    return SessionData::FindInstance()->comicToBegin < 0 ? Beginning::Stored : Beginning::StoredBetweenBooks;
+}
 
 // Takes away what a hero has learnt, for the modes that start every run from nothing.
 void LoseSkills(GameData& data) {
@@ -62,13 +77,8 @@ void LoseSkills(GameData& data) {
 // Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that:
 // the last will keeps his things without it.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
-    for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {})) {
-        if (!item) continue;
-        hero.inventory->RemoveDouble(item);
-        hero.inventory->inventoryItems.push_back(item);
-        item->Assign(hero, false);
-        hero.inventory->RecalculateModifiers();
-    }
+    for (const Ref<InventoryItem>& item : std::exchange(hero.savedInventoryItems, {}))
+        if (item) hero.inventory->Wear(item, false);
     if (std::exchange(hero.saveInventoryOnly, false)) return;
     hero.RestoreSavedWeapon();
     hero.RestoreGrenades();
@@ -106,34 +116,34 @@ void BringHome(GameplayTools::RunEnd how) {
     GameplayTools::CompleteGameIfWon();
 }
 
-// A portal leads into another book, or back, in the same run: it takes no skills.
-void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
+void BeginRun(int worldIndex, Beginning asked) {
+    using enum Beginning;
+    Beginning beginning = HowItBegins(asked);
     SessionData& session = *SessionData::FindInstance();
     GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     World& world = *World::FindInstance();
-    if (cleanSession)
-        session.BeginTogether();
-    else
+    if (beginning == BackToEpilogue)
         session.BringBackWhoIsSetAside(); // and the page that turns brings back who is dead
+    else
+        session.BeginTogether();
     if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    const bool leavesEpilogue = cleanSession && isThroughPortal; // where all but the profile stays behind
-    if (leavesEpilogue) {
+    if (beginning == OutOfEpilogue) { // where all but the profile stays behind
         BringHome(GameplayTools::RunEnd::Over);
         data.GetSessionStats();
         for (const Hero& hero : session.activePlayers) hero->comboSystem->ResetCombo();
     }
     if (data.continuingLastGame) {
         data.StoreKeepingRun();
-    } else if (!cleanSession) { // heroes who go back to the epilogue take their run along
+    } else if (beginning == BackToEpilogue) {
         session.comicToBegin = worldIndex;
         world.LeaveRoom();
         session.comicToBegin = -1;
     } else {
-        if (!leavesEpilogue && TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false))
+        if (beginning == New && TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false))
             TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
         GameData::CleanJsons();
         data.Store(false, false);
@@ -142,17 +152,16 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
     GameplayTools::SetGlobalValues();
     AmbientPlayer::NextAmbient(); // a stored run brings its own
-    if (cleanSession) session.newSession();
+    if (beginning != BackToEpilogue) session.newSession();
+    beginning = HowItBegins(asked); // a stored run that can't be read has become a new one
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if (master.mainCamera) // a boss may have wanted it further away
         master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-    const bool isHard = data.gameMode == Mode::Hard || data.gameMode == Mode::Harder;
-    if (isHard && !data.continuingLastGame && !isThroughPortal) LoseSkills(data);
+    if (beginning == New && IsHardOrHarder()) LoseSkills(data);
     world.worldIndex = worldIndex;
     world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     world.worldSubIndex = 0;
-    const bool isBetweenBooks = data.continuingLastGame && session.comicToBegin >= 0;
-    if (isBetweenBooks) {
+    if (beginning == StoredBetweenBooks) {
         data.continuingLastGame = false;                     // from here on all is as if they had just left
         FromJson(world, World::HeadOf(data.jsonSavedWorld)); // the book before it
         session.TakeUpHeroes();
@@ -161,7 +170,7 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
         if (!data.continuingLastGame) session.wasDevilInWorld = false;
         world.GoToNextWorld();
     }
-    if (cleanSession && !isBetweenBooks)
+    if (beginning != BackToEpilogue && beginning != StoredBetweenBooks)
         for (const Hero& hero : session.activePlayers) {
             const bool keepsItems = std::exchange(hero->saveItem, false);
             hero->ResetPlayer(false);
@@ -174,13 +183,15 @@ void BeginRun(int worldIndex, bool cleanSession, bool isThroughPortal) {
 }
 
 void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
-    BeginRun(worldIndex, cleanSession, false);
+    BeginRun(worldIndex, cleanSession ? Beginning::New : Beginning::BackToEpilogue);
 }
 
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     World& world = *World::FindInstance();
     if (worldIndex != kEpilogue && cleanSession) worldIndex = world.startingWorldIndex;
-    BeginRun(worldIndex, cleanSession || world.worldIndex == kEpilogue, !cleanSession);
+    const Beginning throughPortal =
+        world.worldIndex == kEpilogue ? Beginning::OutOfEpilogue : Beginning::BackToEpilogue;
+    BeginRun(worldIndex, cleanSession ? Beginning::New : throughPortal);
     const Ref<::InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& page = hud->openNextPageCutscene;
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
@@ -247,15 +258,15 @@ void GameplayTools::GiveUpStoredRun() {
 
 int GameplayTools::FindBookToBegin() {
     const GameData& data = *GameData::FindInstance();
-    const bool hasEpilogue = data.gameMode != Mode::Hard && data.gameMode != Mode::Harder && !data.IsSingleComicMode();
+    const bool hasEpilogue = !IsHardOrHarder() && !data.IsSingleComicMode();
     const bool isInEpilogue = hasEpilogue && IsEpilogueUnderWay(data.GetCurrentStoryVariantIdx());
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
-    if (!shouldSave)
-        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
     const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
+    if (how == RunEnd::SavedForLater)
+        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
     BringHome(how); // before the end of an online session takes back its mode, and the heroes' things
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
@@ -268,7 +279,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
     if (destroyEverything) return GameData::DestroyEverythingAndLoadMainMenu();
-    if (shouldSave) GameData::FindInstance()->Store(false, false);
+    if (how == RunEnd::GivenUp) GameData::FindInstance()->Store(false, false);
     Scenes::Load("MainMenu");
 }
 
@@ -276,7 +287,7 @@ void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
     master.enemiesGlobalDamage = master.enemiesGlobalHealth = master.enemiesHealingValue = 1;
     master.globalTimeSpeedValue = 0;
-    if (GameData::FindInstance()->gameMode != Mode::Easy) return;
+    if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
     if (TorvexMultiplayer::IsHost()) {
         master.enemiesGlobalDamage = master.easyDamageReduction;
         master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;

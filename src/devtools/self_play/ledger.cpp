@@ -63,7 +63,7 @@ int InkOf(Mode mode) {
 }
 
 bool HasPurseOfRun() {
-    return TorvexMultiplayer::IsHost() && (Profile().gameMode == Mode::Hard || Profile().gameMode == Mode::Harder);
+    return TorvexMultiplayer::IsHost() && IsHardOrHarder();
 }
 
 // A guest's gold is his host's.

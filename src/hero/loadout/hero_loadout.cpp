@@ -46,14 +46,6 @@ Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
     copy->SetActive(false);
     return copy;
 }
-
-void EquipMeleeWeapon(PlatformerCharacter2D& hero, const SceneObject& weapon, bool isStartItem) {
-    const Ref<InventoryItem> item = weapon.GetComponent<InventoryItem>();
-    hero.inventory->RemoveDouble(item);
-    hero.inventory->inventoryItems.push_back(item);
-    item->Assign(hero, isStartItem);
-    hero.inventory->RecalculateModifiers();
-}
 }
 
 void HeroLoadout::WearChosenGear() {
@@ -78,11 +70,11 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
-    EquipMeleeWeapon(Hero(), *weapon, true);
+    inventory->Wear(weapon->GetComponent<InventoryItem>(), true);
 }
 
 void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
-    EquipMeleeWeapon(Hero(), *weapon, false);
+    inventory->Wear(weapon->GetComponent<InventoryItem>(), false);
 }
 
 void HeroLoadout::ResetGrenade() {

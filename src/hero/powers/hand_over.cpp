@@ -26,10 +26,7 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
 }
 
 void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
-    const Ref<InventoryItem> copy = Instantiate(item, hero.inventory->Position())->GetComponent<InventoryItem>();
-    hero.inventory->RemoveDouble(copy);
-    hero.inventory->inventoryItems.push_back(copy);
-    copy->Assign(hero, true);
+    hero.inventory->Wear(Instantiate(item, hero.inventory->Position())->GetComponent<InventoryItem>(), true);
 }
 
 void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {

@@ -144,9 +144,7 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
         AssignFirearm(item, weaponSlot == -1 ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
     } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
         item->SetActive(true);
-        hero->inventory->RemoveDouble(worn);
-        hero->inventory->inventoryItems.push_back(worn);
-        worn->Assign(hero, false);
+        hero->inventory->Wear(worn, false);
     } else if (const Ref<Explosion> grenade = item->GetComponent<Explosion>()) { // only its copies are ever active
         hero->ChangeGrenades(item);
         Granades& holder = *hero->GetComponent<Granades>();
@@ -200,14 +198,12 @@ void InteractableItem::Accept(const Item& item) {
         const int value = int(property.modifierValue);
         if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
         if (property.modifier != Modifier::BonusHealth) continue;
-        const int share = Round(healthPercent * float(player->playerData.MaxHealth) / 100);
-        player->playerData.Health = std::max(1, share); // what the item replaces may have left a maximum of 1
-        session.ModifyHP(player, value);
+        const int full = player->playerData.MaxHealth; // with what the item gives
+        const int share = std::max(1, Round(healthPercent * float(full) / 100));
         // Who had more than he can have by healing keeps that, but gains nothing by changing to and fro.
-        const int full = player->playerData.MaxHealth;
-        if (overfull > 0) player->playerData.Health = std::clamp(health, full, full + overfull);
+        player->playerData.Health = overfull > 0 ? std::clamp(health, full, full + overfull) : share;
     }
-    player->inventory->RecalculateModifiers();
+    player->inventory->RecalculateModifiers(); // a gun isn't worn, but counts in the table
     ComboSystem::RefreshCombos();
     if (const Ref<Firearm> gun = GunInHand(*player)) gun->InstantReloadStart();
 }

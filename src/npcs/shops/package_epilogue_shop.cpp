@@ -38,9 +38,7 @@ void PackageEpilogueShop::Start() {
 }
 
 bool PackageEpilogueShop::MayAppear() const {
-    const GameData& profile = *GameData::FindInstance();
-    const bool isHard = profile.gameMode == GameData::GameMode::Hard || profile.gameMode == GameData::GameMode::Harder;
-    if (profile.GetCurrentDeathsInEpilogue() < deathsRequired && !isHard) return false;
+    if (GameData::FindInstance()->GetCurrentDeathsInEpilogue() < deathsRequired && !IsHardOrHarder()) return false;
     return !World::FindInstance()->worldLoadedFromSave || !(CurrentRoom()->epiloguePackageCollected & CollectedBit());
 }
 

@@ -16,7 +16,7 @@ public:
     void Disabled() override;
 };
 
-// Another user has signed in: the run is saved and ended.
+// Another user has signed in: the run is given up, and the profile saved.
 class UIPlayerChanged : public DevicePopup {
 public:
     Ref<RichText> text;

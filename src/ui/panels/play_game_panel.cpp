@@ -160,12 +160,9 @@ void PlayGamePanel::OfferToContinue() {
 
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
-    const SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (const auto sprites = hero->GetComponentInChildren<PlayerSpriteReplacer>(true))
             sprites->ReplaceSprites(false, false);
-        hero->placePlayer = false;
-    }
     GameMaster::gm->UnPause(Object());
     const bool isFirstRun = WorldGenerator::initialLevel == WorldGenerator::kTutorialStart;
     if (!isFirstRun || World::FindInstance()->worldLoadedFromSave) return;

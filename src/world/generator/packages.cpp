@@ -44,11 +44,8 @@ public:
             packagesLeft = 2 + Random(0, 2);
             npcsLeft = 1 + Random(0, 2);
         }
-        if (world.worldIndex == kEpilogue) {
-            const bool isHard =
-                profile.gameMode == GameData::GameMode::Hard || profile.gameMode == GameData::GameMode::Harder;
-            packagesLeft = isHard || profile.GetCurrentDeathsInEpilogue() > 1 ? Random(2, 4) : 0;
-        }
+        if (world.worldIndex == kEpilogue)
+            packagesLeft = IsHardOrHarder() || profile.GetCurrentDeathsInEpilogue() > 1 ? Random(2, 4) : 0;
     }
 
     static bool HasPlaceForOne(const Level& room) {

@@ -253,10 +253,6 @@ void LevelEntrance::Update() {
             someoneTurnsBack |= turnsBack;
         }
         if (direction == Direction::Up) HelpJump(*hero);
-        if (hero->placePlayer && hero->savedPlayerPosition != Vec3()) {
-            PlaceHero(*hero, hero->savedPlayerPosition);
-            hero->placePlayer = false;
-        }
     }
     if (someoneLeaves)
         DecideToLeave(someoneStays, someoneTurnsBack);

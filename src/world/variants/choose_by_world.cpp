@@ -15,10 +15,8 @@ namespace {
 // Once the story has come to the epilogue, that is what comes next, until it is told to its end.
 bool LeadsToEpilogue(GameData::StoryVariant story) {
     using enum GameData::StoryVariant;
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     const bool isToldToItsEnd = story == EpilogueMainBoss && World::FindInstance()->startingWorldIndex < kEpilogue;
-    return story >= EpilogueEntered && !isToldToItsEnd && mode != GameData::GameMode::Hard &&
-           mode != GameData::GameMode::Harder;
+    return story >= EpilogueEntered && !isToldToItsEnd && !IsHardOrHarder();
 }
 
 // Returns the book that is neither played nor next.
