@@ -93,11 +93,13 @@ Painter::Colors Painter::Pack(Color c) const {
 
 Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     if (!isOpen_) {
+        next_.firstVertex = uint32_t(vertices.size());
         next_.firstIndex = uint32_t(indices.size());
-        next_.indexCount = 0;
+        next_.vertexCount = next_.indexCount = 0;
         batches.push_back(next_);
         isOpen_ = true;
     }
+    batches.back().vertexCount += uint32_t(vertexCount);
     batches.back().indexCount += uint32_t(indexCount);
     size_t first = vertices.size(), firstIndex = indices.size();
     vertices.resize(first + vertexCount);

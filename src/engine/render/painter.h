@@ -56,7 +56,7 @@ public:
         Shader shader;
         Texture *second, *third;  // what the shader reads besides
         std::optional<Rect> clip; // pixels from the bottom left
-        uint32_t firstIndex, indexCount;
+        uint32_t firstVertex, vertexCount, firstIndex, indexCount;
     };
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;
