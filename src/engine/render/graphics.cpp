@@ -53,6 +53,7 @@ struct ProgramState {
     GLint eye, turnScale, flip, screen;
 };
 std::array<ProgramState, 3> programs;
+GLuint fullSizeSampler; // reads no smaller sizes of a texture
 Ref<Texture> whiteTexture;
 bool intoTexture = false;
 int targetWidth = 1, targetHeight = 1;
@@ -133,6 +134,11 @@ void Clip(const std::optional<Rect>& clip) {
 void graphics::Start() {
     for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
     for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+    glGenSamplers(1, &fullSizeSampler);
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glSamplerParameteri(fullSizeSampler, filter, GL_LINEAR);
+    for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glSamplerParameteri(fullSizeSampler, side, GL_CLAMP_TO_EDGE);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};
@@ -141,6 +147,7 @@ void graphics::Start() {
 
 void graphics::Stop() {
     for (ProgramState& program : programs) glDeleteProgram(program.handle);
+    glDeleteSamplers(1, &fullSizeSampler);
 }
 
 void graphics::Target(RenderTexture* texture, int width, int height) {
@@ -169,6 +176,7 @@ void graphics::Submit(const Painter& painter) {
         glUseProgram(programs[program].handle);
         if (program != kPlain) Bind(GL_TEXTURE1, batch.second);
         Bind(GL_TEXTURE0, batch.texture);
+        glBindSampler(0, batch.isFullSize ? fullSizeSampler : 0);
         Clip(batch.clip);
         glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
                             GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
