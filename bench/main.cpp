@@ -36,10 +36,12 @@ constexpr std::pair<const char*, double> kBudgets[] = {
     {"OneFrameInAThousand", 4},        // takes longer, in a whole page with its windows and changes of rooms
     {"LongestFrame", 16},              // of that page
     {"Measure/StartToTitle", 1300},
-    {"Measure/MemoryInPlay", 500}, // megabytes, with the software renderer
-    {"Title/Wait", 1500},          // by the clock
-    {"Title/Memory", 230},         // megabytes, with the software renderer
-    {"StoreProfile", 1},           // the rest happens beside the game
+    {"Measure/MemoryInPlay", 500},  // megabytes, with the software renderer
+    {"Title/Wait", 1500},           // by the clock
+    {"Title/Memory", 230},          // megabytes, with the software renderer
+    {"FrameInWindow/Length", 16.7}, // by the clock; 13.3 at least, because the game waits for a screen
+    {"FrameInWindow/Work", 60},     // of all threads, with the software renderer: two cores show 30 pictures a second
+    {"StoreProfile", 1},            // the rest happens beside the game
     {"LoadProfile", 50},
 };
 constexpr double kFailure = 3;

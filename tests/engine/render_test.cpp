@@ -17,6 +17,7 @@
 #include <GLES3/gl3.h>
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -259,6 +260,31 @@ TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {
         EXPECT_EQ(picture.At(1, 6), "0 0 0");
         EXPECT_EQ(picture.At(-1, 1), "0 0 0");
     }
+}
+
+// A frame around nothing, as dark corners are: what is clear costs no time, and the rest has no gaps.
+TEST_F(RenderTest, ClearPartsOfALargeSpriteAreNotDrawn) {
+    constexpr int kWidth = 512, kFrame = 70;
+    AtlasFile file{.width = kWidth, .height = kWidth};
+    for (int i = 0; i < kWidth * kWidth; ++i) {
+        const int x = i % kWidth, y = i / kWidth;
+        const bool isFrame = std::min({x, y, kWidth - 1 - x, kWidth - 1 - y}) < kFrame;
+        for (uint8_t channel : kGreen) file.pixels.push_back(isFrame ? channel : 0);
+    }
+    file.sprites.push_back({"test/frame", 0, 0, kWidth, kWidth, {256, 256}, {0, 0, kWidth, kWidth}, 10, 10});
+    BundleWriter writer;
+    file.Write(writer, "test");
+    const std::string path = std::filesystem::temp_directory_path() / Join("torvex-frame-", getpid());
+    writer.Save(path);
+    ASSERT_TRUE(Bundles::Open(path));
+    const Ref<SpriteRenderer> frame = Square(kRed, {0, 0});
+    frame->sprite = Asset<Sprite>("test/frame");
+    frame->Object().SetLocalRotation(Rotation(5));
+    const Picture picture;
+    EXPECT_EQ(std::popcount(frame->sprite->drawnParts), 64 - 16); // the frame shines over into the next parts
+    EXPECT_EQ(picture.At(0, 0), "0 0 0");
+    for (int x = -20; x <= 20; ++x) EXPECT_EQ(picture.At(x, 22), "0 255 0") << x;
+    std::filesystem::remove(path);
 }
 
 TEST_F(RenderTest, SpritesComeFromAtlases) {

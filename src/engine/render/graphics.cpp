@@ -1,7 +1,6 @@
 #include "engine/render/graphics.h"
 
 #include "engine/log.h"
-#include "engine/memory.h"
 
 #include <GLES3/gl3.h>
 #include <SDL.h>
@@ -23,10 +22,10 @@ void main() {
     at = uv; tint = color; light = glow;
 })";
 constexpr const char* kHead = R"(#version 300 es
-precision mediump float;
+precision highp float; // a processor that draws by itself has no half precision, and imitates it at twice the time
 uniform sampler2D picture; uniform sampler2D second;
 uniform vec3 screen; // from pixels to places in a texture of the whole screen
-in highp vec2 at; in vec4 tint; in vec4 light;
+in vec2 at; in vec4 tint; in vec4 light;
 out vec4 result;
 const float kSharper = -0.5; // a half-way step towards the next larger size of a picture keeps thin ink lines crisp
 )";
@@ -54,8 +53,7 @@ struct ProgramState {
     GLint eye, turnScale, flip, screen;
 };
 std::array<ProgramState, 3> programs;
-GLuint vertexBuffer, indexBuffer, vertexArray;
-size_t vertexRoom, indexRoom;
+GLuint fullSizeSampler; // reads no smaller sizes of a texture
 Ref<Texture> whiteTexture;
 bool intoTexture = false;
 int targetWidth = 1, targetHeight = 1;
@@ -98,14 +96,17 @@ void Bind(GLenum unit, Texture* texture) {
     glBindTexture(GL_TEXTURE_2D, (texture ? texture : whiteTexture.Get())->Handle());
 }
 
-// Buffers only grow; each upload takes fresh memory, so that the card need not finish the last picture first. Without a
-// card that memory is the program's, and must be large: the heap never finds the place of an aligned piece again, and
-// would grow by megabytes a second.
-template <class T> void Upload(GLenum kind, const std::vector<T>& data, size_t& room) {
-    size_t bytes = data.size() * sizeof(T);
-    room = std::max(room, bytes);
-    glBufferData(kind, GLsizeiptr(room), nullptr, GL_STREAM_DRAW);
-    glBufferSubData(kind, 0, GLsizeiptr(bytes), data.data());
+// The card reads the corners where the painter has collected them. Without a card they aren't copied at all; buffers
+// would take fresh memory for each picture.
+void UseVertices(const Vertex* vertices) {
+    auto input = [vertices](GLuint index, GLint count, GLenum type, bool normalized, size_t offset) {
+        glVertexAttribPointer(index, count, type, normalized, sizeof(Vertex),
+                              reinterpret_cast<const char*>(vertices) + offset);
+    };
+    input(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
+    input(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
+    input(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
+    input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
 void SetView(const ProgramState& program, const View& view) {
@@ -132,21 +133,12 @@ void Clip(const std::optional<Rect>& clip) {
 
 void graphics::Start() {
     for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
-    glGenVertexArrays(1, &vertexArray);
-    glBindVertexArray(vertexArray);
-    glGenBuffers(1, &vertexBuffer);
-    glGenBuffers(1, &indexBuffer);
-    glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer);
-    auto input = [](GLuint index, GLint count, GLenum type, bool normalized, size_t offset) {
-        glEnableVertexAttribArray(index);
-        glVertexAttribPointer(index, count, type, normalized, sizeof(Vertex), reinterpret_cast<void*>(offset));
-    };
-    input(0, 3, GL_FLOAT, false, offsetof(Vertex, position));
-    input(1, 2, GL_FLOAT, false, offsetof(Vertex, uv));
-    input(2, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color));
-    input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
-    vertexRoom = indexRoom = Memory::kLarge;
+    for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+    glGenSamplers(1, &fullSizeSampler);
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glSamplerParameteri(fullSizeSampler, filter, GL_LINEAR);
+    for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glSamplerParameteri(fullSizeSampler, side, GL_CLAMP_TO_EDGE);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};
@@ -155,9 +147,7 @@ void graphics::Start() {
 
 void graphics::Stop() {
     for (ProgramState& program : programs) glDeleteProgram(program.handle);
-    glDeleteBuffers(1, &vertexBuffer);
-    glDeleteBuffers(1, &indexBuffer);
-    glDeleteVertexArrays(1, &vertexArray);
+    glDeleteSamplers(1, &fullSizeSampler);
 }
 
 void graphics::Target(RenderTexture* texture, int width, int height) {
@@ -176,8 +166,7 @@ void graphics::Clear(Color color) {
 
 void graphics::Submit(const Painter& painter) {
     if (painter.indices.empty()) return;
-    Upload(GL_ARRAY_BUFFER, painter.vertices, vertexRoom);
-    Upload(GL_ELEMENT_ARRAY_BUFFER, painter.indices, indexRoom);
+    UseVertices(painter.vertices.data());
     for (const ProgramState& program : programs) SetView(program, painter.GetView());
     for (const Painter::Batch& batch : painter.batches) {
         if (!batch.indexCount) continue;
@@ -187,9 +176,10 @@ void graphics::Submit(const Painter& painter) {
         glUseProgram(programs[program].handle);
         if (program != kPlain) Bind(GL_TEXTURE1, batch.second);
         Bind(GL_TEXTURE0, batch.texture);
+        glBindSampler(0, batch.isFullSize ? fullSizeSampler : 0);
         Clip(batch.clip);
-        glDrawElements(GL_TRIANGLES, GLsizei(batch.indexCount), GL_UNSIGNED_INT,
-                       reinterpret_cast<void*>(size_t(batch.firstIndex) * sizeof(uint32_t)));
+        glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
+                            GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
     }
     Clip(std::nullopt);
 }

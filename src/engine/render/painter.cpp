@@ -3,6 +3,9 @@
 #include "engine/objects/class_info.h"
 
 namespace {
+constexpr float kLarge = 100 * 100;     // pixels: such a picture is worth a batch of its own
+constexpr float kTexelsPerPixel = 1.4f; // up to there the shaders' step towards larger sizes leads to the full one
+
 std::vector<Drawable*> liveDrawables;
 
 uint32_t ToBytes(float r, float g, float b, float a) {
@@ -45,11 +48,12 @@ void Painter::Begin(const View& view, bool isScreen) {
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
-void Painter::Use(Texture* texture, const Material* material) {
+void Painter::Use(Texture* texture, const Material* material, bool isFullSize) {
     Batch before = next_;
     look_ = material ? material->shader : Shader::Unlit;
     tint_ = material ? material->color : Color();
     next_.texture = texture;
+    next_.isFullSize = isFullSize;
     next_.second = next_.third = nullptr;
     // The other looks differ in the colours of their corners only, so they share batches.
     next_.shader = Shader::Unlit;
@@ -63,8 +67,15 @@ void Painter::Use(Texture* texture, const Material* material) {
         }
         if (next_.second) next_.shader = look_;
     }
-    if (next_.texture != before.texture || next_.shader != before.shader || next_.second != before.second)
+    if (next_.texture != before.texture || next_.shader != before.shader || next_.second != before.second ||
+        next_.isFullSize != before.isFullSize)
         isOpen_ = false;
+}
+
+bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const {
+    const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
+    return uv.width * float(texture.width) <= pixels.x * kTexelsPerPixel &&
+           uv.height * float(texture.height) <= pixels.y * kTexelsPerPixel && pixels.x * pixels.y > kLarge;
 }
 
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
@@ -93,11 +104,13 @@ Painter::Colors Painter::Pack(Color c) const {
 
 Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     if (!isOpen_) {
+        next_.firstVertex = uint32_t(vertices.size());
         next_.firstIndex = uint32_t(indices.size());
-        next_.indexCount = 0;
+        next_.vertexCount = next_.indexCount = 0;
         batches.push_back(next_);
         isOpen_ = true;
     }
+    batches.back().vertexCount += uint32_t(vertexCount);
     batches.back().indexCount += uint32_t(indexCount);
     size_t first = vertices.size(), firstIndex = indices.size();
     vertices.resize(first + vertexCount);
@@ -132,7 +145,21 @@ void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const
         return;
     Texture* texture = sprite.GetTexture();
     if (!texture) return;
-    Use(texture, material);
-    Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)}, color,
-         uv);
+    Use(texture, material, IsFullSize(*texture, uv, {x.Length(), y.Length()}, depth));
+    if (sprite.drawnParts == ~uint64_t() || uv != sprite.uv) {
+        Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)},
+             color, uv);
+        return;
+    }
+    // Neighbours share their corners to the last digit, so that nothing shines through between them.
+    constexpr int kParts = Sprite::kParts;
+    const auto at = [&](int column, int row) {
+        return Vec3(corner + x * (float(column) / kParts) + y * (float(kParts - row) / kParts), depth);
+    };
+    const float width = uv.width / kParts, height = uv.height / kParts;
+    for (int row = 0; row < kParts; ++row)
+        for (int column = 0; column < kParts; ++column)
+            if (sprite.drawnParts >> (row * kParts + column) & 1)
+                Quad({at(column, row + 1), at(column, row), at(column + 1, row), at(column + 1, row + 1)}, color,
+                     {uv.x + width * float(column), uv.y + height * float(row), width, height});
 }

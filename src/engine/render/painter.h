@@ -18,8 +18,12 @@ struct Vertex {
 // Positions are world units, or screen pixels from the bottom left in what is drawn for the screen.
 class Painter {
 public:
-    // Sets the texture and material for the following calls. Without a texture they draw in plain colour.
-    void Use(Texture* texture, const Material* material = nullptr);
+    // Sets the texture and material for the following calls. Without a texture they draw in plain colour. What needs
+    // only the texture's full size, as IsFullSize tells, is drawn sooner without a graphics card; it has batches of its
+    // own, so say it for large pictures only.
+    void Use(Texture* texture, const Material* material = nullptr, bool isFullSize = false);
+    // Whether this part of a texture, drawn in that many units, has a pixel for each of its own, or nearly so.
+    bool IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const;
     // Only what lies in this rectangle is drawn, until the next call. In the world it lies at the given depth.
     void SetClip(const std::optional<Rect>& clip, float depth = 0);
 
@@ -56,7 +60,8 @@ public:
         Shader shader;
         Texture *second, *third;  // what the shader reads besides
         std::optional<Rect> clip; // pixels from the bottom left
-        uint32_t firstIndex, indexCount;
+        bool isFullSize;          // no smaller size of the texture is read
+        uint32_t firstVertex, vertexCount, firstIndex, indexCount;
     };
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;

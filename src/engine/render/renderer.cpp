@@ -7,6 +7,7 @@
 #include "engine/render/kept_picture.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/work_time.h"
+#include "engine/window/gl_window.h"
 
 #include <SDL.h>
 #include <png.h>
@@ -76,26 +77,13 @@ void Collect(const View& view, bool isScreen, int mask) {
 bool MakeContext() {
     if (context) return true;
     if (isUnable) return false;
-    if (!hasWindow) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    // The other way to OpenGL on X11 ends the program where no driver works.
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
-    setenv("EGL_LOG_LEVEL", "fatal", 0); // a player is told in our words
-    Uint32 flags = SDL_WINDOW_OPENGL | (hasWindow ? SDL_WINDOW_RESIZABLE : SDL_WINDOW_HIDDEN);
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
-        SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES); // before the start it is forgotten
-        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-        window = SDL_CreateWindow("Torvex", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, screenWidth, screenHeight,
-                                  flags);
-        if (window) context = SDL_GL_CreateContext(window);
-        if (context) {
-            graphics::Start();
-            return true;
-        }
-    }
-    if (!hasWindow) LogError("This machine can't draw: ", SDL_GetError());
-    isUnable = true;
-    return false;
+    const GlWindow made = OpenGlWindow(screenWidth, screenHeight, hasWindow);
+    window = made.window;
+    context = made.context;
+    isUnable = !context;
+    if (context) graphics::Start();
+    if (isUnable && !hasWindow) LogError("This machine can't draw: ", SDL_GetError());
+    return !isUnable;
 }
 
 void DrawAll(RenderTexture* screen) {
@@ -205,15 +193,11 @@ void Renderer::Stop() {
     if (context) graphics::Stop();
     Texture::ReleaseAll();
     if (cursor) SDL_FreeCursor(std::exchange(cursor, nullptr));
-    if (context) SDL_GL_DeleteContext(std::exchange(context, nullptr));
-    if (window) {
-        SDL_DestroyWindow(std::exchange(window, nullptr));
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    }
+    if (context) CloseGlWindow({std::exchange(window, nullptr), std::exchange(context, nullptr)});
 }
 
 void Renderer::Draw() {
-    if (hasWindow && context) {
+    if (hasWindow && context && !IsDisplayGone()) {
         ReadSize();
         Atlases::Upload(isHeldBack);
         const bool isSkipped = framesToSkip > 0 && framesToSkip-- > 0;

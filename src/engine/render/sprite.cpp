@@ -10,17 +10,54 @@
 #include <mutex>
 #include <unordered_map>
 
+namespace {
+constexpr float kLargeSprite = 200 * 150; // pixels in full size
+constexpr int kShinesOver = 8;            // pixels: so far a part may show its neighbours when it is drawn small
+
+bool IsClear(const AtlasFile::Pixels& pixels, int left, int top, int right, int bottom) {
+    for (int y = std::max(top, 0); y < std::min(bottom, pixels.height); ++y)
+        for (int x = std::max(left, 0); x < std::min(right, pixels.width); ++x)
+            if (pixels.bytes[(size_t(y) * size_t(pixels.width) + size_t(x)) * 4 + 3]) return false;
+    return true;
+}
+
+// Returns what Sprite::drawnParts holds.
+uint64_t FindDrawnParts(const AtlasFile::Pixels& pixels, const Rect& uv) {
+    const float left = uv.x * float(pixels.width), width = uv.width * float(pixels.width) / Sprite::kParts;
+    const float top = uv.y * float(pixels.height), height = uv.height * float(pixels.height) / Sprite::kParts;
+    uint64_t found = 0;
+    for (int part = 0; part < Sprite::kParts * Sprite::kParts; ++part) {
+        const float x = left + width * float(part % Sprite::kParts), y = top + height * float(part / Sprite::kParts);
+        // The next sprite in the atlas begins behind that distance.
+        if (!IsClear(pixels, int(x) - kShinesOver + 1, int(y) - kShinesOver + 1, int(x + width) + kShinesOver - 1,
+                     int(y + height) + kShinesOver - 1))
+            found |= uint64_t(1) << part;
+    }
+    return found;
+}
+}
+
 struct Atlas {
     // Its pixels on their way from the disk. Whoever needs them first reads them, here or on a worker's thread; whoever
     // comes meanwhile waits for him.
     struct PixelsToRead {
         const std::string name;
         const int width, height, quarters;
+        struct LargeSprite {
+            Sprite* sprite;
+            Rect uv;
+            uint64_t drawnParts = 0;
+        };
+        std::vector<LargeSprite> large;
         std::optional<AtlasFile::Pixels> pixels; // none when they are damaged
         std::once_flag isDone;
 
         void Do() {
-            std::call_once(isDone, [this] { pixels = AtlasFile::ReadPixels(name, width, height, quarters); });
+            std::call_once(isDone, [this] {
+                pixels = AtlasFile::ReadPixels(name, width, height, quarters);
+                for (LargeSprite& each : large)
+                    if (pixels) each.drawnParts = FindDrawnParts(*pixels, each.uv);
+            });
         }
     };
 
@@ -117,6 +154,7 @@ void Arrive(Atlas& atlas) {
             if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1}; // of what stands in for it
         return;
     }
+    for (const auto& [sprite, uv, drawnParts] : reading->large) sprite->drawnParts = drawnParts;
     atlas.texture = Texture::MakeUnfilled(pixels->width, pixels->height);
     atlas.pixels = std::move(*pixels);
     atlas.level = atlas.row = 0;
@@ -133,6 +171,11 @@ void Begin(Atlas& atlas) {
 void PrepareReading(Atlas& atlas) {
     atlas.state = Atlas::Reading;
     atlas.reading.reset(new Atlas::PixelsToRead{atlas.name, atlas.width, atlas.height, quarters});
+    for (auto& [name, sprite] : sprites) {
+        const float pixels = sprite->uv.width * float(atlas.width) * sprite->uv.height * float(atlas.height);
+        if (sprite->atlas == &atlas && pixels > kLargeSprite)
+            atlas.reading->large.push_back({sprite.get(), sprite->uv});
+    }
 }
 
 void ReadInBackground(Atlas& atlas) {
@@ -224,6 +267,7 @@ const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, V
     sprite.picture = sprite.area = {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y};
     sprite.uv = {0, 0, 1, 1};
     sprite.unitScale = unitScale;
+    sprite.drawnParts = ~uint64_t();
     sprite.atlas = nullptr;
     sprite.texture = texture;
     return &sprite;

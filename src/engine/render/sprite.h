@@ -12,7 +12,11 @@ public:
     // In world units, y up, seen from the pivot. Transparent borders are cut off: `picture` is what was drawn on,
     // `area` what is left to draw.
     Rect picture{-0.5f, -0.5f, 1, 1}, area = picture;
-    Rect uv{0, 0, 1, 1};   // of the area in its texture, from the top left
+    Rect uv{0, 0, 1, 1}; // of the area in its texture, from the top left
+    // Of a large drawing, which of so many columns and rows of equal parts aren't clear: a bit each, from the top left.
+    // Only these are drawn.
+    static constexpr int kParts = 8;
+    uint64_t drawnParts = ~uint64_t();
     float unitScale = 100; // units of the drawing in one world unit: a menu shows the picture in its drawn size
 
     static const Sprite* Find(std::string_view name); // a checkered square when it is missing

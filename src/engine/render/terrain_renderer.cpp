@@ -306,7 +306,10 @@ void TerrainRenderer::Draw(Painter& painter) {
     for (const Picture::Layer& layer : picture_->layers) {
         Texture* texture = layer.sprite ? layer.sprite->GetTexture() : nullptr;
         if ((layer.sprite && !texture) || layer.mesh.corners.empty()) continue;
-        painter.Use(texture, material.Get());
+        const Sprite* sprite = layer.sprite;
+        painter.Use(texture, material.Get(),
+                    sprite && painter.IsFullSize(*texture, sprite->uv, {sprite->area.width, sprite->area.height},
+                                                 Position().z));
         const auto packed = painter.Pack(layer.sprite ? color : color * look.inkColor);
         Painter::Mesh mesh = painter.Add(layer.mesh.corners.size(), layer.mesh.indices.size());
         for (size_t i = 0; i < mesh.vertices.size(); ++i)
