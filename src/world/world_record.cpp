@@ -90,20 +90,38 @@ void CheckEnemy(std::string_view text) {
     CommonTools::StringToVector3(parts[3]);
 }
 
-// A page can be played as long as its rooms have the size and the openings that they had. Before the story has begun,
-// the first one is stored without its opening in the floor.
-void CheckAgainstCatalogue(const Level& room) {
+const LevelDescription& FindInCatalogue(const std::string& name) {
     const std::vector<LevelDescription>& catalogue = World::FindInstance()->levelDescriptions;
-    const LevelDescription& stored = room.description;
-    const auto known = std::ranges::find(catalogue, stored.name, &LevelDescription::name);
-    Expect(known != catalogue.end(), Join("the unknown room ", stored.name));
-    const size_t openings = stored.entrancesPositions.size();
+    const auto known = std::ranges::find(catalogue, name, &LevelDescription::name);
+    Expect(known != catalogue.end(), Join("the unknown room ", name));
+    return *known;
+}
+
+// Before the story has begun, the first room is stored without its opening in the floor.
+bool IsDrawnAsBefore(const Level& room) {
+    const LevelDescription &stored = room.description, &known = FindInCatalogue(stored.name);
     const bool hasSameOpenings = room.isBeforeStoryInitialLevelClosedDown
-                                     ? stored.entrancesDirections.size() == openings
-                                     : stored.entrancesDirections == known->entrancesDirections &&
-                                           stored.entrancesPositions == known->entrancesPositions;
-    Expect(hasSameOpenings && stored.size == known->size && room.gridSize == stored.RoundedSize(),
-           Join("another room under the name ", stored.name));
+                                     ? stored.entrancesDirections.size() == stored.entrancesPositions.size()
+                                     : stored.entrancesDirections == known.entrancesDirections &&
+                                           stored.entrancesPositions == known.entrancesPositions;
+    return hasSameOpenings && stored.size == known.size;
+}
+
+// Returns a room as it is stored. Outside the grid of its page it may have been drawn anew since: then it begins anew.
+Room ReadRoom(const std::string& text) {
+    const Room stored = Level::CreateLevelFromJson(text);
+    if (!(stored->isSecretLevel || stored->isStoryLevel) || IsDrawnAsBefore(*stored)) return stored;
+    const Room redrawn = std::make_shared<Level>(FindInCatalogue(stored->description.name), Vec2{-1, -1}, Vec2{-1, -1});
+    redrawn->isSecretLevel = stored->isSecretLevel;
+    redrawn->isStoryLevel = stored->isStoryLevel;
+    return redrawn;
+}
+
+// A page can be played as long as its rooms have the size and the openings that they had.
+void CheckAgainstCatalogue(const Level& room) {
+    const size_t openings = room.description.entrancesPositions.size();
+    Expect(IsDrawnAsBefore(room) && room.gridSize == room.description.RoundedSize(),
+           Join("another room under the name ", room.description.name));
     Expect(room.areEntrancesDisabled.size() >= openings && room.entrancesCastOntoGridPositions.size() >= openings,
            "a room with too few openings");
 }
@@ -136,7 +154,7 @@ struct StoredPage {
         CommonTools::Array2DWrapper<bool> taken(head.worldWidth, head.worldHeight);
         int firstRooms = 0;
         for (size_t i = 2; i + 1 < parts.size(); ++i) {
-            const Level& room = *rooms.emplace_back(Level::CreateLevelFromJson(parts[i]));
+            const Level& room = *rooms.emplace_back(ReadRoom(parts[i]));
             CheckAgainstCatalogue(room);
             std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
             for (int setting : room.toForceGameplaySettingType)

@@ -498,6 +498,18 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
     EXPECT_EQ(StorageModule::notice, "SaveFile.RunRefused");
 }
 
+TEST_F(StoredRunTest, OneWhoseSecretRoomWasDrawnAnewGoesOn) {
+    game.StartRun(1);
+    GoToEnemies();
+    Vec2& size = TheWorld().secretLevel->description.size;
+    const Vec2 drawn = std::exchange(size, size * 2);
+    Profile().StoreKeepingRun();
+    Profile().Store(true, true);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_EQ(TheWorld().secretLevel->description.size, drawn);
+    EXPECT_TRUE(TheWorld().secretLevel->isSecretLevel);
+}
+
 // An older version stored shorter lists: it had one skill, achievement, blueprint, statistic, kind of enemy ... less.
 TEST_F(StoredRunTest, OneOfAVersionThatKnewLessGoesOn) {
     const auto forgetLast = [](const auto& self, Json& record) -> void {
