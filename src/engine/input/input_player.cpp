@@ -308,6 +308,7 @@ void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former)
     if (!pad || !(std::exchange(former.reboundWith_, nullptr) == pad)) return;
     PadButtons() = former.PadButtons();
     StoreBindings(ControllerType::Joystick);
+    if (!former.Has(ControllerType::Joystick)) return; // he may have set them for himself
     former.PadButtons() = former.buttonsBefore_;
     former.StoreBindings(ControllerType::Joystick);
 }
@@ -361,6 +362,7 @@ void InputPlayer::LoadMaps() {
 
 void InputPlayer::ResetBindings() {
     ++timesRebound;
+    reboundWith_ = nullptr;
     for (ControlMap& map : maps_) {
         for (const ControlMap& standard : Input::StandardMaps())
             if (standard.type == map.type && standard.id == map.id) map.elements = standard.elements;

@@ -99,8 +99,8 @@ public:
     // Some windows listen to an action of play beside one of menus. While the two are apart, a button that has both
     // does only the first. Where the second has no other button, it keeps that one, and the first its standard button.
     void SetApart(ActionKey first, ActionKey second, bool areApart);
-    // Takes over what was last rebound with this pad while `former` had it. He gets back the buttons that he had
-    // before.
+    // Takes over what was last rebound with this pad while `former` had it. If he has another pad, he gets back the
+    // buttons that he had before.
     void TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former);
     int timesRebound = 0; // for texts that show buttons
 
