@@ -233,11 +233,34 @@ TEST_F(RenderTest, CamerasPickLayersAndFillTextures) {
     red->sprite = Sprite::Make("screen", second->target, {0.5f, 0.5f}, 1);
     red->SetPosition({20, 0});
     EXPECT_EQ(Picture().At(20, 0), "0 255 0");
+    green->SetPosition({5, 5, -1});
+    Renderer::TakePicture();
+    EXPECT_EQ(second->usedPart, Rect(0.5f, 0.5f, 0.5f, 0.5f));
 
     int times = 0;
     second->whenDrawn.Add(*camera, [&] { ++times; });
     Engine::Frame(0.02f);
     EXPECT_EQ(times, 1); // who waits for it must not hang without a window
+}
+
+TEST_F(RenderTest, CopiesAPartOfThePicture) {
+    struct Copier : Drawable {
+        Ref<RenderTexture> copy = RenderTexture::Make(kSize, kSize);
+        void Draw(Painter& painter) override {
+            painter.CopyPicture(*copy, {0.5f, 0.5f, 0.5f, 0.5f});
+            painter.Use(copy.Get());
+            painter.Quad({-kSize, -kSize / 2, kSize, kSize}, Color()); // half a picture to the left
+        }
+    };
+    static const ClassRegistration<Copier> registered("TestCopier");
+    Square(kRed, {15, 15});
+    Square(kGreen, {15, -15});
+    SceneObject::Make("Copier")->AddComponent<Copier>()->order = 1;
+    Picture picture;
+    EXPECT_EQ(picture.At(15, 15), "255 0 0");
+    EXPECT_EQ(picture.At(-17, 15), "255 0 0");
+    EXPECT_EQ(picture.At(15, -15), "0 255 0");
+    EXPECT_EQ(picture.At(-17, -15), "0 0 0");
 }
 
 TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {

@@ -93,6 +93,27 @@ const Rect& Painter::Visible(float depth) {
     return visible_;
 }
 
+void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
+    const Vec2 size{float(view_.width), float(view_.height)};
+    Batch batch{};
+    batch.copy = &into;
+    batch.clip = {part.x * size.x, part.y * size.y, part.width * size.x, part.height * size.y};
+    batches.push_back(batch);
+    isOpen_ = false;
+}
+
+Rect Painter::UsedPart() const {
+    if (vertices.empty()) return {};
+    Vec2 min{1, 1}, max;
+    for (const Vertex& vertex : vertices) {
+        const Vec2 at = view_.ToViewport(vertex.position);
+        min = {std::min(min.x, at.x), std::min(min.y, at.y)};
+        max = {std::max(max.x, at.x), std::max(max.y, at.y)};
+    }
+    min = {std::max(min.x, 0.f), std::max(min.y, 0.f)};
+    return {min.x, min.y, std::max(std::min(max.x, 1.f) - min.x, 0.f), std::max(std::min(max.y, 1.f) - min.y, 0.f)};
+}
+
 Painter::Colors Painter::Pack(Color c) const {
     c = c * tint_;
     float r = c.r * c.a, g = c.g * c.a, b = c.b * c.a;
@@ -135,6 +156,7 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
 void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
                    const Material* material) {
     Vec2 x = placement.xAxis * area.width, y = placement.yAxis * area.height;
+    if (x.Cross(y) == 0) return;
     Vec2 corner = Vec2(placement.position) + placement.xAxis * area.x + placement.yAxis * area.y;
     float depth = placement.position.z;
     const Rect& seen = Visible(depth);

@@ -37,6 +37,9 @@ public:
     void Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
               const Material* material = nullptr); // a part of it, or somewhere else
 
+    // Copies what has been drawn so far, within a part given in viewport points, into a texture of the picture's size.
+    void CopyPicture(RenderTexture& into, const Rect& part);
+
     // Space for a mesh that the caller fills in. Every three indices are a triangle; add `first` to each index.
     struct Mesh {
         std::span<Vertex> vertices;
@@ -56,6 +59,7 @@ public:
 
     // For the renderer.
     struct Batch {
+        RenderTexture* copy; // gets the picture within `clip`; then nothing else is drawn
         Texture* texture;
         Shader shader;
         Texture *second, *third;  // what the shader reads besides
@@ -67,6 +71,7 @@ public:
     std::vector<uint32_t> indices;
     std::vector<Batch> batches;
     void Begin(const View& view, bool isScreen);
+    Rect UsedPart() const; // around all that was collected, in viewport points
 
 private:
     View view_;

@@ -93,6 +93,7 @@ void DrawAll(RenderTexture* screen) {
         View view = camera->GetView();
         RenderTexture* target = camera->target ? camera->target.Get() : screen;
         Collect(view, false, camera->cullingMask);
+        if (camera->target) camera->usedPart = framePainter.UsedPart();
         graphics::Target(target, view.width, view.height);
         if (camera->clears)
             graphics::Clear(camera->background);
