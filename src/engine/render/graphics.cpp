@@ -192,6 +192,7 @@ void graphics::Submit(const Painter& painter) {
         Bind(GL_TEXTURE0, batch.texture);
         glBindSampler(0, batch.isFullSize ? fullSizeSampler : 0);
         Clip(batch.clip);
+        batch.isSolid ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
         glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
                             GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
     }
