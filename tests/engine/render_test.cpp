@@ -233,11 +233,34 @@ TEST_F(RenderTest, CamerasPickLayersAndFillTextures) {
     red->sprite = Sprite::Make("screen", second->target, {0.5f, 0.5f}, 1);
     red->SetPosition({20, 0});
     EXPECT_EQ(Picture().At(20, 0), "0 255 0");
+    green->SetPosition({5, 5, -1});
+    Renderer::TakePicture();
+    EXPECT_EQ(second->usedPart, Rect(0.5f, 0.5f, 0.5f, 0.5f));
 
     int times = 0;
     second->whenDrawn.Add(*camera, [&] { ++times; });
     Engine::Frame(0.02f);
     EXPECT_EQ(times, 1); // who waits for it must not hang without a window
+}
+
+TEST_F(RenderTest, CopiesAPartOfThePicture) {
+    struct Copier : Drawable {
+        Ref<RenderTexture> copy = RenderTexture::Make(kSize, kSize);
+        void Draw(Painter& painter) override {
+            painter.CopyPicture(*copy, {0.5f, 0.5f, 0.5f, 0.5f});
+            painter.Use(copy.Get());
+            painter.Quad({-kSize, -kSize / 2, kSize, kSize}, Color()); // half a picture to the left
+        }
+    };
+    static const ClassRegistration<Copier> registered("TestCopier");
+    Square(kRed, {15, 15});
+    Square(kGreen, {15, -15});
+    SceneObject::Make("Copier")->AddComponent<Copier>()->order = 1;
+    Picture picture;
+    EXPECT_EQ(picture.At(15, 15), "255 0 0");
+    EXPECT_EQ(picture.At(-17, 15), "255 0 0");
+    EXPECT_EQ(picture.At(15, -15), "0 255 0");
+    EXPECT_EQ(picture.At(-17, -15), "0 0 0");
 }
 
 TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {
@@ -262,13 +285,13 @@ TEST_F(RenderTest, ClipsInTheWorldAndOnTheScreen) {
     }
 }
 
-// A frame around nothing, as dark corners are: what is clear costs no time, and the rest has no gaps.
-TEST_F(RenderTest, ClearPartsOfALargeSpriteAreNotDrawn) {
-    constexpr int kWidth = 512, kFrame = 70;
+// Makes a drawing of 512 by 512 pixels, or 51 by 51 units: a green frame so many pixels thick. Returns its file.
+std::string OpenFrame(int thickness) {
+    constexpr int kWidth = 512;
     AtlasFile file{.width = kWidth, .height = kWidth};
     for (int i = 0; i < kWidth * kWidth; ++i) {
         const int x = i % kWidth, y = i / kWidth;
-        const bool isFrame = std::min({x, y, kWidth - 1 - x, kWidth - 1 - y}) < kFrame;
+        const bool isFrame = std::min({x, y, kWidth - 1 - x, kWidth - 1 - y}) < thickness;
         for (uint8_t channel : kGreen) file.pixels.push_back(isFrame ? channel : 0);
     }
     file.sprites.push_back({"test/frame", 0, 0, kWidth, kWidth, {256, 256}, {0, 0, kWidth, kWidth}, 10, 10});
@@ -276,7 +299,13 @@ TEST_F(RenderTest, ClearPartsOfALargeSpriteAreNotDrawn) {
     file.Write(writer, "test");
     const std::string path = std::filesystem::temp_directory_path() / Join("torvex-frame-", getpid());
     writer.Save(path);
-    ASSERT_TRUE(Bundles::Open(path));
+    EXPECT_TRUE(Bundles::Open(path));
+    return path;
+}
+
+// A frame around nothing, as dark corners are: what is clear costs no time, and the rest has no gaps.
+TEST_F(RenderTest, ClearPartsOfALargeSpriteAreNotDrawn) {
+    const std::string path = OpenFrame(70);
     const Ref<SpriteRenderer> frame = Square(kRed, {0, 0});
     frame->sprite = Asset<Sprite>("test/frame");
     frame->Object().SetLocalRotation(Rotation(5));
@@ -285,6 +314,43 @@ TEST_F(RenderTest, ClearPartsOfALargeSpriteAreNotDrawn) {
     EXPECT_EQ(picture.At(0, 0), "0 0 0");
     for (int x = -20; x <= 20; ++x) EXPECT_EQ(picture.At(x, 22), "0 255 0") << x;
     std::filesystem::remove(path);
+}
+
+TEST_F(RenderTest, NothingIsPaintedBehindRock) {
+    const std::string file = OpenFrame(256);
+    Ref<TerrainPath> path = SceneObject::Make("Rock")->AddComponent<TerrainPath>();
+    path->vertices = {{-10, -10}, {-10, 10}, {0.6f, 10}, {0.6f, -10}};
+    const Ref<TerrainRenderer> rock = path->Object().AddComponent<TerrainRenderer>();
+    rock->fill = Asset<Sprite>("test/frame");
+    const Ref<SpriteRenderer> sky = Square(kRed, {0, 0, 1});
+    sky->Object().SetLocalScale({-1, 1, 1});
+    camera->halfHeight = kSize / 20.f; // ten pixels a unit, as the rock is drawn
+    const Picture picture;
+    for (int y : {-30, 0, 30}) {
+        EXPECT_EQ(picture.At(-25, y), "0 255 0");
+        EXPECT_EQ(picture.At(0, y), "0 255 0");
+        EXPECT_EQ(picture.At(10, y), "255 0 0");
+    }
+    struct {
+        Color rock;
+        float share; // of the sky that is painted
+    } cases[] = {{{1, 1, 1, 1}, 0.5f}, {{1, 1, 1, 0.5f}, 1}};
+    for (const auto& each : cases) {
+        rock->color = each.rock;
+        Painter painter;
+        painter.Begin(camera->GetView(), false);
+        painter.SetPlace(1);
+        rock->Hide(painter);
+        painter.SetPlace(0);
+        sky->Draw(painter);
+        float painted = 0;
+        for (size_t i = 0; i < painter.vertices.size(); i += 4) {
+            const Vec3 size = painter.vertices[i + 2].position - painter.vertices[i].position;
+            painted += std::abs(size.x * size.y);
+        }
+        EXPECT_NEAR(painted, 100 * each.share, 0.01f);
+    }
+    std::filesystem::remove(file);
 }
 
 TEST_F(RenderTest, SpritesComeFromAtlases) {

@@ -5,7 +5,7 @@
 
 void RenderTargetCamera::LateUpdate() {
     Ref<Camera> camera = GetComponent<Camera>(), main = Camera::Main();
-    const float scale = isFullSize ? 1 : GameOptions::renderingScaling;
+    const float scale = GameOptions::renderingScaling;
     int width = Round(scale * float(Renderer::Width()));
     int height = Round(scale * float(Renderer::Height()));
     if (!renderTexture || renderTexture->width != width || renderTexture->height != height) {

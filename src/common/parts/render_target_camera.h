@@ -8,9 +8,8 @@ class RenderTexture;
 class RenderTargetCamera : public Component {
 public:
     Ref<RenderTexture> renderTexture;
-    bool copyColor = false;  // copies the main camera's background colour
-    bool isFullSize = false; // ignores the quality setting, to keep ink lines sharp
-    FIELDS(copyColor, isFullSize)
+    bool copyColor = false; // copies the main camera's background colour
+    FIELDS(copyColor)
 
     void LateUpdate() override;
     void Destroyed() override;

@@ -17,6 +17,8 @@ public:
     Ref<RenderTexture> target; // none: the screen
     FIELDS(isPerspective, fieldOfView, halfHeight, cullingMask, background, clears, order, target)
 
+    Rect usedPart;     // of its target: all that it drew lies in there; in viewport points, without width when it drew
+                       // nothing
     Event<> whenDrawn; // after each drawing; once a frame even without a window
 
     static Ref<Camera> Main(); // the one whose object is tagged "MainCamera"

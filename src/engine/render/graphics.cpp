@@ -55,6 +55,7 @@ struct ProgramState {
 std::array<ProgramState, 3> programs;
 GLuint fullSizeSampler; // reads no smaller sizes of a texture
 Ref<Texture> whiteTexture;
+GLuint targetBuffer = 0; // the frame buffer that is drawn into
 bool intoTexture = false;
 int targetWidth = 1, targetHeight = 1;
 
@@ -129,6 +130,17 @@ void Clip(const std::optional<Rect>& clip) {
     glEnable(GL_SCISSOR_TEST);
     glScissor(x, intoTexture ? targetHeight - top : y, std::max(right - x, 0), std::max(top - y, 0));
 }
+
+void CopyPicture(RenderTexture& into, const Rect& part) {
+    const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
+    const int first = targetHeight - high, last = targetHeight - low; // rows in a texture
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
+    Clip(std::nullopt);
+    glBlitFramebuffer(left, intoTexture ? first : high, right, intoTexture ? last : low, left, first, right, last,
+                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
+}
 }
 
 void graphics::Start() {
@@ -151,7 +163,8 @@ void graphics::Stop() {
 }
 
 void graphics::Target(RenderTexture* texture, int width, int height) {
-    glBindFramebuffer(GL_FRAMEBUFFER, texture ? texture->Target() : 0);
+    targetBuffer = texture ? texture->Target() : 0;
+    glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
     intoTexture = texture;
     targetWidth = width;
     targetHeight = height;
@@ -169,6 +182,7 @@ void graphics::Submit(const Painter& painter) {
     UseVertices(painter.vertices.data());
     for (const ProgramState& program : programs) SetView(program, painter.GetView());
     for (const Painter::Batch& batch : painter.batches) {
+        if (batch.copy) CopyPicture(*batch.copy, *batch.clip);
         if (!batch.indexCount) continue;
         Program program = batch.shader == Shader::TorvexLit    ? kLit
                           : batch.shader == Shader::Distortion ? kDistorted
@@ -178,6 +192,7 @@ void graphics::Submit(const Painter& painter) {
         Bind(GL_TEXTURE0, batch.texture);
         glBindSampler(0, batch.isFullSize ? fullSizeSampler : 0);
         Clip(batch.clip);
+        batch.isSolid ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
         glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
                             GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
     }

@@ -38,6 +38,8 @@ void Drawable::GoDark() {
 void Painter::Begin(const View& view, bool isScreen) {
     view_ = view;
     isScreen_ = isScreen;
+    hidden_.Begin(view);
+    place_ = 0;
     vertices.clear();
     indices.clear();
     batches.clear();
@@ -48,12 +50,13 @@ void Painter::Begin(const View& view, bool isScreen) {
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
-void Painter::Use(Texture* texture, const Material* material, bool isFullSize) {
+void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
     Batch before = next_;
     look_ = material ? material->shader : Shader::Unlit;
     tint_ = material ? material->color : Color();
     next_.texture = texture;
     next_.isFullSize = isFullSize;
+    next_.isSolid = isFullSize && isSolid; // smaller sizes mix in what lies beside the picture
     next_.second = next_.third = nullptr;
     // The other looks differ in the colours of their corners only, so they share batches.
     next_.shader = Shader::Unlit;
@@ -68,7 +71,7 @@ void Painter::Use(Texture* texture, const Material* material, bool isFullSize) {
         if (next_.second) next_.shader = look_;
     }
     if (next_.texture != before.texture || next_.shader != before.shader || next_.second != before.second ||
-        next_.isFullSize != before.isFullSize)
+        next_.isFullSize != before.isFullSize || next_.isSolid != before.isSolid)
         isOpen_ = false;
 }
 
@@ -76,6 +79,12 @@ bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, floa
     const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
     return uv.width * float(texture.width) <= pixels.x * kTexelsPerPixel &&
            uv.height * float(texture.height) <= pixels.y * kTexelsPerPixel && pixels.x * pixels.y > kLarge;
+}
+
+bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* material) {
+    const bool isTinted =
+        material && (material->color.a < 1 || material->texture || material->shader == Shader::Additive);
+    return sprite.isOpaque && color.a >= 1 && !isTinted;
 }
 
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
@@ -91,6 +100,33 @@ const Rect& Painter::Visible(float depth) {
     if (depth != visibleDepth_) visible_ = view_.Visible(depth);
     visibleDepth_ = depth;
     return visible_;
+}
+
+void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
+    const Vec2 size{float(view_.width), float(view_.height)};
+    Batch batch{};
+    batch.copy = &into;
+    batch.clip = {part.x * size.x, part.y * size.y, part.width * size.x, part.height * size.y};
+    batches.push_back(batch);
+    isOpen_ = false;
+}
+
+Rect Painter::UsedPart() const {
+    if (vertices.empty()) return {};
+    Vec2 min{1, 1}, max;
+    for (const Vertex& vertex : vertices) {
+        const Vec2 at = view_.ToViewport(vertex.position);
+        min = {std::min(min.x, at.x), std::min(min.y, at.y)};
+        max = {std::max(max.x, at.x), std::max(max.y, at.y)};
+    }
+    min = {std::max(min.x, 0.f), std::max(min.y, 0.f)};
+    return {min.x, min.y, std::max(std::min(max.x, 1.f) - min.x, 0.f), std::max(std::min(max.y, 1.f) - min.y, 0.f)};
+}
+
+bool Painter::IsSeen(const HiddenParts::Area& area, float depth) {
+    const Rect& seen = Visible(depth);
+    return area.min.x < seen.x + seen.width && area.min.y < seen.y + seen.height && area.max.x > seen.x &&
+           area.max.y > seen.y && !hidden_.IsHidden(place_, area, depth);
 }
 
 Painter::Colors Painter::Pack(Color c) const {
@@ -132,9 +168,26 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
+// Draws what can be seen of an upright picture, which may be mirrored.
+void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
+    const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
+                                 {std::max(from.x, to.x), std::max(from.y, to.y)}};
+    const Vec2 size{to.x - from.x, to.y - from.y};
+    for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, from.z)) {
+        const Vec2 a{size.x > 0 ? strip.min.x : strip.max.x, size.y > 0 ? strip.min.y : strip.max.y};
+        const Vec2 b{size.x > 0 ? strip.max.x : strip.min.x, size.y > 0 ? strip.max.y : strip.min.y};
+        const float left = (a.x - from.x) / size.x, right = (b.x - from.x) / size.x;
+        const float low = (a.y - from.y) / size.y, high = (b.y - from.y) / size.y;
+        Quad({Vec3(a, from.z), Vec3(a.x, b.y, from.z), Vec3(b, from.z), Vec3(b.x, a.y, from.z)}, color,
+             {uv.x + uv.width * left, uv.y + uv.height * (1 - high), uv.width * (right - left),
+              uv.height * (high - low)});
+    }
+}
+
 void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
                    const Material* material) {
     Vec2 x = placement.xAxis * area.width, y = placement.yAxis * area.height;
+    if (x.Cross(y) == 0) return;
     Vec2 corner = Vec2(placement.position) + placement.xAxis * area.x + placement.yAxis * area.y;
     float depth = placement.position.z;
     const Rect& seen = Visible(depth);
@@ -145,10 +198,14 @@ void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const
         return;
     Texture* texture = sprite.GetTexture();
     if (!texture) return;
-    Use(texture, material, IsFullSize(*texture, uv, {x.Length(), y.Length()}, depth));
+    Use(texture, material, IsFullSize(*texture, uv, {x.Length(), y.Length()}, depth), IsSolid(sprite, color, material));
+    const bool isUpright = x.y == 0 && y.x == 0;
     if (sprite.drawnParts == ~uint64_t() || uv != sprite.uv) {
-        Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)},
-             color, uv);
+        if (isUpright)
+            SeenQuad(Vec3(corner, depth), Vec3(corner + x + y, depth), color, uv);
+        else
+            Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)},
+                 color, uv);
         return;
     }
     // Neighbours share their corners to the last digit, so that nothing shines through between them.
@@ -158,8 +215,12 @@ void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const
     };
     const float width = uv.width / kParts, height = uv.height / kParts;
     for (int row = 0; row < kParts; ++row)
-        for (int column = 0; column < kParts; ++column)
-            if (sprite.drawnParts >> (row * kParts + column) & 1)
-                Quad({at(column, row + 1), at(column, row), at(column + 1, row), at(column + 1, row + 1)}, color,
-                     {uv.x + width * float(column), uv.y + height * float(row), width, height});
+        for (int column = 0; column < kParts; ++column) {
+            if (!(sprite.drawnParts >> (row * kParts + column) & 1)) continue;
+            const Rect part{uv.x + width * float(column), uv.y + height * float(row), width, height};
+            if (isUpright)
+                SeenQuad(at(column, row + 1), at(column + 1, row), color, part);
+            else
+                Quad({at(column, row + 1), at(column, row), at(column + 1, row), at(column + 1, row + 1)}, color, part);
+        }
 }

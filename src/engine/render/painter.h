@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/render/hidden_parts.h"
 #include "engine/render/material.h"
 #include "engine/render/sprite.h"
 #include "engine/render/view.h"
@@ -20,10 +21,12 @@ class Painter {
 public:
     // Sets the texture and material for the following calls. Without a texture they draw in plain colour. What needs
     // only the texture's full size, as IsFullSize tells, is drawn sooner without a graphics card; it has batches of its
-    // own, so say it for large pictures only.
-    void Use(Texture* texture, const Material* material = nullptr, bool isFullSize = false);
+    // own, so say it for large pictures only. The same goes for what is solid, as IsSolid tells.
+    void Use(Texture* texture, const Material* material = nullptr, bool isFullSize = false, bool isSolid = false);
     // Whether this part of a texture, drawn in that many units, has a pixel for each of its own, or nearly so.
     bool IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const;
+    // Whether nothing behind the sprite shines through.
+    static bool IsSolid(const Sprite& sprite, Color color, const Material* material);
     // Only what lies in this rectangle is drawn, until the next call. In the world it lies at the given depth.
     void SetClip(const std::optional<Rect>& clip, float depth = 0);
 
@@ -36,6 +39,16 @@ public:
     }
     void Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
               const Material* material = nullptr); // a part of it, or somewhere else
+
+    // Copies what has been drawn so far, within a part given in viewport points, into a texture of the picture's size.
+    void CopyPicture(RenderTexture& into, const Rect& part);
+
+    bool IsSeen(const HiddenParts::Area& area, float depth); // neither outside the view nor hidden
+    // For Drawable::Hide: the drawable will lie over each part of the area that the call says is solid. What is drawn
+    // before it isn't painted there.
+    template <class Call> void Hide(const HiddenParts::Area& area, float depth, Call isSolid) {
+        if (IsSeen(area, depth)) hidden_.Add(place_, area, depth, isSolid);
+    }
 
     // Space for a mesh that the caller fills in. Every three indices are a triangle; add `first` to each index.
     struct Mesh {
@@ -56,20 +69,28 @@ public:
 
     // For the renderer.
     struct Batch {
+        RenderTexture* copy; // gets the picture within `clip`; then nothing else is drawn
         Texture* texture;
         Shader shader;
         Texture *second, *third;  // what the shader reads besides
         std::optional<Rect> clip; // pixels from the bottom left
         bool isFullSize;          // no smaller size of the texture is read
+        bool isSolid;             // nothing behind it shines through
         uint32_t firstVertex, vertexCount, firstIndex, indexCount;
     };
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;
     std::vector<Batch> batches;
     void Begin(const View& view, bool isScreen);
+    void SetPlace(size_t place) { place_ = uint32_t(place); } // in the order of drawing
+    Rect UsedPart() const;                                    // around all that was collected, in viewport points
 
 private:
+    void SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv);
+
     View view_;
+    HiddenParts hidden_;
+    uint32_t place_ = 0;
     bool isScreen_ = false;
     Batch next_{};
     bool isOpen_ = false; // the last batch can still be extended
@@ -89,6 +110,8 @@ public:
     FIELDS(sortingLayer, order)
 
     virtual void Draw(Painter& painter) = 0;
+    // Comes before anything is drawn: whoever hides much of what is behind it tells the painter where.
+    virtual void Hide(Painter&) {}
     // Screen pixels instead of the world: drawn once, over everything that the cameras see.
     virtual bool IsOnScreen() const { return false; }
 

@@ -63,8 +63,17 @@ void SortDrawables() {
 
 void Collect(const View& view, bool isScreen, int mask) {
     framePainter.Begin(view, isScreen);
-    for (const Entry& entry : sorted) {
-        if (!(mask >> entry.drawable->Object().layer & 1) || entry.drawable->IsOnScreen() != isScreen) continue;
+    const auto isShown = [&](const Entry& entry) {
+        return (mask >> entry.drawable->Object().layer & 1) && entry.drawable->IsOnScreen() == isScreen;
+    };
+    for (size_t place = 0; place < sorted.size() && !isScreen; ++place) {
+        framePainter.SetPlace(place);
+        if (isShown(sorted[place])) sorted[place].drawable->Hide(framePainter);
+    }
+    for (size_t place = 0; place < sorted.size(); ++place) {
+        const Entry& entry = sorted[place];
+        if (!isShown(entry)) continue;
+        framePainter.SetPlace(place);
         try {
             entry.drawable->Draw(framePainter);
         } catch (...) {
@@ -93,6 +102,7 @@ void DrawAll(RenderTexture* screen) {
         View view = camera->GetView();
         RenderTexture* target = camera->target ? camera->target.Get() : screen;
         Collect(view, false, camera->cullingMask);
+        if (camera->target) camera->usedPart = framePainter.UsedPart();
         graphics::Target(target, view.width, view.height);
         if (camera->clears)
             graphics::Clear(camera->background);

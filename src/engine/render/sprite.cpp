@@ -14,11 +14,17 @@ namespace {
 constexpr float kLargeSprite = 200 * 150; // pixels in full size
 constexpr int kShinesOver = 8;            // pixels: so far a part may show its neighbours when it is drawn small
 
-bool IsClear(const AtlasFile::Pixels& pixels, int left, int top, int right, int bottom) {
+bool HasOnly(uint8_t alpha, const AtlasFile::Pixels& pixels, int left, int top, int right, int bottom) {
     for (int y = std::max(top, 0); y < std::min(bottom, pixels.height); ++y)
         for (int x = std::max(left, 0); x < std::min(right, pixels.width); ++x)
-            if (pixels.bytes[(size_t(y) * size_t(pixels.width) + size_t(x)) * 4 + 3]) return false;
+            if (uint8_t(pixels.bytes[(size_t(y) * size_t(pixels.width) + size_t(x)) * 4 + 3]) != alpha) return false;
     return true;
+}
+
+// The pixels around it count, because they mix into its edge.
+bool IsOpaque(const AtlasFile::Pixels& pixels, const Rect& uv) {
+    const Vec2 size{float(pixels.width), float(pixels.height)}, min = uv.Min() * size, max = uv.Max() * size;
+    return HasOnly(255, pixels, Round(min.x) - 1, Round(min.y) - 1, Round(max.x) + 1, Round(max.y) + 1);
 }
 
 // Returns what Sprite::drawnParts holds.
@@ -29,7 +35,7 @@ uint64_t FindDrawnParts(const AtlasFile::Pixels& pixels, const Rect& uv) {
     for (int part = 0; part < Sprite::kParts * Sprite::kParts; ++part) {
         const float x = left + width * float(part % Sprite::kParts), y = top + height * float(part / Sprite::kParts);
         // The next sprite in the atlas begins behind that distance.
-        if (!IsClear(pixels, int(x) - kShinesOver + 1, int(y) - kShinesOver + 1, int(x + width) + kShinesOver - 1,
+        if (!HasOnly(0, pixels, int(x) - kShinesOver + 1, int(y) - kShinesOver + 1, int(x + width) + kShinesOver - 1,
                      int(y + height) + kShinesOver - 1))
             found |= uint64_t(1) << part;
     }
@@ -47,6 +53,7 @@ struct Atlas {
             Sprite* sprite;
             Rect uv;
             uint64_t drawnParts = 0;
+            bool isOpaque = false;
         };
         std::vector<LargeSprite> large;
         std::optional<AtlasFile::Pixels> pixels; // none when they are damaged
@@ -55,8 +62,11 @@ struct Atlas {
         void Do() {
             std::call_once(isDone, [this] {
                 pixels = AtlasFile::ReadPixels(name, width, height, quarters);
-                for (LargeSprite& each : large)
-                    if (pixels) each.drawnParts = FindDrawnParts(*pixels, each.uv);
+                if (!pixels) return;
+                for (LargeSprite& each : large) {
+                    each.drawnParts = FindDrawnParts(*pixels, each.uv);
+                    each.isOpaque = IsOpaque(*pixels, each.uv);
+                }
             });
         }
     };
@@ -154,7 +164,10 @@ void Arrive(Atlas& atlas) {
             if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1}; // of what stands in for it
         return;
     }
-    for (const auto& [sprite, uv, drawnParts] : reading->large) sprite->drawnParts = drawnParts;
+    for (const Atlas::PixelsToRead::LargeSprite& each : reading->large) {
+        each.sprite->drawnParts = each.drawnParts;
+        each.sprite->isOpaque = each.isOpaque;
+    }
     atlas.texture = Texture::MakeUnfilled(pixels->width, pixels->height);
     atlas.pixels = std::move(*pixels);
     atlas.level = atlas.row = 0;
@@ -268,6 +281,7 @@ const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, V
     sprite.uv = {0, 0, 1, 1};
     sprite.unitScale = unitScale;
     sprite.drawnParts = ~uint64_t();
+    sprite.isOpaque = false;
     sprite.atlas = nullptr;
     sprite.texture = texture;
     return &sprite;

@@ -17,6 +17,7 @@ public:
     // Only these are drawn.
     static constexpr int kParts = 8;
     uint64_t drawnParts = ~uint64_t();
+    bool isOpaque = false; // a large drawing through which nothing shines
     float unitScale = 100; // units of the drawing in one world unit: a menu shows the picture in its drawn size
 
     static const Sprite* Find(std::string_view name); // a checkered square when it is missing

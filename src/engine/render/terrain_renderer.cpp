@@ -2,6 +2,7 @@
 
 #include "engine/data/bundle.h"
 #include "engine/log.h"
+#include "engine/render/solid_ground.h"
 
 #include <nlohmann/json.hpp>
 
@@ -17,17 +18,40 @@ struct Corner {
     Vec2 at, uv;
 };
 
-// Triangles that share a picture.
+// Convex pieces that share a picture.
 struct Mesh {
+    struct Piece {
+        size_t first, count; // corners
+        HiddenParts::Area area;
+    };
     std::vector<Corner> corners;
-    std::vector<uint32_t> indices;
+    std::vector<Piece> pieces;
 
-    void AddFan(std::span<const Corner> shape) {
-        const uint32_t first = uint32_t(corners.size());
-        corners.insert(corners.end(), shape.begin(), shape.end());
-        for (uint32_t i = 2; i < shape.size(); ++i) indices.insert(indices.end(), {first, first + i - 1, first + i});
+    void Add(std::span<const Corner> shape) {
+        if (shape.size() < 3) return;
+        Piece piece{corners.size(), shape.size(), {shape[0].at, shape[0].at}};
+        for (const Corner& corner : shape) {
+            Vec2 &min = piece.area.min, &max = piece.area.max;
+            min = {std::min(min.x, corner.at.x), std::min(min.y, corner.at.y)};
+            max = {std::max(max.x, corner.at.x), std::max(max.y, corner.at.y)};
+            corners.push_back(corner);
+        }
+        pieces.push_back(piece);
     }
 };
+
+void Draw(Painter& painter, const Mesh& mesh, float depth, Painter::Colors colors) {
+    for (const Mesh::Piece& piece : mesh.pieces) {
+        if (!painter.IsSeen(piece.area, depth)) continue;
+        const Painter::Mesh fan = painter.Add(piece.count, (piece.count - 2) * 3);
+        for (size_t i = 0; i < piece.count; ++i) {
+            const Corner& corner = mesh.corners[piece.first + i];
+            fan.vertices[i] = {Vec3(corner.at, depth), corner.uv, colors.color, colors.glow};
+        }
+        for (uint32_t i = 0; i < fan.indices.size(); ++i)
+            fan.indices[i] = fan.first + (i % 3 ? i / 3 + i % 3 : 0); // 0 1 2, 0 2 3
+    }
+}
 
 float Fraction(float value) {
     return value - std::floor(value);
@@ -74,7 +98,7 @@ void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, 
             const Vec2 part = (at - Vec2{column, y}) * Vec2(1 / size.x, 1 / size.y);
             piece.push_back({at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}});
         }
-        mesh.AddFan(piece);
+        mesh.Add(piece);
     }
 }
 
@@ -174,7 +198,7 @@ void Follow(const Stretch& stretch, const Sprite& strip, bool isBare, Mesh& mesh
                 corners[end > 0 ? 3 : 0] = {at + out * low, {u, strip.uv.y + strip.uv.height}};
                 corners[end > 0 ? 2 : 1] = {at + out * high, {u, strip.uv.y}};
             }
-            mesh.AddFan(corners);
+            mesh.Add(corners);
             done += piece;
             passed += piece;
         }
@@ -194,7 +218,7 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
         const Vec2 a = side(i), b = side(next);
         const Corner corners[] = {
             {outline[i] - a, {}}, {outline[i] + a, {}}, {outline[next] + b, {}}, {outline[next] - b, {}}};
-        mesh.AddFan(corners);
+        mesh.Add(corners);
     }
 }
 }
@@ -210,6 +234,7 @@ struct TerrainRenderer::Picture {
     };
     std::vector<Growth> growths;
     std::vector<Layer> layers; // in the order of drawing
+    SolidGround ground;        // nothing without a fill
     const TerrainLook* look = nullptr;
     int builds = 0;
     Vec3 position;
@@ -274,7 +299,10 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     if (outline.size() < 2) return;
     const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (look.fill && isClosed) Fill(outline, isOutside, margin, *look.fill, picture_->AddLayer(look.fill.Get()));
+    if (look.fill && isClosed) {
+        Fill(outline, isOutside, margin, *look.fill, picture_->AddLayer(look.fill.Get()));
+        picture_->ground = SolidGround(outline, isOutside, margin);
+    }
     if (isClosed && IsClockwise(outline) == isOutside) std::reverse(outline.begin(), outline.end()); // air on the left
     if (isClosed && look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
 
@@ -295,26 +323,40 @@ void TerrainRenderer::Build(const TerrainLook& look) {
             if (stretch.edge == look.growths[kind].edge) picture_->Scatter(look.growths[kind], kind, stretch.points);
 }
 
-void TerrainRenderer::Draw(Painter& painter) {
+bool TerrainRenderer::Prepare() {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
-    if (!path) return;
-    const TerrainLook& look = terrainMaterial ? *terrainMaterial : static_cast<const TerrainLook&>(*this);
+    if (!path) return false;
+    const TerrainLook& look = Look();
     if (!picture_ || picture_->look != &look || picture_->builds != path->builds || picture_->position != Position())
         Build(look);
+    return true;
+}
+
+// Smaller sizes of a tile have edges that shine through a little.
+static bool IsFullSize(const Painter& painter, const Sprite& tile, const Texture& texture, float depth) {
+    return painter.IsFullSize(texture, tile.uv, {tile.area.width, tile.area.height}, depth);
+}
+
+void TerrainRenderer::Hide(Painter& painter) {
+    const Sprite* fill = Look().fill.Get();
+    const Texture* texture = fill ? fill->GetTexture() : nullptr;
+    if (!texture || !Painter::IsSolid(*fill, color, material.Get()) || !Prepare()) return;
+    if (!IsFullSize(painter, *fill, *texture, Position().z)) return;
+    const SolidGround& ground = picture_->ground;
+    painter.Hide(ground.Extent(), Position().z, [&](const Rect& area) { return ground.Holds(area); });
+}
+
+void TerrainRenderer::Draw(Painter& painter) {
+    if (!Prepare()) return;
+    const float depth = Position().z;
     for (const Picture::Growth& growth : picture_->growths)
         painter.Draw(*growth.sprite, growth.placement, color, material.Get());
     for (const Picture::Layer& layer : picture_->layers) {
-        Texture* texture = layer.sprite ? layer.sprite->GetTexture() : nullptr;
-        if ((layer.sprite && !texture) || layer.mesh.corners.empty()) continue;
         const Sprite* sprite = layer.sprite;
-        painter.Use(texture, material.Get(),
-                    sprite && painter.IsFullSize(*texture, sprite->uv, {sprite->area.width, sprite->area.height},
-                                                 Position().z));
-        const auto packed = painter.Pack(layer.sprite ? color : color * look.inkColor);
-        Painter::Mesh mesh = painter.Add(layer.mesh.corners.size(), layer.mesh.indices.size());
-        for (size_t i = 0; i < mesh.vertices.size(); ++i)
-            mesh.vertices[i] = {Vec3(layer.mesh.corners[i].at, Position().z), layer.mesh.corners[i].uv, packed.color,
-                                packed.glow};
-        for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = mesh.first + layer.mesh.indices[i];
+        Texture* texture = sprite ? sprite->GetTexture() : nullptr;
+        if ((sprite && !texture) || layer.mesh.corners.empty()) continue;
+        const bool isFullSize = sprite && IsFullSize(painter, *sprite, *texture, depth);
+        painter.Use(texture, material.Get(), isFullSize, sprite && Painter::IsSolid(*sprite, color, material.Get()));
+        ::Draw(painter, layer.mesh, depth, painter.Pack(sprite ? color : color * Look().inkColor));
     }
 }

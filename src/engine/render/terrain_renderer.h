@@ -47,12 +47,17 @@ public:
            margin)
 
     void Draw(Painter& painter) override;
+    void Hide(Painter& painter) override;
 
     TerrainRenderer();
     ~TerrainRenderer() override;
 
 private:
     struct Picture;
+    const TerrainLook& Look() const {
+        return terrainMaterial ? *terrainMaterial : static_cast<const TerrainLook&>(*this);
+    }
+    bool Prepare(); // false when there is nothing to draw
     void Build(const TerrainLook& look);
     std::unique_ptr<Picture> picture_; // as it was when the path was built last
 };

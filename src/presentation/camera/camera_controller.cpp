@@ -1,7 +1,6 @@
 #include "presentation/camera/camera_controller.h"
 
 #include "combat/player_weapon_controller.h"
-#include "common/layers.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
@@ -42,7 +41,6 @@ void Show(const Ref<Camera>& camera, bool isShown) {
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
-    initialLayerMask = cameraComponent->cullingMask;
     const Ref<PrefabReference> materials = PrefabReference::GetInstance();
     if (!materials) return;
     auto light = [](Asset<Material>& made, const Asset<Material>& original) {
@@ -141,16 +139,12 @@ void CameraController::RenewLightTexture() {
         if (lit) lit->SetTexture("_LightTexture", light);
 }
 
-// While things are distorted a camera of its own draws them, and the main camera leaves them out.
+// A camera of its own draws hot air and blasts, which then distort what the main camera shows.
 void CameraController::UpdateDistortion() {
     const size_t quality = Index(GameOptions::GraphicQualityElementsNames::Distortion);
     const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(quality) == 1;
     Show(distortionObjectsCamera, isDistorted);
-    Show(distortedObjectsCamera, isDistorted);
     SetShown(distortedObjectsCanvas, isDistorted);
-    int& mask = cameraComponent->cullingMask;
-    const int room = distortedObjectsCamera ? distortedObjectsCamera->cullingMask : int(kWalls.bits);
-    if ((mask & initialLayerMask) == initialLayerMask) mask = initialLayerMask | (isDistorted ? 0 : room);
 }
 
 bool CameraController::IsForTwo() {

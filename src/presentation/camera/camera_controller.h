@@ -28,8 +28,7 @@ public:
     bool goToTargetPosition = false; // jumps to the target in the next frame
     float timeNotMoving = 0;         // seconds in which neither hero nor mouse moved
     Ref<SceneObject> distortedObjectsCanvas;
-    Ref<Camera> distortedObjectsCamera, distortionObjectsCamera; // without them nothing is distorted
-    int initialLayerMask = 0;
+    Ref<Camera> distortionObjectsCamera;          // without it nothing is distorted
     static constexpr int baseCameraDistance = 15; // in rooms; fights are seen from farther away
     float targetCameraDistance = baseCameraDistance, currentCameraDistance = baseCameraDistance,
           initialCameraDistance = baseCameraDistance;
@@ -41,7 +40,7 @@ public:
     float xOffset = 0;
     Vec2 followCrosshairOffset;
     FIELDS(Margin, Smoothing, Bounds, isStatic, staticPosition, cameraVinete, distortedObjectsCanvas,
-           distortedObjectsCamera, distortionObjectsCamera, otherTarget, lightRenderCamera, xOffset)
+           distortionObjectsCamera, otherTarget, lightRenderCamera, xOffset)
 
     // Changes how much is seen: a distance of 15 shows one room cell. The change starts after `delay` and takes
     // `lerpTime` seconds.

@@ -1,0 +1,80 @@
+#include "engine/render/hidden_parts.h"
+
+#include <limits>
+
+namespace {
+constexpr int kSquare = 32;      // pixels: smaller ones cost more corners than they save
+constexpr int kWorthCutting = 4; // squares: what covers fewer is drawn as a whole
+}
+
+void HiddenParts::Begin(const View& view) {
+    view_ = view;
+    columns_ = (view.width + kSquare - 1) / kSquare;
+    rows_ = (view.height + kSquare - 1) / kSquare;
+    hiddenUntil_.assign(size_t(columns_) * size_t(rows_), 0);
+    isEmpty_ = true;
+    depth_ = std::numeric_limits<float>::quiet_NaN();
+}
+
+void HiddenParts::LookAt(float depth) {
+    if (depth == depth_) return;
+    depth_ = depth;
+    const Rect seen = view_.Visible(depth);
+    corner_ = seen.Min();
+    step_ = {seen.width * kSquare / float(view_.width), seen.height * kSquare / float(view_.height)};
+}
+
+HiddenParts::Squares HiddenParts::SquaresOf(const Area& area) const {
+    const auto square = [](float distance, float step, int count) {
+        return int(std::clamp(distance / step, 0.f, float(count - 1)));
+    };
+    const Vec2 min = area.min - corner_, max = area.max - corner_;
+    return {square(min.x, step_.x, columns_), square(min.y, step_.y, rows_), square(max.x, step_.x, columns_),
+            square(max.y, step_.y, rows_)};
+}
+
+bool HiddenParts::IsHidden(uint32_t place, const Area& area, float depth) {
+    if (isEmpty_) return false;
+    LookAt(depth);
+    const Squares squares = SquaresOf(area);
+    for (int row = squares.low; row <= squares.high; ++row)
+        for (int column = squares.left; column <= squares.right; ++column)
+            if (hiddenUntil_[IndexOf(column, row)] <= place) return false;
+    return true;
+}
+
+std::span<const HiddenParts::Area> HiddenParts::Seen(uint32_t place, const Area& area, float depth) {
+    strips_.clear();
+    if (IsHidden(place, area, depth)) return {};
+    LookAt(depth);
+    const Squares squares = SquaresOf(area);
+    if (isEmpty_ || (squares.right - squares.left + 1) * (squares.high - squares.low + 1) < kWorthCutting) {
+        strips_.push_back(area);
+        return strips_;
+    }
+    for (int row = squares.low; row <= squares.high; ++row)
+        for (int left = squares.left, right; left <= squares.right; left = right + 1) {
+            const bool isHidden = hiddenUntil_[IndexOf(left, row)] > place;
+            for (right = left; right < squares.right; ++right)
+                if ((hiddenUntil_[IndexOf(right + 1, row)] > place) != isHidden) break;
+            if (isHidden) continue;
+            Area strip{CornerOf(left, row), CornerOf(right + 1, row + 1)};
+            // The area's own edges stay exact, because a neighbour begins there.
+            if (left == squares.left) strip.min.x = area.min.x;
+            if (right == squares.right) strip.max.x = area.max.x;
+            if (row == squares.low) strip.min.y = area.min.y;
+            if (row == squares.high) strip.max.y = area.max.y;
+            AddStrip(strip);
+        }
+    return strips_;
+}
+
+// One of the same width below is made higher instead.
+void HiddenParts::AddStrip(const Area& strip) {
+    for (Area& below : strips_)
+        if (below.max.y == strip.min.y && below.min.x == strip.min.x && below.max.x == strip.max.x) {
+            below.max.y = strip.max.y;
+            return;
+        }
+    strips_.push_back(strip);
+}
