@@ -268,7 +268,7 @@ TEST_F(InputTest, ActionsThatAreSetApartShareNoButton) {
         return actions;
     };
     for (const bool areApart : {true, false}) {
-        First().SetApart("Jump", "Submit", areApart);
+        areApart ? First().SetApart("Jump", {"Cancel", "Submit"}) : First().SetApart("Jump", {});
         EXPECT_EQ(answers(Key::Space, nullptr), areApart ? "Jump" : "JumpSubmit");
         EXPECT_EQ(answers(Key::Return, nullptr), "Submit");
         EXPECT_EQ(answers({}, "A"), areApart ? "Submit" : "JumpSubmit") << "a pad has no other button for it";

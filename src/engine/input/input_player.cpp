@@ -278,26 +278,26 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
     return true;
 }
 
-void InputPlayer::SetApart(ActionKey first, ActionKey second, bool areApart) {
+void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> others) {
     ++timesRebound;
     mapsApart_.clear();
     AwaitReleaseOf({first}); // what is pushed now must not do the other thing next
-    if (!areApart) return;
-    std::vector<ControlMap> apart = maps_;
-    for (ControlMap& map : apart) {
-        const std::vector<ElementMap> firsts = ElementMaps(first, map.type), seconds = ElementMaps(second, map.type);
-        const auto isShared = [&](const ElementMap& it) {
-            return std::ranges::count(firsts, it.element, &ElementMap::element) > 0 &&
-                   std::ranges::count(seconds, it.element, &ElementMap::element) > 0;
-        };
-        const bool isNeeded = !seconds.empty() && std::ranges::all_of(seconds, isShared);
-        const int loser = isNeeded ? first.index : second.index;
-        std::erase_if(map.elements, [&](const ElementMap& it) { return it.action == loser && isShared(it); });
-        if (!isNeeded) continue;
-        for (const ElementMap& it : std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type)->elements)
-            if (it.action == first.index && !isShared(it)) map.elements.push_back(it);
-    }
-    mapsApart_ = std::move(apart);
+    if (others.size() == 0) return;
+    mapsApart_ = maps_;
+    for (ControlMap& map : mapsApart_)
+        for (const ActionKey other : others) {
+            const std::vector<ElementMap> firsts = ElementMaps(first, map.type), its = ElementMaps(other, map.type);
+            const auto isShared = [&](const ElementMap& it) {
+                return std::ranges::count(firsts, it.element, &ElementMap::element) > 0 &&
+                       std::ranges::count(its, it.element, &ElementMap::element) > 0;
+            };
+            const bool isNeeded = !its.empty() && std::ranges::all_of(its, isShared);
+            const int loser = isNeeded ? first.index : other.index;
+            std::erase_if(map.elements, [&](const ElementMap& it) { return it.action == loser && isShared(it); });
+            if (!isNeeded) continue;
+            for (const ElementMap& it : std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type)->elements)
+                if (it.action == first.index && !isShared(it)) map.elements.push_back(it);
+        }
 }
 
 std::vector<ElementMap>& InputPlayer::PadButtons() {

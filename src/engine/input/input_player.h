@@ -96,9 +96,10 @@ public:
     // The same, also from a key to a mouse button or back.
     bool Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element);
     void ResetBindings();
-    // Some windows listen to an action of play beside one of menus. While the two are apart, a button that has both
-    // does only the first. Where the second has no other button, it keeps that one, and the first its standard button.
-    void SetApart(ActionKey first, ActionKey second, bool areApart);
+    // Some windows listen to an action of play beside those of menus. While `first` is apart from `others`, a button
+    // that has both does only the first. Where another has no other button, it keeps that one, and the first its
+    // standard button. With no others all is as before.
+    void SetApart(ActionKey first, std::initializer_list<ActionKey> others);
     // Takes over what was last rebound with this pad while `former` had it. If he has another pad, he gets back the
     // buttons that he had before.
     void TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former);

@@ -19,7 +19,7 @@
 #include "ui/widgets/localized_text_label.h"
 
 namespace {
-constexpr const char *kChoosesSlot = "Swap Weapons", *kTakesOffer = "Submit"; // players may put both on one button
+constexpr const char* kChoosesSlot = "Swap Weapons"; // players may put it on a button that does more in these windows
 
 void ShowCard(const Ref<ItemUI>& description, bool isShown) {
     description->Object().Parent()->SetActive(isShown);
@@ -88,7 +88,7 @@ void WeaponsComparePanel::Enabled() {
 }
 
 void WeaponsComparePanel::Disabled() {
-    for (const Ref<InputPlayer>& player : Input::Players()) player->SetApart(kChoosesSlot, kTakesOffer, false);
+    for (const Ref<InputPlayer>& player : Input::Players()) player->SetApart(kChoosesSlot, {});
 }
 
 void WeaponsComparePanel::Update() {
@@ -128,7 +128,7 @@ void ItemsCompareUI::DisplayWeapon(const Ref<PlatformerCharacter2D>& player,
                                    const Ref<SceneObject>& toBeCompared) const {
     inventoryItemPanel->Object().SetActive(false);
     weaponPanel->Object().SetActive(true);
-    if (player->controller) player->controller->SetApart(kChoosesSlot, kTakesOffer, true);
+    if (player->controller) player->controller->SetApart(kChoosesSlot, {"Submit", "Cancel", "MenuAdditionalAction2"});
     const std::vector<Ref<Firearm>> guns = player->playerWeaponController->GetFirearms();
     for (const Ref<Firearm>& gun : guns) weaponPanel->DisplayWeapon(gun->slot, gun->Object(), player, toBeCompared);
     if (guns.size() < 2)
