@@ -337,20 +337,24 @@ std::string Ledger::FindChange(const Book& now) const {
     return change;
 }
 
-// Whoever dies with a last will begins the next run with all that he wore, but not with the will.
+// Whoever dies with a last will begins the next run with all that he wore, but not with the will. What a friend left
+// waits until he comes.
 std::string Ledger::CheckLastWill() {
-    const bool isAtTitle = CommonElementsLoader::isMainMenu;
-    if (!isAtTitle && RunNow().IsNobodyLeft()) {
-        willed_.clear();
-        for (const auto& hero : RunNow().activePlayers)
-            if (std::ranges::any_of(kOfWills, [&](Modifier safety) { return (*hero->inventory)[safety] > 0; }))
-                CountWorn(*hero, willed_);
+    if (CommonElementsLoader::isMainMenu) return {};
+    const bool isNobodyLeft = RunNow().IsNobodyLeft();
+    for (const auto& hero : RunNow().activePlayers) {
+        Amounts worn;
+        CountWorn(*hero, worn);
+        const auto isHis = [name = Join("hero ", hero->playerIndex + 1)](const auto& item) {
+            return item.first.starts_with(name);
+        };
+        for (const auto& [name, amount] : willed_ | std::views::filter(isHis))
+            if (!isNobodyLeft && worn[name] < amount)
+                return "a last will has left this to the next run, and it isn't there: " + name;
+        std::erase_if(willed_, isHis);
+        if (isNobodyLeft && std::ranges::any_of(kOfWills, [&](Modifier will) { return (*hero->inventory)[will] > 0; }))
+            willed_.merge(worn);
     }
-    if (isAtTitle || RunNow().IsNobodyLeft() || willed_.empty()) return {};
-    Amounts worn;
-    for (const auto& hero : RunNow().activePlayers) CountWorn(*hero, worn);
-    for (const auto& [name, amount] : std::exchange(willed_, {}))
-        if (worn[name] < amount) return "a last will has left this to the next run, and it isn't there: " + name;
     return {};
 }
 
