@@ -40,6 +40,7 @@ constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
 constexpr float kRunsFrom = 0.15f;                   // less is standing still
 constexpr float kMouseRests = 0.025f;                // seconds
 constexpr int kSecondSlot = 2;
+constexpr float kLongestHabit = 5; // seconds of running, after which another device is the player's own
 
 Ref<WorldMap> Map() {
     const Ref<World> world = World::FindInstance();
@@ -276,6 +277,13 @@ void Platformer2DUserControl::ReadCrouch() {
     if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
 
+// A friend who tries for a moment whether his device moves the hero doesn't take him over.
+void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
+    const float longer = ranFor + (ranWith == device ? 1.f : -1.f) * Time::UnscaledDelta();
+    if (longer < 0) ranWith = device;
+    ranFor = std::min(std::abs(longer), kLongestHabit);
+}
+
 void Platformer2DUserControl::ReadDirection() {
     float& origin = touchscreenChangeDirectionPoint;
     float pushed = character->controller->RawAxis("Horizontal");
@@ -283,7 +291,7 @@ void Platformer2DUserControl::ReadDirection() {
     origin = std::clamp(origin, pushed - kThumbRoom, pushed + kThumbRoom);
     if (crouch) pushed = origin;
     horizontalMovement = pushed > origin + kDeadZone ? 1 : pushed < origin - kDeadZone ? -1 : 0;
-    if (horizontalMovement != 0) ranWith = character->controller->LastActive();
+    if (horizontalMovement != 0) NoteDevice(character->controller->LastActive());
     if (character->isLocalPlayer)
         playerInput.horizontalMovement = horizontalMovement;
     else

@@ -39,7 +39,8 @@ public:
     bool enteringLevelBlockStomp = false; // set while entering a room from below
     float timeSinceMouseMoved = 0;
     float horizontalMovement = 0;              // -1, 0 or 1
-    Ref<Controller> ranWith;                   // the device that moved the hero last
+    Ref<Controller> ranWith;                   // the device that moves the hero most
+    float ranFor = 0;                          // seconds by which it does so
     float touchscreenChangeDirectionPoint = 0; // follows the thumb, so that reversing is always a short move
     bool isLeftTouchRegionPressed = false;
     PlayerInput playerInput;
@@ -77,6 +78,7 @@ private:
     void ProcessInput();
 
     // The steps of ProcessInput.
+    void NoteDevice(const Ref<Controller>& device);
     void ReadDirection();
     void ReadDashDirection();
     bool ReadDash();

@@ -86,6 +86,32 @@ TEST(AddPlayerTest, AFriendJoinsWithThePadWhoseStickHeHasTriedOrThatOpenedThePag
     }
 }
 
+TEST(AddPlayerTest, AFriendJoinsWithTheDeviceThatHeHasTriedForAMoment) {
+    GameBench game;
+    for (const bool isFriendsPad : {false, true})
+        for (const bool hasFriendOpened : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isFriendsPad << hasFriendOpened);
+            game.Restart("W01_PracticeRoom_Slopes");
+            ScriptedPad pad;
+            game.Seconds(0.5f);
+            const auto run = [&](bool isByFriend, float seconds) {
+                const bool isByPad = isByFriend == isFriendsPad;
+                isByPad ? pad.Set("Left Stick X", 1) : Hands::SetKey(Key::D, true);
+                game.Seconds(seconds);
+                isByPad ? pad.Set("Left Stick X", 0) : Hands::SetKey(Key::D, false);
+                game.Frames(3);
+            };
+            run(false, 3);
+            run(true, 1);
+            run(hasFriendOpened, 0.1f);
+            OpenPage();
+            game.Seconds(0.5f);
+            run(true, 0.1f);
+            EXPECT_TRUE(SessionData::FindInstance()->IsCoOp());
+            EXPECT_EQ(SessionData::FindInstance()->players[1]->controller->HasKeyboard(), !isFriendsPad);
+        }
+}
+
 TEST(AddPlayerTest, TwoWithOnePadChangePlaces) {
     GameBench game;
     game.Restart("W01_PracticeRoom_Slopes");

@@ -19,6 +19,17 @@ COMPONENT(AddPlayerPanel)
 
 namespace {
 constexpr Prompt kPlayAlone = Prompt::ResetDefaults.Saying("PlayAlone");
+constexpr float kTrial = 1; // seconds of running; a friend may try whether his device moves the hero
+
+// The second player may have opened the page with his own device. Nothing says whose it is when he was also the only
+// one to run.
+Ref<Controller> FirstPlayersDevice() {
+    const Ref<Controller> last = Input::LastActive();
+    if (CommonElementsLoader::isMainMenu) return last;
+    const Platformer2DUserControl& first = *SessionData::FindInstance()->player->userControl;
+    if (first.ranFor > kTrial || !first.ranWith) return first.ranWith ? first.ranWith : last;
+    return first.ranWith == last ? last : nullptr;
+}
 }
 
 void AddPlayerPanel::Opened() {
@@ -31,15 +42,12 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    // The second player may have opened this with his own pad, or tried before whether it moves the hero.
-    const Ref<Controller> last = Input::LastActive();
-    const Ref<Controller> ranWith = SessionData::FindInstance()->player->userControl->ranWith;
-    const bool isOfFirst = CommonElementsLoader::isMainMenu || !ranWith || ranWith == last;
+    const Ref<Controller> own = FirstPlayersDevice();
     // With one pad between two, the second player gets whichever device he presses, and the first player the other.
     isSwap = areTwo && Input::Controllers(ControllerType::Joystick).size() == 1;
     // The second player may also take up his own pad again.
-    isPadTaken = !isSwap && isOfFirst && last && last->type == ControllerType::Joystick && Input::Player(0).Has(last);
-    previouslyActivePad = isPadTaken ? last : nullptr;
+    isPadTaken = !isSwap && own && own->type == ControllerType::Joystick && Input::Player(0).Has(own);
+    previouslyActivePad = isPadTaken ? own : nullptr;
 }
 
 // The first player's pad may have fallen asleep meanwhile, and comes back as another one.
