@@ -69,6 +69,14 @@ Event<>& Texts::WhenLanguageChanged() {
 }
 
 std::string Texts::SystemLanguage() {
+    // SDL looks only for LANG, which both of these overrule.
+    for (const char* name : {"LC_ALL", "LC_MESSAGES"}) {
+        const char* set = std::getenv(name);
+        if (!set || !*set) continue;
+        std::string code(set, std::strcspn(set, ".@"));
+        std::ranges::replace(code, '_', '-');
+        return code;
+    }
     SDL_Locale* preferred = SDL_GetPreferredLocales();
     std::string code;
     if (preferred && preferred->language) code = preferred->language;
