@@ -135,6 +135,7 @@ public:
     // Fast travel.
     static bool MayLead(); // the player of this device
     static bool CanFastTravel();
+    static bool MayTravel(); // now, and with a charge left
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();
     void LetGo(const Hero& hero); // who leaves chooses no passage any more

@@ -77,6 +77,10 @@ bool WorldMap::CanFastTravel() {
     return MayLead() && !holdsHeroes && (!hasJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild);
 }
 
+bool WorldMap::MayTravel() {
+    return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
+}
+
 void WorldMap::RefreshFastTravel(const Hero& hero) {
     teleportUsages->Object().Parent()->SetActive(true);
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
@@ -308,8 +312,7 @@ void FastTravelMessage::Process() {
     if (World::FindInstance()->goingToNextWorld) return LogWarning("The other device travels between two pages");
     if (!TorvexMultiplayer::IsHost()) {
         World::FindInstance()->StartRoutine(FollowTraveller(enteredEntrancePosition, target));
-    } else if (target->wasSetup && WorldMap::CanFastTravel() &&
-               SessionData::FindInstance()->player->teleportUsagesCounter > 0) {
+    } else if (target->wasSetup && WorldMap::MayTravel()) {
         WorldMap::TravelTo(enteredEntrancePosition, target);
     } else {
         LogWarning("The client can't travel now");

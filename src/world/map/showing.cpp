@@ -86,9 +86,9 @@ bool WorldMap::ReadMapKeys() {
         if (hero->controller->IsHeld("ShowMap") || (isQuick && !isPad)) holder = hero;
     }
     // A press that answers another menu, or this map's prompt for fast travel, means only that.
-    const bool isAnswer =
-        IsShown() ? holder && IsSteeredByPad(holder) && holder->controller->WasPressed("MenuAdditionalAction")
-                  : Time::Delta() == 0;
+    const bool isAnswer = IsShown() ? holder && IsSteeredByPad(holder) && MayTravel() &&
+                                          holder->controller->WasPressed("MenuAdditionalAction")
+                                    : Time::Delta() == 0;
     if (holder && !wasShowMapInput && !isAnswer) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
@@ -141,15 +141,14 @@ void WorldMap::OpenOrClose() {
 // With a pad fast travel has a button of its own. Mouse and finger get its choice together with the map.
 void WorldMap::OfferFastTravel() {
     const Hero hero = ControllingHero();
-    const bool isPossible = CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
     if (IsSteeredByPad(hero)) {
         const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
-        if (isPossible && isAsked) OpenFastTravel(hero);
+        if (isAsked && MayTravel()) OpenFastTravel(hero);
         return;
     }
     if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf())
         Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
-    if (isPossible)
+    if (MayTravel())
         OpenFastTravel(hero);
     else
         Prompts().DeactivateButton(Prompts().RightButtons.at(0));
