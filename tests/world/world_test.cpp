@@ -306,6 +306,16 @@ TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {
     EXPECT_EQ(std::ranges::count(TheWorld().RoomsOfGrid(), lost), 0);
 }
 
+TEST_F(WorldTest, APageWithoutAnEndLeadsToTheMenuWithAMessage) {
+    game.StartRun();
+    QuickStart::NewRun();
+    TheWorld().levelsGrid.At(TheWorld().worldWidth - 1, 0)->description.name = "W01_Room_Gone";
+    ExpectedErrors errors{"W01_Room_Gone", "The page can't be opened"};
+    ASSERT_TRUE(game.Until([] { return GameMaster::gm->GetGameState() == GameMaster::GameState::MainMenu; }));
+    game.Frames(3);
+    EXPECT_EQ(StorageModule::notice, "World.NoPage");
+}
+
 TEST_F(WorldTest, APageThatCannotBeMadeLeadsToTheMenuWithAMessage) {
     game.StartRun();
     TheWorld().levelDescriptions.clear();

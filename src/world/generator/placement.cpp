@@ -237,6 +237,10 @@ void WorldGenerator::RemoveEpilogueLevels() {
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
+bool WorldGenerator::IsEveryRoomReached() {
+    return Spread(world.initialLvl).size() == world.RoomsOfGrid().size();
+}
+
 bool WorldGenerator::IsPlayerInADeadEnd() const {
     const auto areNeighbours = [&](const Level& room, const auto& holds) {
         for (size_t i = 0; i < room.areEntrancesDisabled.size(); ++i)
