@@ -338,7 +338,9 @@ TEST_F(OptionsPageTest, AKeyOrMouseButtonIsReboundForGoodAndItsOwnerGetsTheOldOn
     ASSERT_EQ(Menu().currentPanel, Panel::Controls);
     change("Melee", Key::R);
     change("Shoot", Key::C);
-    change("Grenade", Key::P);       // it pauses, and no line would give that another key
+    change("Grenade", Key::P); // it pauses, and no line would give that another key
+    EXPECT_EQ(Menu().ScreenOf(Panel::Controls)->FindChild("Hint")->GetComponent<Text>()->text,
+              LocalizedText("ControlMapper.AlwaysPauses"));
     change("Dash", Key(86));         // minus, of the number block
     change("SwapWeapons", Key(100)); // where most European keyboards have "<"
     change("Map", Key::I);

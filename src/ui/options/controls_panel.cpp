@@ -144,8 +144,8 @@ private:
         std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
         if (pressed && !player_->Has(pressed->controller)) pressed.reset(); // a friend's
         // The first press on another device may choose a line of the wrong list.
-        const bool givesUp =
-            IsPadInUse() != showsPad_ || (pressed && Serves("Pause", *pressed)); // no line would give that key back
+        const bool pauses = pressed && Serves("Pause", *pressed); // no line would give that key back
+        const bool givesUp = IsPadInUse() != showsPad_ || pauses;
         const bool fits = pressed && !givesUp && Fits(*pressed);
         if (fits) {
             const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
@@ -155,6 +155,8 @@ private:
         changing_ = nullptr;
         isResting_ = true; // the new button does nothing else in this frame
         Show(fits);
+        if (pauses && !showsPad_ && !Serves("Cancel", *pressed))
+            hint->text = LocalizedText("ControlMapper.AlwaysPauses");
     }
 
     bool Serves(const char* action, const Input::PressedElement& pressed) const {
