@@ -68,6 +68,7 @@ void CheatsPanel::MakePlayerImmortal() {
 }
 
 void CheatsPanel::NextPage() {
+    if (!CurrentRoom()) return; // on the title it would begin behind the menu
     DeveloperToolsMessage::Send(DeveloperToolsMessage::DeveloperToolsID::GoToNextWorld);
     DeveloperTools::DeveloperGoToNextWorld();
 }
@@ -160,6 +161,7 @@ void CheatsPanel::CheatWeaponModifier() {
 }
 
 void CheatsPanel::CheatBossesPanel() {
+    if (!CurrentRoom()) return; // as with the next page
     SwitchTo(*UIRoot::Get()->cheatsBossPanel);
 }
 

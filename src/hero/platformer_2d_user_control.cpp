@@ -179,7 +179,8 @@ void Platformer2DUserControl::ReadJumpPress(bool isHeld) {
     const bool isPressed =
         (character->isLocalPlayer && character->controller->WasPressed("Jump")) || (isHeld && !wasJumpInput);
     const bool waitsToDrop = crouch && timeOnOneWayCollision > kDropPatience && dropsByItself;
-    if ((isPressed || waitsToDrop) && !character->blockJumpInput) (crouch && isOverFloor ? fall : jump) = true;
+    const bool isDown = crouch || (wasCrouch && !dropsByItself); // W and Up jump, but also end a crouch
+    if ((isPressed || waitsToDrop) && !character->blockJumpInput) (isDown && isOverFloor ? fall : jump) = true;
     if (crouch && !wasCrouch && isOverFloor && dropsByItself) {
         jump = false;
         fall = true;

@@ -161,6 +161,23 @@ TEST_F(MovementTest, ADropAnswersInTheFrameOfItsKeyAlsoWithAJump) {
     EXPECT_FALSE(hero->isStomping);
 }
 
+TEST_F(MovementTest, WhoDropsByJumpingDownMayUseAnyKeyThatJumps) {
+    Enter("Floors");
+    GameOptions::FindInstance()->autoJumpDownEnabled = false;
+    for (const Key jump : {Key::Space, Key::W}) {
+        Stand(At("Brink") + Vec3(2, 0));
+        const float floor = Feet();
+        Hands::SetKey(Key::S, true);
+        game.Seconds(0.5f);
+        EXPECT_NEAR(Feet(), floor, 0.1f);
+        Hands::SetKey(jump, true);
+        game.Seconds(0.3f);
+        EXPECT_LT(Feet(), floor - 1) << int(jump);
+        for (const Key key : {Key::S, jump}) Hands::SetKey(key, false);
+        game.Seconds(0.5f);
+    }
+}
+
 TEST_F(MovementTest, SlopesAreRunUpAndDownWithoutLeavingTheGround) {
     Enter("Slopes");
     for (float way : {1.f, -1.f}) {

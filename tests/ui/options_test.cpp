@@ -416,6 +416,11 @@ TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwh
         game.Frames(2);
         ASSERT_EQ(Menu().currentPanel, Panel::ControlCustomization);
     }
+    const int width = Renderer::Width(), height = Renderer::Height();
+    for (const int size : {2, 1}) { // the window grows meanwhile, and shrinks again
+        Renderer::SetScreen(size * width, size * height, false);
+        game.Frames(3);
+    }
     Menu().Back(Menu().ScreenOf(Panel::ControlCustomization));
     Options().ClosePanel();
 

@@ -115,6 +115,11 @@ void AndroidInput::ShowWhatIsOfUse() {
     }
 }
 
+bool AndroidInput::IsMeasured() const {
+    const Ref<UiRect> canvas = GetComponent<UiRect>();
+    return canvas && canvas->Bounds().Max() == screenSize;
+}
+
 // The window of a computer can change while the game runs. Where a narrower one has no room, the player's own places
 // are kept for later.
 void AndroidInput::MeasureButtons() {

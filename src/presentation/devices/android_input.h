@@ -26,6 +26,7 @@ public:
     bool editMode = false;                                     // the player is rearranging the buttons
     FIELDS(leftJoystick, rightJoystick, dashButton, movableButtons, grenadeIconObjects, superPowerIconObjects)
 
+    bool IsMeasured() const; // false from a change of the window until the buttons have found their places in it
     void AssignTouchScreenUIButtonIcons();
     void AssignOriginalButtonIcons();
     void SetDisplayedPlayer();

@@ -113,7 +113,7 @@ void UIControlsCustomizationPanel::Enabled() {
 
 void UIControlsCustomizationPanel::Update() {
     AndroidInput& touch = TouchScreen(); // the window may be closed at any time, and its places are stored then
-    for (size_t i = 0; i < touch.movableButtons.size(); ++i)
+    for (size_t i = 0; i < touch.movableButtons.size() && touch.IsMeasured(); ++i)
         touch.customPositions[i] = touch.movableButtons[i]->Position();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
