@@ -432,6 +432,27 @@ TEST_F(UiTest, AScreenThatMustBeReadTakesOnlyPressesThatBeganLater) {
     }
 }
 
+TEST_F(UiTest, NobodyHitsAllButtonsUntilOneOfThemAnswersToALoss) {
+    const Ref<Button> yes = Make<Button>("yes", {100, 100}, {80, 40});
+    yes->clicked.Add(*yes, [] { heard.push_back("yes"); });
+    const Ref<ReadingTime> time = yes->Object().AddComponent<ReadingTime>();
+    time->seconds = 0.3f;
+    time->needsAPause = true;
+    yes->Select();
+    const auto press = [&](Key key) {
+        Hands::SetKey(key, true);
+        Frame(2);
+        Hands::SetKey(key, false);
+        Frame(6);
+    };
+    for (int i = 0; i < 4; ++i)
+        for (const Key key : {Key::X, Key::Q, Key::C, Key::Return}) press(key);
+    EXPECT_EQ(Take(), Heard{});
+    Frame(20);
+    press(Key::Return);
+    EXPECT_EQ(Take(), Heard{"yes"});
+}
+
 TEST_F(UiTest, OneSelectionAndNoneOfWhatIsHidden) {
     Ref<Listener> a = Make<Listener>("a", {100, 100}, {80, 40}), b = Make<Listener>("b", {300, 100}, {80, 40});
     events->Select(a->Object());

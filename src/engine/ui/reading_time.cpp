@@ -25,9 +25,8 @@ void ReadingTime::GoDark() {
 }
 
 void ReadingTime::Update() {
-    if (!needsAPause || !IsRunning()) return;
-    const auto submits = [](const Ref<InputPlayer>& player) { return player->WasPressed("Submit"); };
-    if (Input::WasPointerPressed() || std::ranges::any_of(Input::Players(), submits)) Begin(seconds);
+    // Any press counts: who hits all buttons would sooner or later leave a pause between two that answer.
+    if (needsAPause && IsRunning() && Input::WasAnythingPressed()) Begin(seconds);
 }
 
 bool ReadingTime::IsRunning() {
