@@ -151,6 +151,10 @@ void RoomPlan::CheckSize() const {
     if (columns % kCellColumns || rows % kCellRows)
         Fail(document.At("drawing").place, "this room is ", columns, " by ", rows,
              " characters; it must be a multiple of ", kCellColumns, " by ", kCellRows);
+    // Each book's pages are put together from the rooms that are named after it.
+    static const std::regex kBookInName("^W0[0-4]_");
+    if (!std::regex_search(name, kBookInName))
+        Fail(document.At("room").place, "the name of a room must begin with its book: W01_ to W04_");
     // The tutorial's rooms are numbered in another way.
     static const std::regex kSizeInName("^W0[1-9]_Room_([0-9]{2})_");
     const std::string cells = Join(columns / kCellColumns, rows / kCellRows);

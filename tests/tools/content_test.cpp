@@ -465,6 +465,7 @@ TEST_F(ContentTest, FaultsInARoomTellTheLine) {
         {"  ##                               ##", "  ##                               #", 10,
          "the edge has a hole that leads nowhere: is this line as long as the first one?"},
         {"_11_", "_21_", 2, "this room is 1 by 1 cells: its name must say _Room_11_"},
+        {"W01_", "My", 2, "the name of a room must begin with its book: W01_ to W04_"},
         {"################    ###############\n  ################    ###############",
          "######    #########################\n  ######    #########################", 8,
          "the opening in column 9 lies 9.5 columns from the middle of its cell: 6 is the most"},
