@@ -374,11 +374,20 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     }
     Workers::Finish(); // it may still be reading
 
-    // For small machines there is a bundle without the full size.
+    // For small machines there is a bundle without the full size. Under the old name it would be an update, which
+    // counts from the next start on: the running game knows where the pictures lay in the old file.
     BundleWriter small;
     small.AddAll(path, "atlas full");
     small.Save(path);
+    Bundles::Close(path);
     ASSERT_TRUE(Bundles::Open(path));
+    Atlases::SetSize(4);
+    EXPECT_EQ(tip->GetTexture()->width, 64);
+    Workers::Finish();
+    path = WriteAtlas(64, 32) + ".small";
+    small.Save(path);
+    ASSERT_TRUE(Bundles::Open(path));
+    Atlases::SetSize(2);
     Atlases::SetSize(4);
     EXPECT_EQ(Picture().At(6, 6), "0 255 0");
     EXPECT_EQ(tip->GetTexture()->width, 32);
@@ -387,6 +396,7 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     // A damaged one is seen, too.
     std::string bytes = ReadFile(path).value();
     std::fill(bytes.end() - 40, bytes.end(), 'x');
+    path += ".damaged";
     WriteFile(path, bytes);
     ASSERT_TRUE(Bundles::Open(path));
     Atlases::SetSize(2);

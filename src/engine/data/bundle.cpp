@@ -28,7 +28,7 @@ struct Entry {
 };
 struct Bundle {
     std::string path;
-    int file = -1; // stays open: an update that replaces the file must not disturb the game that reads from it
+    int file = -1; // stays open: an update that replaces the file must not disturb the game, which knows the old one
     std::unordered_map<std::string, std::unordered_map<std::string, Entry>> entries; // by kind and name
     std::atomic<bool> hasLostObjects = false; // a scene or template could not be read
 
@@ -49,6 +49,7 @@ struct Bundle {
     }
 };
 std::vector<std::shared_ptr<Bundle>> bundles;
+std::map<std::string, std::shared_ptr<Bundle>> everOpened; // also those that are closed, by path
 std::mutex mutex;
 std::atomic<int> timesOpened = 0;
 
@@ -124,15 +125,16 @@ void BundleWriter::Save(const std::string& path) const {
 }
 
 bool Bundles::Open(const std::string& path) {
-    std::shared_ptr<Bundle> bundle;
+    std::shared_ptr<Bundle>& bundle = everOpened[path];
     try {
-        bundle = ReadIndex(path);
+        if (!bundle) bundle = ReadIndex(path);
     } catch (const std::exception&) { // whatever a damaged index makes the reader say
     }
     if (!bundle) {
         LogError("The content file ", path, " is missing or damaged. ./play builds it again once it is deleted.");
         return false;
     }
+    bundle->hasLostObjects = false;
     std::lock_guard lock(mutex);
     std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
     bundles.push_back(bundle);
@@ -159,6 +161,7 @@ void Bundles::Close(std::string_view path) {
 void Bundles::CloseAll() {
     std::lock_guard lock(mutex);
     bundles.clear();
+    everOpened.clear();
 }
 
 bool Bundles::IsUsable(std::string_view path) {

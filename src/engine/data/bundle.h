@@ -26,7 +26,7 @@ private:
 };
 
 // All open bundles, searched from the last one opened. Reading is safe from any thread. A bundle that is replaced on
-// the disk is read as it was until it is opened again.
+// the disk is read as it was until the program ends.
 class Bundles {
 public:
     static bool Open(const std::string& path); // false, with a log line, for a missing or damaged file
