@@ -1,5 +1,6 @@
 #include "core/device_handover.h"
 
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/start/common_elements_loader.h"
@@ -68,26 +69,34 @@ void DeviceHandover::NoteLostPads() {
     }
 }
 
-// Whose pad has gone gets the device that is pressed now, if it only lay with his friend.
-void DeviceHandover::TakeUpSpare() const {
+// Whose pad has gone gets the device that is pressed now, if it only lay with his friend. While the friend is out of
+// the game, all of his do; what he misses then he can take up in the same way.
+void DeviceHandover::TakeUpSpare() {
     const SessionData& session = *SessionData::FindInstance();
     const auto pressed = Input::FindPressedElement();
-    if (!pressed || !session.isLocalCoOp() || lender_) return;
+    if (!pressed || !session.isLocalCoOp()) return;
     const auto isKeys = [](const Ref<Controller>& device) {
         return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
     };
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+        if (hero == lender_) continue;
         const size_t other = size_t(1 - hero->playerIndex);
-        const InputPlayer& friends = *session.players.at(other)->controller;
+        const Ref<PlatformerCharacter2D>& friendsHero = session.players.at(other);
+        const InputPlayer& friends = *friendsHero->controller;
         const Ref<Controller>& played = lastPlayedWith_.at(other).device;
-        const bool isSpare = friends.Has(pressed->controller) && pressed->controller != played &&
-                             !(isKeys(pressed->controller) && isKeys(played));
-        const bool misses = lastPlayedWith_.at(size_t(hero->playerIndex)).misses && !GameMaster::HasDevice(*hero);
+        const bool isOut = !IsInPlay(friendsHero);
+        const bool isPlayed = pressed->controller == played || (isKeys(pressed->controller) && isKeys(played));
+        const bool isSpare = friends.Has(pressed->controller) && (isOut || !isPlayed);
+        const bool misses =
+            lastPlayedWith_.at(size_t(hero->playerIndex)).misses && (isOut || !GameMaster::HasDevice(*hero));
         if (!misses || !isSpare) continue;
         if (isKeys(pressed->controller))
             PassKeys(friends, *hero->controller);
         else
             hero->controller->Add(pressed->controller, true);
+        lastPlayedWith_.at(size_t(hero->playerIndex)) = {pressed->controller, !isKeys(pressed->controller), false};
+        lastPlayedWith_.at(other).misses |= !GameMaster::HasDevice(*friendsHero);
+        return;
     }
 }
 

@@ -12,10 +12,10 @@ public:
     void Update();
 
 private:
-    void GiveOutNewPads();    // to who has no device
-    void NoteLostPads();      // those that were played with
-    void TakeUpSpare() const; // by who has lost his pad
-    void LendKeys();          // of who doesn't play at the moment to a friend without a device
+    void GiveOutNewPads(); // to who has no device
+    void NoteLostPads();   // those that were played with
+    void TakeUpSpare();    // by who has lost his pad
+    void LendKeys();       // of who doesn't play at the moment to a friend without a device
 
     std::vector<Ref<Controller>> pads_;
     Ref<Controller> newest_;

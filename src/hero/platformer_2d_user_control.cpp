@@ -40,7 +40,7 @@ constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
 constexpr float kRunsFrom = 0.15f;                   // less is standing still
 constexpr float kMouseRests = 0.025f;                // seconds
 constexpr int kSecondSlot = 2;
-constexpr float kLongestHabit = 5; // seconds of running, after which another device is the player's own
+constexpr float kLongestHabit = 5; // seconds of running, after which another device is the usual one
 
 Ref<WorldMap> Map() {
     const Ref<World> world = World::FindInstance();
@@ -278,11 +278,10 @@ void Platformer2DUserControl::ReadCrouch() {
     if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
 
-// A friend who tries for a moment whether his device moves the hero doesn't take him over.
 void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
-    const float longer = ranFor + (ranWith == device ? 1.f : -1.f) * Time::UnscaledDelta();
-    if (longer < 0) ranWith = device;
-    ranFor = std::min(std::abs(longer), kLongestHabit);
+    const float ahead = runsFor + (runsWith == device ? 1.f : -1.f) * Time::UnscaledDelta();
+    if (ahead < 0) runsWith = device;
+    runsFor = std::min(std::abs(ahead), kLongestHabit);
 }
 
 void Platformer2DUserControl::ReadDirection() {

@@ -39,8 +39,8 @@ public:
     bool enteringLevelBlockStomp = false; // set while entering a room from below
     float timeSinceMouseMoved = 0;
     float horizontalMovement = 0;              // -1, 0 or 1
-    Ref<Controller> ranWith;                   // the device that moves the hero most
-    float ranFor = 0;                          // seconds by which it does so
+    Ref<Controller> runsWith;                  // the device that usually moves the hero
+    float runsFor = 0;                         // seconds by which that one is ahead of others
     float touchscreenChangeDirectionPoint = 0; // follows the thumb, so that reversing is always a short move
     bool isLeftTouchRegionPressed = false;
     PlayerInput playerInput;

@@ -97,6 +97,30 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
              home.PressKey(Key::L); // does nothing
          },
          "kA|"},
+        {"who has lost his pad goes on with that of a fallen friend, who can then take up the keys",
+         [](TwoAtHome& home) {
+             for (const char pad : {'A', 'B'}) home.PlugIn(pad);
+             home.Join(home.NewestPad());
+             for (const char pad : {'A', 'B'}) home.PlayWith(pad);
+             home.session->Fall(home.session->players[1]);
+             home.PullOut('A');
+             home.PlayWith('B');
+             EXPECT_EQ(home.InHands(), "kB|");
+             home.session->Revive(home.session->players[1]);
+             home.PressKey(Key::L);
+         },
+         "B|k"},
+        {"the same, when he has been lent the keys",
+         [](TwoAtHome& home) {
+             for (const char pad : {'A', 'B'}) home.PlugIn(pad);
+             home.Join(home.NewestPad());
+             for (const char pad : {'A', 'B'}) home.PlayWith(pad);
+             home.session->Fall(home.session->players[0]);
+             home.PullOut('B');
+             EXPECT_EQ(home.InHands(), "A|k");
+             home.PlayWith('A');
+         },
+         "k|A"},
         {"who plays while his friend is set aside gets the keys",
          [](TwoAtHome& home) {
              home.PlugIn('A');

@@ -86,30 +86,35 @@ TEST(AddPlayerTest, AFriendJoinsWithThePadWhoseStickHeHasTriedOrThatOpenedThePag
     }
 }
 
-TEST(AddPlayerTest, AFriendJoinsWithTheDeviceThatHeHasTriedForAMoment) {
+// Somebody has run with one device, and then a little with another: he has changed to it, or his friend has tried it.
+TEST(AddPlayerTest, AFriendJoinsWithEitherDeviceAfterBothHaveMovedTheHero) {
     GameBench game;
-    for (const bool isFriendsPad : {false, true})
-        for (const bool hasFriendOpened : {false, true}) {
-            SCOPED_TRACE(testing::Message() << isFriendsPad << hasFriendOpened);
-            game.Restart("W01_PracticeRoom_Slopes");
-            ScriptedPad pad;
-            game.Seconds(0.5f);
-            const auto run = [&](bool isByFriend, float seconds) {
-                const bool isByPad = isByFriend == isFriendsPad;
-                isByPad ? pad.Set("Left Stick X", 1) : Hands::SetKey(Key::D, true);
-                game.Seconds(seconds);
-                isByPad ? pad.Set("Left Stick X", 0) : Hands::SetKey(Key::D, false);
-                game.Frames(3);
-            };
-            run(false, 3);
-            run(true, 1);
-            run(hasFriendOpened, 0.1f);
-            OpenPage();
-            game.Seconds(0.5f);
-            run(true, 0.1f);
-            EXPECT_TRUE(SessionData::FindInstance()->IsCoOp());
-            EXPECT_EQ(SessionData::FindInstance()->players[1]->controller->HasKeyboard(), !isFriendsPad);
-        }
+    for (const bool isUsualPad : {false, true})
+        for (const bool hasOtherOpened : {false, true})
+            for (const bool joinsWithOther : {false, true}) {
+                SCOPED_TRACE(testing::Message() << isUsualPad << hasOtherOpened << joinsWithOther);
+                game.Restart("W01_PracticeRoom_Slopes");
+                ScriptedPad pad;
+                game.Seconds(0.5f);
+                const auto run = [&](bool isOther, float seconds) {
+                    const bool isByPad = isOther != isUsualPad;
+                    isByPad ? pad.Set("Left Stick X", 1) : Hands::SetKey(Key::D, true);
+                    game.Seconds(seconds);
+                    isByPad ? pad.Set("Left Stick X", 0) : Hands::SetKey(Key::D, false);
+                    game.Frames(3);
+                };
+                run(false, 3);
+                run(true, 1);
+                run(hasOtherOpened, 0.1f);
+                OpenPage();
+                game.Seconds(0.5f);
+                run(joinsWithOther, 0.1f);
+                const bool isTaken = !hasOtherOpened && !joinsWithOther; // whoever always plays with it opened the page
+                EXPECT_EQ(SessionData::FindInstance()->IsCoOp(), !isTaken);
+                if (!isTaken)
+                    EXPECT_EQ(SessionData::FindInstance()->players[1]->controller->HasKeyboard(),
+                              joinsWithOther == isUsualPad);
+            }
 }
 
 TEST(AddPlayerTest, TwoWithOnePadChangePlaces) {

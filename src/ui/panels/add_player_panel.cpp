@@ -19,16 +19,9 @@ COMPONENT(AddPlayerPanel)
 
 namespace {
 constexpr Prompt kPlayAlone = Prompt::ResetDefaults.Saying("PlayAlone");
-constexpr float kTrial = 1; // seconds of running; a friend may try whether his device moves the hero
 
-// The second player may have opened the page with his own device. Nothing says whose it is when he was also the only
-// one to run.
-Ref<Controller> FirstPlayersDevice() {
-    const Ref<Controller> last = Input::LastActive();
-    if (CommonElementsLoader::isMainMenu) return last;
-    const Platformer2DUserControl& first = *SessionData::FindInstance()->player->userControl;
-    if (first.ranFor > kTrial || !first.ranWith) return first.ranWith ? first.ranWith : last;
-    return first.ranWith == last ? last : nullptr;
+bool IsPad(const Ref<Controller>& device) {
+    return device && device->type == ControllerType::Joystick;
 }
 }
 
@@ -42,19 +35,24 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    const Ref<Controller> own = FirstPlayersDevice();
-    // With one pad between two, the second player gets whichever device he presses, and the first player the other.
-    isSwap = areTwo && Input::Controllers(ControllerType::Joystick).size() == 1;
+    // With one pad between two, the second player gets whichever device he presses, and the first player the other. So
+    // he does when the page was opened with another device than the one that usually moves the hero: either the first
+    // player has changed to it, or it is his friend's.
+    const Ref<Controller> last = Input::LastActive();
+    const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
+    const bool isUnsure =
+        !CommonElementsLoader::isMainMenu && usual && !(usual == last) && (IsPad(usual) || IsPad(last));
+    isSwap = isUnsure || (areTwo && Input::Controllers(ControllerType::Joystick).size() == 1);
     // The second player may also take up his own pad again.
-    isPadTaken = !isSwap && own && own->type == ControllerType::Joystick && Input::Player(0).Has(own);
-    previouslyActivePad = isPadTaken ? own : nullptr;
+    isPadTaken = !isSwap && IsPad(last) && Input::Player(0).Has(last);
+    previouslyActivePad = isPadTaken ? last : nullptr;
 }
 
 // The first player's pad may have fallen asleep meanwhile, and comes back as another one.
 void AddPlayerPanel::FindPadAgain() {
     if (!isPadTaken || previouslyActivePad) return;
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
-        if (Input::Player(0).Has(pad)) previouslyActivePad = pad;
+        if (pad->isBack && Input::Player(0).Has(pad)) previouslyActivePad = pad;
 }
 
 void AddPlayerPanel::Update() {

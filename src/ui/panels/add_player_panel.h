@@ -25,5 +25,5 @@ private:
     void Close();
 
     bool isPadTaken = false; // the first player plays with one
-    bool isSwap = false;     // two change places
+    bool isSwap = false;     // the first player gets what the second one doesn't take
 };
