@@ -5,9 +5,11 @@
 #include "devtools/self_play/errand.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
+#include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
+#include "world/level_entrance.h"
 #include "world/reach/hero_measures.h"
 
 namespace {
@@ -40,6 +42,14 @@ bool IsSafe(const Bot& bot, float aside) {
     const int spot = graph.SpotBelow(Vec2(bot.hero->Position()) + Vec2(aside, 0.5f));
     return spot != ReachGraph::kNone && !graph[spot].hurts && graph[spot].opening == ReachGraph::kNone;
 }
+
+// A jump that is held goes on through it, and the room above may lead right back.
+bool IsBelowOpening(const PlatformerCharacter2D& hero) {
+    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()), [&](const Ref<LevelEntrance>& entrance) {
+        const Vec2 way = entrance->Position() - hero.Position();
+        return entrance->direction == Direction::Up && way.y > 0 && std::abs(way.x) < kStep;
+    });
+}
 }
 
 void Dodge::Play(Bot& bot) {
@@ -49,7 +59,8 @@ void Dodge::Play(Bot& bot) {
     FindThreats(hero);
     const Vec2 velocity = hero.thisRigidbody->velocity;
     if (bot.pilot.IsLeaping()) return;
-    if (hero.jumpInput && velocity.y > 0) bot.controls.Hold("Jump"); // let go, the jump would end here
+    if (hero.jumpInput && velocity.y > 0 && !IsBelowOpening(hero))
+        bot.controls.Hold("Jump"); // let go, the jump would end here
     if (threats_.empty() || Harm(hero, velocity, kActsAhead) == 0) return;
     float least = Harm(hero, velocity, kLooksAhead);
     const Way* best = nullptr;
