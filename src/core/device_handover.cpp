@@ -33,7 +33,12 @@ void DeviceHandover::GiveOutNewPads() {
     for (const Ref<Controller>& pad : pads_) {
         if (std::ranges::count(former, pad)) continue;
         const auto has = [&](const auto& hero) { return hero->controller && hero->controller->Has(pad); };
-        if (pad->isBack && std::ranges::any_of(session.activePlayers, has)) continue;
+        const auto owner = std::ranges::find_if(session.activePlayers, has);
+        if (pad->isBack && owner != session.activePlayers.end()) {
+            Played& missed = lastPlayedWith_.at(size_t((*owner)->playerIndex));
+            if (missed.misses) missed = {pad, true, false}; // it may drop out again before anybody has touched it
+            continue;
+        }
         newest_ = pad;
         newestCame_ = Time::Now();
         // Who plays alone also gets the pad of a friend who has left. Who has lent his keys gets those back instead, as

@@ -183,18 +183,22 @@ TEST_F(ControllersTest, WhoLosesHisPadGetsTheNextOneAndMeanwhileHisFriendSteersH
     game.Frames(2);
     EXPECT_EQ(GameMaster::HandsFor(*second)->id, 1);
 
-    lost.reset();
-    game.Frames(3);
     const Ref<SceneObject> notice = UIRoot::Get()->UIGamepadDisconnected()->Object();
-    EXPECT_TRUE(notice->IsActive());
-    EXPECT_EQ(Time::Scale(), 0);
-    EXPECT_EQ(GameMaster::HandsFor(*second)->id, 0);
-    game.Seconds(0.7f); // it can be read first
-    Hands::SetKey(Key::Space, true);
-    game.Frames(2);
-    Hands::SetKey(Key::Space, false);
-    EXPECT_FALSE(notice->IsActive());
-    EXPECT_TRUE(UIRoot::Get()->PauseMenuPanel()->Object().IsActive());
+    for (const bool isBack : {false, true}) { // and gone again before anybody has touched it
+        if (isBack) lost = std::make_unique<ScriptedPad>("Third pad");
+        game.Frames(2);
+        lost.reset();
+        game.Frames(3);
+        EXPECT_TRUE(notice->IsActive()) << isBack;
+        EXPECT_EQ(Time::Scale(), 0);
+        EXPECT_EQ(GameMaster::HandsFor(*second)->id, 0);
+        game.Seconds(0.7f); // it can be read first
+        Hands::SetKey(Key::Space, true);
+        game.Frames(2);
+        Hands::SetKey(Key::Space, false);
+        EXPECT_FALSE(notice->IsActive());
+        EXPECT_TRUE(UIRoot::Get()->PauseMenuPanel()->Object().IsActive());
+    }
 
     const ScriptedPad other{"Pad of another make"};
     game.Frames(2);
