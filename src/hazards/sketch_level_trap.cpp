@@ -83,6 +83,7 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
 
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
+    if (healthBar) healthBar->HideHealthBar();
     if (TorvexMultiplayer::IsHost())
         SketchTrapEndMessage::Send(challengePackage ? Vec2(challengePackage->Position()) : Vec2());
 }

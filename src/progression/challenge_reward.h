@@ -63,9 +63,8 @@ public:
     Ref<LocalizedTextLabel> titleText;
     Ref<Button> healthButton;
     Ref<SceneObject> mixedRewardBox, inkRewardBox;
-    Ref<SceneObject> packageChoice; // online, a secret room does not offer it
     FIELDS(npcHeaders, goldValueText, healthValueText, inkValueText, challengeDescription, chooseRewardText, titleText,
-           healthButton, mixedRewardBox, inkRewardBox, packageChoice)
+           healthButton, mixedRewardBox, inkRewardBox)
     OPERATIONS(DropGold, DropHealth, DropInk, PackageReward)
 
     Ref<ChallengeReward> challengeReward;

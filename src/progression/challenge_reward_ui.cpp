@@ -10,8 +10,6 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
 
-namespace {}
-
 void ChallengeRewardUI::Created() {
     for (const Ref<SceneObject>& box : {mixedRewardBox, inkRewardBox})
         std::ranges::copy(box->GetComponentsInChildren<Button>(true), std::back_inserter(rewardsbuttons));
@@ -28,8 +26,6 @@ void ChallengeRewardUI::Enabled() {
 void ChallengeRewardUI::ShowAmounts() const {
     mixedRewardBox->SetActive(reward == Reward::Mixed);
     inkRewardBox->SetActive(reward == Reward::Ink);
-    const bool isFriendElsewhere = challengeReward->secretReward && IsFriendOnline(); // not in the secret room
-    packageChoice->SetActive(!isFriendElsewhere);
     goldValueText->text = Join('+', challengeReward->goldReward);
     healthValueText->text = Join('+', Collectible::HealthFrom(challengeReward->healthReward));
     inkValueText->text = Join('+', challengeReward->inkReward);

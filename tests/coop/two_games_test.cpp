@@ -17,16 +17,19 @@
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "engine/ui/selectable.h"
 #include "hazards/sketch_level_trap.h"
 #include "hero/figure/player_sprite_replacer.h"
 #include "hero/platformer_character_2d.h"
 #include "menu_tools.h"
 #include "npcs/blueprints/sketch_blueprint_ui.h"
 #include "npcs/inventory.h"
+#include "npcs/packages/offer_ui.h"
 #include "npcs/packages/package.h"
 #include "npcs/shops/package_shop.h"
 #include "npcs/shops/shop_ui.h"
 #include "progression/challenge_component.h"
+#include "progression/challenge_reward.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/main_boss_ui.h"
@@ -43,6 +46,7 @@
 
 namespace {
 constexpr const char* kLine = "TORVEX_SECOND_GAME"; // the socket to the first game, and the room server's port
+constexpr int kHurt = 10;                           // health of a hero who can still be healed
 
 TorvexMultiplayer& Hub() {
     return *TorvexMultiplayer::Get();
@@ -66,18 +70,19 @@ std::string Report() {
     const Ref<UIOnlineSessionStatus> wait = UIRoot::Get()->onlineSessionStatusUi;
     return Join(CommonElementsLoader::isMainMenu ? "menu " : "room ", NameOf(GameMaster::gm->gameState),
                 Time::Scale() == 0 ? " paused" : " plays", Hub().isOnlineMultiplayer ? " together" : " alone",
-                session.IsNobodyLeft() ? " dead" : "",
+                session.IsNobodyLeft() ? " dead" : "", session.isCoOpPlayerTemporarilyDisabled ? " apart" : "",
                 World::FindInstance()->worldMap && World::FindInstance()->worldMap->IsShown() ? " map" : "",
                 wait->Object().IsActive() ? " waits:" + wait->lastTagSet : "");
 }
 
-// What the players have before them in a shop or at the draughtswoman's.
+// What the players have before them in a shop, in a box or at the draughtswoman's.
 std::string DescribeWindow() {
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     if (!window) return "none";
     std::string text(window->Class().name);
     if (const auto* shop = As<ShopUI>(window.Get()))
         for (const Ref<SceneObject>& ware : shop->package->itemsInShop) text += ' ' + ware->name;
+    if (const auto* box = As<OfferUI>(window.Get())) text += ' ' + box->Offer()->name;
     if (const auto* workshop = As<SketchBlueprintUI>(window.Get()); workshop && workshop->item)
         text += Join(' ', workshop->item->name, ' ', workshop->item->GetComponent<Firearm>()->damage);
     return text;
@@ -111,6 +116,17 @@ void Die() {
     hero.DamagePlayer(10000, {}, {});
 }
 
+void StandAtBox() {
+    PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
+    hero.SetPosition(FindFirstIn<Package>(Scenes::Active())->Position());
+    hero.playerData.Health = kHurt; // or he couldn't choose health
+}
+
+void Choose(const std::string& reward) {
+    const std::vector<Ref<Button>>& choices = UIRoot::Get()->challengeRewardUi->rewardsbuttons;
+    choices.at(reward == "gold" ? 0 : reward == "health" ? 1 : 2)->Click();
+}
+
 // Both heroes are as good as new, with a card that lets Death speak to them first, and nothing lies about.
 void Recover() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -135,6 +151,8 @@ void Obey(GameBench& game, const std::string& order) {
     }
     if (what == "quit") GameMaster::gm->ForceQuitToMainMenu();
     if (what == "die") Die();
+    if (order == "stand at the box") StandAtBox();
+    if (what == "choose") Choose(how);
     if (what == "put") Put(game, how);
     if (what == "recover") Recover();
     if (what == "draw")
@@ -414,37 +432,107 @@ TEST_F(TwoGamesTest, AFriendJoinsWhereATrapIsStillWaiting) {
     EXPECT_EQ(DescribeTrap(), Tell("trap"));
 }
 
-// The host's device is faster: he has read what the ambush asks before his friend is there.
-TEST_F(TwoGamesTest, AFriendWhoComesLaterFightsInTheSameAmbush) {
-    const World::Room room = RunTools::StartRunWithAmbush(*game);
-    Host();
-    LetFriendJoin();
-    RunTools::GoTo(*game, room);
-    Wait(30);
-    PlatformerCharacter2D& host = *SessionData::FindInstance()->player;
-    room->secretEntrance->couldPlayerEnter = true;
-    RunTools::StandAt(*room->secretEntrance, host);
-    Wait(10);
-    game->Press("Use2");
-    ASSERT_TRUE(game->Until([] { return Time::Scale() == 0; }));
-    game->Press("Submit");
-    ASSERT_TRUE(game->Until([] { return Time::Scale() > 0; }));
+// Both have beaten the ambush behind a secret wall.
+struct AmbushTogetherTest : TwoGamesTest {
+    void SetUp() override {
+        TwoGamesTest::SetUp();
+        room = RunTools::StartRunWithAmbush(*game);
+        Host();
+        LetFriendJoin();
+        RunTools::GoTo(*game, room);
+        Wait(30);
+        room->secretEntrance->couldPlayerEnter = true;
+        RunTools::StandAt(*room->secretEntrance, *SessionData::FindInstance()->player);
+        Wait(10);
+        // The host's device is faster: he has read what the ambush asks before his friend is there.
+        game->Press("Use2");
+        ASSERT_TRUE(game->Until([] { return Time::Scale() == 0; }));
+        game->Press("Submit");
+        ASSERT_TRUE(game->Until([] { return Time::Scale() > 0; }));
 
-    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
-    ASSERT_TRUE(trap);
-    Until([&] {
-        for (const Ref<DamageableObjectEnemy>& enemy : trap->enemiesOnLevel)
-            if (enemy && !enemy->isDead && enemy->initialHealth > 0) enemy->Kill({}, host);
-        return !trap->IsEnabled();
-    });
-    UntilOther("plays together");
+        const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+        ASSERT_TRUE(trap);
+        Until([&] {
+            for (const Ref<DamageableObjectEnemy>& enemy : trap->enemiesOnLevel)
+                if (enemy && !enemy->isDead && enemy->initialHealth > 0)
+                    enemy->Kill({}, SessionData::FindInstance()->player);
+            return !trap->IsEnabled();
+        });
+        Wait(120); // the friend's fight ends a little later
+    }
+    void Do(bool isFriend, const std::string& what) { isFriend ? void(Tell(what)) : Obey(*game, what); }
+
+    World::Room room; // with the wall
+};
+
+TEST_F(AmbushTogetherTest, BothFoughtTheSameEnemies) {
     EXPECT_GT(DescribeTrap().size(), 100u); // who was not needed
     EXPECT_EQ(DescribeTrap(), Tell("trap"));
-    host.SetPosition(FindFirstIn<Package>(Scenes::Active())->Position());
-    Wait(30);
-    game->Press("Use2");
-    ExpectSameWindow("ChallengeRewardUI");
 }
+
+struct SecretBox {
+    bool isFriends; // who opens it
+    std::string choice;
+    bool isAlone = false;     // the other one was hit
+    std::string friendLeaves; // when he does: before or after the choice
+};
+std::ostream& operator<<(std::ostream& text, const SecretBox& box) {
+    return text << (box.isFriends ? "the friend" : "the host") << (box.isAlone ? " alone" : "") << " chooses "
+                << box.choice << (box.friendLeaves.empty() ? "" : ", and the friend leaves ") << box.friendLeaves;
+}
+struct SecretBoxTest : AmbushTogetherTest, testing::WithParamInterface<SecretBox> {
+    void LeaveIfNow(const std::string& moment) {
+        if (GetParam().friendLeaves != moment) return;
+        Tell("quit");
+        Until([] { return !Hub().isOnlineMultiplayer; });
+    }
+    void TakeItem(bool isFriends) {
+        Until([] { return DescribeWindow().starts_with("PackageUI"); });
+        if (GetParam().friendLeaves.empty()) ExpectSameWindow("PackageUI");
+        const std::string offer = DescribeWindow().substr(sizeof "PackageUI");
+        const auto countCarried = [&] {
+            long count = 0;
+            for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+                count += std::ranges::count(hero->GetComponentsInChildren<ItemInfo>(true), offer, &ItemInfo::Name);
+            return count;
+        };
+        const long before = countCarried();
+        Wait(40); // nobody takes what he has had no time to read
+        Do(isFriends, "press Submit");
+        Until([] { return DescribeWindow() == "none"; });
+        EXPECT_EQ(countCarried(), before + 1) << offer;
+    }
+};
+TEST_P(SecretBoxTest, GivesWhatWasChosenOnceAndLeadsBothOut) {
+    const SecretBox& box = GetParam();
+    if (box.isAlone) {
+        Do(!box.isFriends, "die");
+        UntilOther("apart");
+    }
+    Do(box.isFriends, "stand at the box");
+    Wait(30);
+    Do(box.isFriends, "press Use2");
+    ExpectSameWindow("ChallengeRewardUI");
+    LeaveIfNow("before");
+    Do(box.isFriends && box.friendLeaves != "before", "choose " + box.choice);
+    Wait(5);
+    LeaveIfNow("after");
+    if (box.choice == "item") TakeItem(box.isFriends && box.friendLeaves.empty());
+
+    const std::string end = box.friendLeaves.empty() ? "room Gameplay plays together" : "menu MainMenu plays alone";
+    Until([&] { return CurrentRoom() == room && GameBench::IsPagePlayed() && report == end; });
+    Wait();
+    EXPECT_EQ(DescribeWindow(), "none");
+    if (!box.friendLeaves.empty()) return;
+    EXPECT_EQ(DescribeTeam(), Tell("team"));
+    if (box.choice == "health") EXPECT_GT(friendsHero().playerData.Health, kHurt);
+    if (box.choice == "gold") EXPECT_GT(SessionData::FindInstance()->goldenInk, 0);
+}
+INSTANTIATE_TEST_SUITE_P(Choices, SecretBoxTest,
+                         testing::Values(SecretBox{true, "health"}, SecretBox{false, "gold"},
+                                         SecretBox{false, "item", true}, SecretBox{true, "item", true},
+                                         SecretBox{true, "item", false, "before"},
+                                         SecretBox{true, "item", false, "after"}));
 
 TEST_F(TwoGamesTest, AFriendWaitsWhileTheHostFightsABoss) {
     game->StartRun(0, 3);

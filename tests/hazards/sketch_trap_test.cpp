@@ -181,7 +181,9 @@ TEST_F(AmbushTest, ItEndsWhenTheLastHeroIsHit) {
 TEST_F(AmbushTest, ItsBoxAppearsWhenAHeroWinsWithoutHisFriend) {
     Hit(1);
     EXPECT_FALSE(FindFirstIn<Package>(Scenes::Active()));
-    ASSERT_TRUE(game.Until([&] { return KillStarted(trap->enemiesOnLevel), !trap->IsEnabled(); }, 60));
+    ASSERT_TRUE(game.Until([&] { return KillStarted(trap->enemiesOnLevel), !trap->trapActive; }, 60));
+    EXPECT_FALSE(IsBarShown()) << "an empty bar stays";
+    ASSERT_TRUE(game.Until([&] { return !trap->IsEnabled(); }));
     const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
     ASSERT_TRUE(box);
     Hero(0).SetPosition(box->Position());
