@@ -382,9 +382,12 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     Bundles::Close(path);
     ASSERT_TRUE(Bundles::Open(path));
     Atlases::SetSize(4);
+    EXPECT_EQ(Picture().At(6, 6), "0 255 0");
     EXPECT_EQ(tip->GetTexture()->width, 64);
     Workers::Finish();
-    path = WriteAtlas(64, 32) + ".small";
+    Bundles::Close(path);
+    std::filesystem::remove(path);
+    path += ".small";
     small.Save(path);
     ASSERT_TRUE(Bundles::Open(path));
     Atlases::SetSize(2);
@@ -396,6 +399,8 @@ TEST_F(RenderTest, SpritesComeFromAtlases) {
     // A damaged one is seen, too.
     std::string bytes = ReadFile(path).value();
     std::fill(bytes.end() - 40, bytes.end(), 'x');
+    Bundles::Close(path);
+    std::filesystem::remove(path);
     path += ".damaged";
     WriteFile(path, bytes);
     ASSERT_TRUE(Bundles::Open(path));
