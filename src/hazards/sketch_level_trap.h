@@ -40,6 +40,7 @@ public:
     bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // true when at most that many points are busy
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
                             int enemyIdx);
+    bool IsWon() const { return alreadyKilledEnemies >= trapEnemies; }
     void EndTrap();
     static void RemoveBlood();
     // Returns where enemies can come in the current room, at least 2 units apart. A mark without such a place near it

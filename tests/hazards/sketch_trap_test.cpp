@@ -183,6 +183,7 @@ TEST_F(AmbushTest, ItsBoxAppearsWhenAHeroWinsWithoutHisFriend) {
     EXPECT_FALSE(FindFirstIn<Package>(Scenes::Active()));
     ASSERT_TRUE(game.Until([&] { return KillStarted(trap->enemiesOnLevel), !trap->trapActive; }, 60));
     EXPECT_FALSE(IsBarShown()) << "an empty bar stays";
+    Hit(0); // by somebody who has fallen since
     ASSERT_TRUE(game.Until([&] { return !trap->IsEnabled(); }));
     const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());
     ASSERT_TRUE(box);

@@ -9,6 +9,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "enemies/flying_object.h"
+#include "enemies/machines/wall_turret_shooting_machine.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/log.h"
 #include "engine/physics/physics.h"
@@ -21,6 +22,7 @@ constexpr float kThreatOfCell = 10;
 constexpr float kFloorBelow = 5; // units
 constexpr float kComesAt = 0.8f; // of the marker's last state
 constexpr int kEffects = 8;
+constexpr int kWholeRoom = 100; // units
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
 }
 
@@ -149,6 +151,9 @@ void WaveSystemSpawnPoint::Spawn() {
     if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
     // One that lost the hero from sight below a high ceiling would stay there, and the fight would never end.
     if (const Ref<FlyingObject> flyer = enemy->GetComponent<FlyingObject>()) flyer->alwaysGoToPlayer = true;
+    // Nor can a gun be hit that stays sunk in the wall because he is far away.
+    if (const auto gun = enemy->GetComponent<WallTurretShootingMachine>())
+        gun->minShowPlayerDistance = gun->maxShowPlayerDistance = kWholeRoom;
     const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
     if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
         facing->FlipToPlayer(hero);

@@ -12,7 +12,9 @@
 #include "engine/physics/body.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/scenes/scene.h"
 #include "engine/scratch.h"
+#include "hazards/sketch_level_trap.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
@@ -39,6 +41,12 @@ constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr float kFlash = 0.08f;                           // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 
+// The last enemy of an ambush may have shot, or begun to charge, before he fell.
+bool IsLastBreath(DamageSource source) {
+    const auto ambush = FindFirstIn<SketchLevelTrap>(Scenes::Active());
+    return ambush && ambush->IsWon() && DamageInfo::IsNormalEnemy(source);
+}
+
 bool IsScreenFading() {
     const Ref<GameOptions> options = GameOptions::FindInstance();
     return options && options->blockInput;
@@ -58,6 +66,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isThrownOut = room && room->isSecretLevel;           // whatever protects the hero
     if (isThrownOut && info.source == DamageSource::Player) return; // but not by his own grenade
+    if (isThrownOut && IsLastBreath(info.source)) return;
     // On the way out a second hit counts no more: the friend's device may be out already, and take health for it.
     if (isThrownOut && isLocalPlayer && IsScreenFading()) return;
     if (isLocalPlayer) {
