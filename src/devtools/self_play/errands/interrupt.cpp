@@ -131,6 +131,7 @@ void Strike(PlatformerCharacter2D& hero) {
 
 // An armour or a shield may stop the first blow.
 Step Slay(Moment& moment) {
+    if (CommonElementsLoader::isMainMenu) return Step::Done; // the next run's heroes shall live
     const Ref<PlatformerCharacter2D> hero = IsPlayed() ? AnyLivingHero() : nullptr;
     if (!hero) return Step::Waits;
     Strike(*hero);
@@ -256,9 +257,10 @@ Step CloseProgram(Moment&) {
     return Step::Acts;
 }
 
-// The run that is being written is lost, but the next program would expect it. .ci/break_off also kills then.
-Step KillProgram(Moment&) {
-    if (StorageModule::Get().IsWorking()) return Step::Waits;
+// The run that is being written is lost, but the next program would expect it. .ci/break_off also kills then. Nor is a
+// page stored that is only skipped.
+Step KillProgram(Moment& moment) {
+    if (StorageModule::Get().IsWorking() || moment.bot.options.page > 0) return Step::Waits;
     std::fflush(stdout);
     std::raise(SIGKILL);
     return Step::Acts;
