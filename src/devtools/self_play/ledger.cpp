@@ -98,6 +98,7 @@ void CountRewards(Amounts& amounts) {
 }
 
 constexpr const char *kMainBoss = "beaten main boss ", *kBlueprint = "blueprint of ";
+constexpr std::string_view kCarried = "carried ";
 
 void CountVictories(Amounts& amounts) {
     const std::vector<int>& wins = Profile().heroStats.winCount;
@@ -112,7 +113,7 @@ void CountVictories(Amounts& amounts) {
 void CountCarriedBlueprints(Amounts& amounts) {
     for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList)
         if (one.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
-            amounts["carried blueprint of " + NameOf(one.itemGroup)] = 1;
+            amounts[Join(kCarried, kBlueprint, NameOf(one.itemGroup))] = 1;
 }
 
 void CountBlueprints(Amounts& amounts) {
@@ -319,7 +320,14 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
 // A continued run has neither less nor more than was stored, but for what stays won.
 std::string Ledger::FindChange(const Book& now) const {
     if (stored_.empty()) return {}; // a version without this book stored the run
-    std::string change = FindLoss(stored_, now, 0, "after Continue");
+    Book expected = stored_;
+    for (Amounts& amounts : expected)
+        std::erase_if(amounts, [&](const auto& item) { // what was delivered since then stays delivered
+            return item.first.starts_with(kCarried) && std::ranges::any_of(now, [&](const Amounts& each) {
+                       return each.contains(item.first.substr(kCarried.size()));
+                   });
+        });
+    std::string change = FindLoss(expected, now, 0, "after Continue");
     const bool wasAlone = !stored_.back().contains("hero 2's greatest health");
     for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
         for (const auto& [name, amount] : now[i]) {
