@@ -5,6 +5,7 @@
 #include "core/settings/game_options.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
+#include "engine/input/scripted_input.h"
 #include "engine/log.h"
 #include "hero/powers/hand_over.h"
 

@@ -1,6 +1,7 @@
 #include "presentation/devices/ui_button_android_layout.h"
 
 #include "engine/ui/selectable.h"
+#include "hero/platformer_character_2d.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 

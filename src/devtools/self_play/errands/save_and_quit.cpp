@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "common/texts.h"
 #include "core/run/session_data.h"
 #include "devtools/describe_run.h"
@@ -7,6 +8,7 @@
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
+#include "hazards/collectible.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/panels/quit_panel.h"
@@ -33,6 +35,7 @@ class SaveAndQuit : public Errand {
         if (!hasPlayed_ || bot.options.saveAfter == 0 || Time::Now() < bot.options.saveAfter) return false;
         UIRoot& screens = *UIRoot::Get();
         if (screens.QuitPanel()->IsActiveAndEnabled()) {
+            Collectible::Deliver(); // as the game does when it stores the run
             if (!std::exchange(hasSaved_, true)) LogRun("Saved");
             bot.controls.Tap("Submit");
         } else if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
@@ -41,7 +44,9 @@ class SaveAndQuit : public Errand {
                 EventSystem::Current()->Select(menu->saveAndQuitButton->Object());
             bot.controls.Tap("Submit");
         } else {
-            if (bot.hero && GameData::CanSaveAndQuit() &&
+            // A room that is still in pencil a moment after its event is inked when the run goes on.
+            const bool isToBeInked = CurrentRoom()->isSketchActive && World::FindInstance()->worldIndex < kEpilogue;
+            if (bot.hero && GameData::CanSaveAndQuit() && !isToBeInked &&
                 std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock))
                 bot.controls.Tap("Pause");
             return false; // the other errands play on up to the last frame
