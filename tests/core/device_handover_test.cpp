@@ -39,6 +39,11 @@ struct TwoAtHome {
     }
     static Ref<Controller> NewestPad() { return Input::Controllers(ControllerType::Joystick).back(); }
     static void Join(const Ref<Controller>& device) { GameMaster::SetCoopActive(true, device, false); }
+    void PlayWithTwoPads() { // A is the first player's
+        for (const char pad : {'A', 'B'}) PlugIn(pad);
+        Join(NewestPad());
+        for (const char pad : {'A', 'B'}) PlayWith(pad);
+    }
     // What is in both players' hands: k for the keyboard, then the pads' names.
     static std::string InHands() {
         std::string text;
@@ -81,9 +86,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
          "k|B"},
         {"a pad on its cable isn't taken from a friend who has nothing else",
          [](TwoAtHome& home) {
-             for (const char pad : {'A', 'B'}) home.PlugIn(pad);
-             home.Join(home.NewestPad());
-             for (const char pad : {'A', 'B'}) home.PlayWith(pad);
+             home.PlayWithTwoPads();
              home.PullOut('B');
              home.PlugIn('C');
              home.PullOut('A');
@@ -99,9 +102,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
          "kA|"},
         {"who has lost his pad goes on with that of a fallen friend, who can then take up the keys",
          [](TwoAtHome& home) {
-             for (const char pad : {'A', 'B'}) home.PlugIn(pad);
-             home.Join(home.NewestPad());
-             for (const char pad : {'A', 'B'}) home.PlayWith(pad);
+             home.PlayWithTwoPads();
              home.session->Fall(home.session->players[1]);
              home.PullOut('A');
              home.PlayWith('B');
@@ -112,9 +113,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
          "B|k"},
         {"the same, when he has been lent the keys",
          [](TwoAtHome& home) {
-             for (const char pad : {'A', 'B'}) home.PlugIn(pad);
-             home.Join(home.NewestPad());
-             for (const char pad : {'A', 'B'}) home.PlayWith(pad);
+             home.PlayWithTwoPads();
              home.session->Fall(home.session->players[0]);
              home.PullOut('B');
              EXPECT_EQ(home.InHands(), "A|k");
