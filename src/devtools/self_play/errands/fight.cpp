@@ -8,6 +8,7 @@
 #include "devtools/self_play/dodge.h"
 #include "devtools/self_play/errand.h"
 #include "enemies/machines/wall_turret_shooting_machine.h"
+#include "enemies/orbits/circular_movement.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/shamans/shamans_totem.h"
@@ -34,6 +35,7 @@ class Fight : public Errand {
     static constexpr float kShootsBossFrom = 32;                                // units
     static constexpr float kReach = 5, kWakesGuns = 11;                         // units
     static constexpr float kBelow = 0.6f, kBeside = 5;                          // units to each side
+    static constexpr float kLeadStep = 0.02f;                                   // seconds
     static constexpr float kInFront = 0.5f;                                     // units ahead for each unit up or down
     static constexpr float kHiddenCounts = 10; // times as far away: a generator behind rock
     static constexpr float kSpawnCounts = 3;   // times as far away: whoever lets them out comes first
@@ -164,19 +166,27 @@ class Fight : public Errand {
         });
     }
 
-    // How far a circling generator flies on while a shot is on its way.
-    Vec2 Lead(const PlatformerCharacter2D& hero, float distance) {
-        const Vec2 now = target_->Position(), before = std::exchange(seenAt_, now);
+    // Where a generator will be when a shot meets it. The last of a ring may be faster than the shot.
+    Vec2 MeetingPoint(const PlatformerCharacter2D& hero) const {
+        const Ref<CircularMovement> orbit = target_->GetComponent<CircularMovement>();
         const auto shotsSpeed = float(GunInHand(hero)->maxSpeed);
-        const bool isKnown = std::exchange(seen_, target_) == target_ && Time::Delta() > 0 && shotsSpeed > 0;
-        return isKnown ? (now - before) / Time::Delta() * (distance / shotsSpeed) : Vec2();
+        if (!orbit || !orbit->IsEnabled() || !orbit->center || shotsSpeed <= 0) return AimPoint();
+        const Vec2 eye = hero.playerCenter->Position(), center = orbit->center->Position(), arm = AimPoint() - center;
+        const float turn = orbit->moveLeft ? -orbit->moveSpeed : orbit->moveSpeed; // radians a second
+        Vec2 place;
+        float after = 0;
+        do {
+            after += kLeadStep;
+            place = center + Rotation(turn * after / kDegrees) * arm;
+        } while ((place - eye).Length() > shotsSpeed * after);
+        return place;
     }
 
     void Attack(Bot& bot) {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
-        bot.controls.AimAt(eye, eye + way + (isAtGenerator_ ? Lead(*bot.hero, distance) : Vec2()));
+        bot.controls.AimAt(eye, isAtGenerator_ ? MeetingPoint(*bot.hero) : eye + way);
         isHidden_ = wall && wall.distance < distance - 1;
         if (isHidden_ || distance > (target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom)) return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
@@ -227,8 +237,6 @@ class Fight : public Errand {
 
     Dodge dodge_;
     Ref<DamageableObjectEnemy> target_;
-    Ref<DamageableObjectEnemy> seen_; // the generator that was shot at in the frame before,
-    Vec2 seenAt_;                     // and where it was then
     std::vector<Ref<DamageableObjectEnemy>> spared_;
     std::map<const void*, int> lowestHealth_;
     bool isHidden_ = false; // rock is in the way
