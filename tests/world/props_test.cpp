@@ -102,6 +102,16 @@ TEST_F(PropsTest, ARoomKeepsItsTrapsWhenTheRunIsContinued) {
     EXPECT_EQ(choices.size(), 2);
 }
 
+TEST_F(PropsTest, AGeneralsRoomKeepsItsTrapsAfterHisChallenge) {
+    Room().removeTrapsPercentage = 100;
+    const Ref<FireCannon_01> trap = Make<FireCannon_01>("Cannon");
+    for (NPCType npc : {NPCType::General, NPCType::None}) {
+        Room().hasNPC = npc;
+        Room().RemoveTraps();
+        EXPECT_TRUE(trap->Object().IsActive());
+    }
+}
+
 TEST(RoomTraps, PoolsAreLeftOutUnlessTheRoomIsBuiltRoundThem) {
     const auto countPools = [](const char* name) {
         GameBench game;

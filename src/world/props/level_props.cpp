@@ -149,7 +149,8 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
 
 // A stored run keeps the choice by its seed, as it keeps the variants of the room's other parts.
 void Level::RemoveTraps() {
-    if (isSecretLevel || hasNPC == NPCType::General || removeTrapsPercentage == 0) return;
+    if (hasNPC == NPCType::General) removeTrapsPercentage = 0; // also once he has gone
+    if (isSecretLevel || removeTrapsPercentage == 0) return;
     const int seed = chosenVariants.try_emplace("Traps", Random(0, 1 << 20)).first->second;
     const auto isLeftOut = [&](Vec3 place) {
         std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
