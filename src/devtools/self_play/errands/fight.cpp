@@ -166,19 +166,35 @@ class Fight : public Errand {
         });
     }
 
-    // Where a generator will be when a shot meets it. The last of a ring may be faster than the shot.
+    // Returns nothing for a target that goes its own ways.
+    Ref<CircularMovement> Orbit() const {
+        const Ref<CircularMovement> orbit = isAtGenerator_ ? target_->GetComponent<CircularMovement>() : nullptr;
+        return orbit && orbit->IsEnabled() && orbit->center ? orbit : nullptr;
+    }
+
+    // Where the target comes nearest to that place. Whoever ran after a circling one would always be late.
+    Vec2 ComesBy(Vec2 feet) const {
+        const Ref<CircularMovement> orbit = Orbit();
+        if (!orbit) return target_->BodyCenter();
+        const Vec2 center = orbit->center->Position();
+        return center + (feet - center).Unit() * orbit->radius;
+    }
+
+    // Where a shot meets the target. The last one on a circle may be faster than the shot.
     Vec2 MeetingPoint(const PlatformerCharacter2D& hero) const {
-        const Ref<CircularMovement> orbit = target_->GetComponent<CircularMovement>();
-        const auto shotsSpeed = float(GunInHand(hero)->maxSpeed);
-        if (!orbit || !orbit->IsEnabled() || !orbit->center || shotsSpeed <= 0) return AimPoint();
+        const Ref<CircularMovement> orbit = Orbit();
+        const Firearm& gun = *GunInHand(hero);
+        const auto shotsSpeed = float(gun.maxSpeed);
+        if (!orbit || shotsSpeed <= 0) return AimPoint();
         const Vec2 eye = hero.playerCenter->Position(), center = orbit->center->Position(), arm = AimPoint() - center;
         const float turn = orbit->moveLeft ? -orbit->moveSpeed : orbit->moveSpeed; // radians a second
+        const float muzzle = (Vec2(gun.firePoint->Position()) - eye).Length();
         Vec2 place;
         float after = 0;
         do {
             after += kLeadStep;
             place = center + Rotation(turn * after / kDegrees) * arm;
-        } while ((place - eye).Length() > shotsSpeed * after);
+        } while ((place - eye).Length() > muzzle + shotsSpeed * after);
         return place;
     }
 
@@ -186,7 +202,7 @@ class Fight : public Errand {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
-        bot.controls.AimAt(eye, isAtGenerator_ ? MeetingPoint(*bot.hero) : eye + way);
+        bot.controls.AimAt(eye, MeetingPoint(*bot.hero));
         isHidden_ = wall && wall.distance < distance - 1;
         if (isHidden_ || distance > (target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom)) return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
@@ -213,8 +229,9 @@ class Fight : public Errand {
             const ReachGraph::Spot& spot = graph[index];
             if (spot.hurts || spot.opening != ReachGraph::kNone) return false;
             if (lures && !IsLuredFrom(spot.feet)) return false;
+            const Vec2 aim = ComesBy(spot.feet);
             return (lures && IsSunkInWall()) ||
-                   ((spot.feet.x - middle.x) * tactic.side >= 0 && graph.HasShot(index, middle, tactic.range));
+                   ((spot.feet.x - aim.x) * tactic.side >= 0 && graph.HasShot(index, aim, tactic.range));
         };
         Pilot::Trip trip = Pilot::Trip::NoWay;
         // Whoever isn't healed keeps away from claws and blades, and from under what he has lured out, where there is
