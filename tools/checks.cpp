@@ -183,6 +183,43 @@ void CatalogueIsWhole(const std::map<std::string, Json>& templates, Faults& faul
                 Join("the catalogue needs ", kKitsOnSale, " of ", kKits[kind], " that are not legendary"));
 }
 
+// Returns the kinds that have a picture for the handbook and the end of a run. Each is a child of Portraits.
+std::set<int> KindsWithPortrait(const Json& portraits, const Json& kinds) {
+    std::set<int> shown;
+    for (const Json& object : portraits["objects"]) {
+        if (object["parent"] != 0) continue;
+        if (const auto kind = kinds.find(object["name"]); kind != kinds.end()) shown.insert(kind->get<int>());
+        for (const Json& component : object.value("components", Json::array()))
+            if (component["class"] == "Portrait") shown.merge(component["fields"].value("sources", std::set<int>()));
+    }
+    return shown;
+}
+
+// Players want to know who or what has hit them.
+void WhateverHurtsHasAPortrait(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
+    using enum DamageSource;
+    constexpr std::array kHarmless{DestroyableItem, DestroyableGold, PassiveBarrier}; // they only break
+    if (!templates.contains("Portraits")) return;
+    const std::set<int> shown = KindsWithPortrait(templates.at("Portraits"), library.classes.Enum("DamageSource"));
+    std::map<int, std::string> without; // the template of each kind that has none, rather a body than its shots
+    for (const auto& [name, graph] : templates)
+        for (const Json& object : graph["objects"])
+            for (const Json& component : object.value("components", Json::array())) {
+                const Json fields = component.value("fields", Json::object());
+                const int kind = fields.value("damageInfo", Json::object()).value("source", 0);
+                if (shown.contains(kind) || std::ranges::count(kHarmless, DamageSource(kind))) continue;
+                std::string& known = without[kind];
+                if (known.empty() || (component["class"] == "DamageableObjectEnemy" && !name.ends_with(kSketchSuffix)))
+                    known = name;
+            }
+    for (const auto& [kind, name] : without)
+        faults.Try([&] {
+            const std::string kindName = KindName(library.classes, kind);
+            Fail(library.Find("template", name)->place, "players would see no picture of ", kindName,
+                 " in the handbook and at the end of a run: add a child '", kindName, "' to Portraits");
+        });
+}
+
 // Enemies that replace one another in a room take the numbers behind that of the first.
 void RoomNumbersAreApart(const std::vector<Found>& all) {
     constexpr int kGap = 20;
@@ -224,8 +261,9 @@ int PrefabId(const std::string& templateName) {
     return int(kFirst + hash % (uint32_t(std::numeric_limits<int>::max()) - kFirst));
 }
 
-void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults) {
+void CheckTemplates(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
     CatalogueIsWhole(templates, faults);
+    WhateverHurtsHasAPortrait(library, templates, faults);
     std::map<int, std::string> owners;
     for (const auto& [name, graph] : templates)
         for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {
