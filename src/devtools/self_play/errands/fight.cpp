@@ -107,8 +107,7 @@ class Fight : public Errand {
         patience_ = 1;
     }
 
-    // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up
-    // on a boss's.
+    // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up on a boss's.
     void PreferGenerator(const Bot& bot) {
         const auto shield = target_->GetComponentInParent<DependentOnObjectsEnemyShield>();
         if (!shield) return;
