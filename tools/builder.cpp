@@ -61,10 +61,10 @@ std::vector<std::string> RoomsPlacedByName() {
     return names;
 }
 
-// catalogue OUTPUT scenes.yaml PARTS...: the numbered list of all scenes, and what pages need to know of rooms before
-// they load them.
+// catalogue OUTPUT scenes.yaml classes.json PARTS...: the numbered list of all scenes, and what pages need to know of
+// rooms before they load them.
 void BuildCatalogue(Step& step) {
-    for (size_t i = 1; i < step.inputs.size(); ++i) Bundles::Open(step.inputs[i]);
+    for (size_t i = 2; i < step.inputs.size(); ++i) Bundles::Open(step.inputs[i]);
     std::vector<std::string> scenes, others = Bundles::Names("scene");
     const std::vector<Yaml> first = Yaml::Read(step.inputs.at(0));
     for (const Yaml& name : first.at(0).Expect(Yaml::Kind::List).items)
@@ -89,7 +89,8 @@ void BuildCatalogue(Step& step) {
 
     std::map<std::string, Json> templates;
     for (const std::string& name : Bundles::Names("template")) templates[name] = *Bundles::ReadJson("template", name);
-    CheckTemplates(templates, step.faults);
+    Library library("content", Json::parse(ReadFile(step.inputs.at(1)).value()));
+    CheckTemplates(library, templates, step.faults);
 }
 
 void BuildBundle(Step& step) {

@@ -123,10 +123,10 @@ void EnemiesSurviveSaving(const Found& found) {
         Fail(found.object.place, "an enemy with \"Bat\" in its name is never saved: rename '", found.object.name, "'");
 }
 
-std::string KindName(const Classes& classes, int kind) {
-    for (const auto& [name, number] : classes.Enum("DamageSource").items())
-        if (number == kind) return name;
-    return std::to_string(kind);
+std::string MemberName(const Classes& classes, const char* type, int member) {
+    for (const auto& [name, number] : classes.Enum(type).items())
+        if (number == member) return name;
+    return std::to_string(member);
 }
 
 // Bosses come back with their room. Their templates are called like their kinds.
@@ -143,7 +143,7 @@ void PlacesNameEnemiesThatSurviveSaving(const Found& found) {
     for (const char* list : {"possibleReplacementList", "possibleEnemiesList"})
         for (const Json& entry : fields.value(list, Json::array()))
             if (const int kind = entry.value("source", 0); EnemyTemplateOf(DamageSource(kind)).empty())
-                RefuseEnemy(found.part.PlaceOf(list), KindName(found.classes, kind));
+                RefuseEnemy(found.part.PlaceOf(list), MemberName(found.classes, "DamageSource", kind));
 }
 
 // Returns the fields of that class on a template's top object; an empty record without it.
@@ -154,7 +154,7 @@ Json FieldsOf(const Json& graph, std::string_view type) {
 }
 
 // A blueprint gives the first item of its group, and the doctor and the armourer sell three kits each.
-void CatalogueIsWhole(const std::map<std::string, Json>& templates, Faults& faults) {
+void CatalogueIsWhole(const Classes& classes, const std::map<std::string, Json>& templates, Faults& faults) {
     constexpr std::array kKits{"MedKit", "RepairKit"}; // the first members of ConsumableType
     constexpr int kKitsOnSale = 3;
     if (!templates.contains("Package") || !templates.contains("GameData")) return;
@@ -172,15 +172,52 @@ void CatalogueIsWhole(const std::map<std::string, Json>& templates, Faults& faul
          FieldsOf(templates.at("GameData"), "GameData").value("blueprintsStatusList", Json::array()))
         recorded.insert(record.value("itemGroup", int(ItemGroup::Other)));
     for (int group = 0; group < int(ItemGroup::NumGroups); ++group) {
-        if (!filled.contains(group))
-            faults.list.push_back(Join("the catalogue has no item of ItemGroup number ", group));
+        const std::string name = MemberName(classes, "ItemGroup", group);
+        if (!filled.contains(group)) faults.list.push_back("the catalogue has no item of the ItemGroup " + name);
         if (!recorded.contains(group))
-            faults.list.push_back(Join("blueprintsStatusList of the profile lacks ItemGroup number ", group));
+            faults.list.push_back("blueprintsStatusList of the profile lacks the ItemGroup " + name);
     }
     for (size_t kind = 0; kind < kKits.size(); ++kind)
         if (kits[kind] < kKitsOnSale)
             faults.list.push_back(
                 Join("the catalogue needs ", kKitsOnSale, " of ", kKits[kind], " that are not legendary"));
+}
+
+// Returns the kinds that have a picture for the handbook and the end of a run. Each is a child of Portraits.
+std::set<int> KindsWithPortrait(const Json& portraits, const Json& kinds) {
+    std::set<int> shown;
+    for (const Json& object : portraits["objects"]) {
+        if (object["parent"] != 0) continue;
+        if (const auto kind = kinds.find(object["name"]); kind != kinds.end()) shown.insert(kind->get<int>());
+        for (const Json& component : object.value("components", Json::array()))
+            if (component["class"] == "Portrait") shown.merge(component["fields"].value("sources", std::set<int>()));
+    }
+    return shown;
+}
+
+// Players want to know who or what has hit them.
+void WhateverHurtsHasAPortrait(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
+    using enum DamageSource;
+    constexpr std::array kHarmless{DestroyableItem, DestroyableGold, PassiveBarrier}; // they only break
+    if (!templates.contains("Portraits")) return;
+    const std::set<int> shown = KindsWithPortrait(templates.at("Portraits"), library.classes.Enum("DamageSource"));
+    std::map<int, std::string> without; // the template of each kind that has none, rather a body than its shots
+    for (const auto& [name, graph] : templates)
+        for (const Json& object : graph["objects"])
+            for (const Json& component : object.value("components", Json::array())) {
+                const Json fields = component.value("fields", Json::object());
+                const int kind = fields.value("damageInfo", Json::object()).value("source", 0);
+                if (shown.contains(kind) || std::ranges::count(kHarmless, DamageSource(kind))) continue;
+                std::string& known = without[kind];
+                if (known.empty() || (component["class"] == "DamageableObjectEnemy" && !name.ends_with(kSketchSuffix)))
+                    known = name;
+            }
+    for (const auto& [kind, name] : without)
+        faults.Try([&] {
+            const std::string kindName = MemberName(library.classes, "DamageSource", kind);
+            Fail(library.Find("template", name)->place, "players would see no picture of ", kindName,
+                 " in the handbook and at the end of a run: add a child '", kindName, "' to Portraits");
+        });
 }
 
 // Enemies that replace one another in a room take the numbers behind that of the first.
@@ -224,8 +261,9 @@ int PrefabId(const std::string& templateName) {
     return int(kFirst + hash % (uint32_t(std::numeric_limits<int>::max()) - kFirst));
 }
 
-void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults) {
-    CatalogueIsWhole(templates, faults);
+void CheckTemplates(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
+    CatalogueIsWhole(library.classes, templates, faults);
+    WhateverHurtsHasAPortrait(library, templates, faults);
     std::map<int, std::string> owners;
     for (const auto& [name, graph] : templates)
         for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {

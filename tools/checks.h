@@ -7,5 +7,6 @@ void CheckObjects(const std::vector<const Object*>& objects, const std::string& 
                   Faults& faults);
 // The `projectUniquePrefabID` of the template with this name.
 int PrefabId(const std::string& templateName);
-// Refuses templates with the same id, and a catalogue with gaps. They are given by name, as the game gets them.
-void CheckTemplates(const std::map<std::string, Json>& templates, Faults& faults);
+// Refuses templates with the same id, a catalogue with gaps, and what hurts without a portrait. All templates are given
+// by name, as the game gets them.
+void CheckTemplates(Library& library, const std::map<std::string, Json>& templates, Faults& faults);

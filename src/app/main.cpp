@@ -61,13 +61,14 @@ struct Option {
 constexpr Option kOptions[] = {
     {"--room", "NAME", "start in this scene, with a new profile", &Settings::room},
     {"--boss", "NAME", "start that fight, with a new profile and what a hero usually has by then", &Settings::boss},
+    {"--mode", "NAME", "  ... in that mode, Easy (as without it) to RhythmBased; goes with --self-play, too",
+     &Settings::mode},
     {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
     {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room or --boss", nullptr,
      nullptr, &Settings::selfPlay},
     {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
     {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
     {"--page", "N", "  ... from this page on, 1 to 4", nullptr, &Settings::page},
-    {"--mode", "NAME", "  ... in that mode, Easy to RhythmBased", &Settings::mode},
     {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
     {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
     {"--hasty", nullptr, "  ... and tap jump and Enter until a new page was seen for a second", nullptr, nullptr,
@@ -129,22 +130,45 @@ std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
 
 // Throws when options don't go together.
 void Check(const Settings& settings) {
+    using Data = GameData;
+    const bool isRoom = !settings.room.empty(), isBoss = !settings.boss.empty();
+    const bool isPractice = settings.room.find("Practice") != std::string::npos;
+    const bool isOnline = settings.host || settings.join;
     const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
-                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo ||
-                                 !settings.mode.empty();
-    if (isAboutSelfPlay && !settings.selfPlay)
-        throw GameError(
-            "--pages, --book, --page, --mode, --for-two, --mortal, --hasty, --save-after and --interrupt go with "
-            "--self-play.");
-    ModeNamed(settings.mode);
-    if (!settings.mode.empty() && !settings.room.empty()) throw GameError("--mode doesn't go with --room.");
-    if (settings.speed && !settings.PlaysTogether()) throw GameError("--speed goes with --self-play online.");
-    if (settings.kickAfter && !(settings.selfPlay && settings.host))
-        throw GameError("--kick-after goes with --self-play --host.");
-    if (settings.host && settings.join) throw GameError("A game can be hosted or joined, but not both.");
-    if (settings.book > kEpilogue + 1) throw GameError(Join("There are only ", kEpilogue + 1, " books."));
-    const int pages = settings.book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
-    if (settings.page > pages) throw GameError(Join("That book ends with page ", pages, "."));
+                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
+    const int book = isBoss ? DamageInfo::BookOfBoss(BossNamed(settings.boss)) + 1 : settings.book;
+    const int pages = book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
+    const std::optional<Data::GameMode> mode = ModeNamed(settings.mode);
+    const bool isSingleComic = mode && Data::IsSingleComicMode(*mode);
+    const struct {
+        bool isBroken;
+        std::string reason;
+    } rules[] = {
+        {isAboutSelfPlay && !settings.selfPlay,
+         "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play."},
+        {mode && (isRoom || !(isBoss || settings.selfPlay)), "--mode goes with --boss, or with a run of --self-play."},
+        {settings.speed && !settings.PlaysTogether(), "--speed goes with --self-play online."},
+        {settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host."},
+        {settings.host && settings.join, "A game can be hosted or joined, but not both."},
+        {isRoom && isBoss, "Each boss has a room of his own: leave out --room or --boss."},
+        {(isRoom || isBoss) && (settings.book || settings.page),
+         "--room and --boss say where the game begins: leave out --book and --page."},
+        {isOnline && isRoom, "An online game doesn't begin in a --room."},
+        {isOnline && isBoss && !settings.selfPlay, "Only with --self-play does an online game lead to a --boss."},
+        {isOnline && settings.isForTwo, "--for-two is for one device: leave out --host and --join."},
+        {settings.join && settings.saveAfter,
+         "An online game is saved by its host: --save-after doesn't go with --join."},
+        {isRoom && settings.saveAfter, "--save-after doesn't go with --room: a single room isn't saved."},
+        {isPractice && (settings.pages || settings.interruptions),
+         "No page follows a practice room: leave out --pages and --interrupt."},
+        {settings.book > kEpilogue + 1, Join("There are only ", kEpilogue + 1, " books.")},
+        {settings.page > pages, Join("That book ends with page ", pages, ".")},
+        {isSingleComic && book == kEpilogue + 1, Join(settings.mode, " has no epilogue.")},
+        {isSingleComic && isOnline, Join(settings.mode, " isn't played online.")},
+        {mode && settings.isForTwo && !Data::IsModeAvailableInCoOp(*mode), Join(settings.mode, " is for one hero.")},
+    };
+    for (const auto& rule : rules)
+        if (rule.isBroken) throw GameError(rule.reason);
 }
 
 // Fills in what follows from the options that were given.

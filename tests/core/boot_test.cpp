@@ -140,7 +140,7 @@ TEST(BootTest, ASecondGameEndsOrIsForPracticeAndLeavesTheProgressAlone) {
     const fs::path built = fs::read_symlink("/proc/self/exe").parent_path().parent_path();
     const fs::path saves = fs::temp_directory_path() / Join("torvex-second-", getpid());
     ASSERT_TRUE(LockFolder(saves)); // as the first game does
-    for (const char* practice : {"", " --room W01_PracticeRoom_Flat"}) {
+    for (const char* practice : {"", " --room W01_PracticeRoom_Flat", " --boss W01BossNest --mode Easy"}) {
         const std::string line = Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " --frames 2 --saves ", saves);
         EXPECT_EQ(std::system((line + practice + " >/dev/null 2>&1").c_str()) == 0, *practice != 0) << practice;
         EXPECT_TRUE(fs::is_empty(saves)) << practice;
@@ -154,6 +154,9 @@ TEST(BootTest, AWrongCommandLineFailsAndSaysWhatIsRight) {
          {std::pair{"--server --frames 3", "--server needs a value: HOST[:PORT]"},
           {"--room-server 99999", "'99999' is no port"},
           {"--self-play --mode Difficult", "Easy Normal Hard Harder TimeShift RhythmBased"},
+          {"--self-play --mode RhythmBased --book 4", "RhythmBased has no epilogue"},
+          {"--frames 2 --mode Easy", "--mode goes with --boss"},
+          {"--frames 2 --boss W01BossNest --room W01_PracticeRoom_Range", "leave out --room or --boss"},
           {"--frames 2 --room Nowhere", " W01_PracticeRoom_Range "},
           {"--frames 2 --picture /nowhere/picture.png", "picture.png wasn't saved"}}) {
         FILE* program = popen(Join("SDL_VIDEODRIVER=offscreen ", built / "torvex", " ", line, " 2>&1").c_str(), "r");

@@ -1,7 +1,9 @@
+#include "common/current.h"
 #include "core/profile_fixture.h"
 #include "expected_errors.h"
 #include "npcs/interactable_item.h"
 #include "progression/challenge_component.h"
+#include "world/world.h"
 
 namespace {
 using SessionTest = ProfileTest;
@@ -52,6 +54,16 @@ TEST_F(SessionTest, AStoredRunThatCannotBeReadStartsFresh) {
     session->newSession();
     EXPECT_FALSE(data->continuingLastGame);
     EXPECT_EQ(session->sessionTime, 1);
+}
+
+TEST_F(SessionTest, AComicPlayedAloneIsWonWithItsMainBoss) {
+    const Ref<World> world = SceneObject::Make("World")->AddComponent<World>();
+    data->gameMode = Mode::RhythmBased;
+    session->heroStats.winCount.at(Index(DamageSource::W02BossMain02)) = 1;
+    for (int book = 0; book <= kEpilogue; ++book) { // a developer may open the epilogue, too
+        world->worldIndex = book;
+        EXPECT_EQ(session->IsWon(), book == kFactory) << book;
+    }
 }
 
 TEST_F(SessionTest, HealthFollowsItsRules) {

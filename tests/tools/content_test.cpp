@@ -275,7 +275,9 @@ children: {Slug: {template: Slug}, Pellet: {template: Pellet}, Twin: {template: 
     EXPECT_FALSE(Templates::Has("Pellet_SKETCH"));
 
     Write("shot.yaml", "template: Shot\nextends: Bullet\n");
-    CheckTemplates({{"Pellet", *Bundles::ReadJson("template", "Pellet")}, {"Shot", Build("shot.yaml").at(0).value}},
+    Library library(folder, description);
+    CheckTemplates(library,
+                   {{"Pellet", *Bundles::ReadJson("template", "Pellet")}, {"Shot", Build("shot.yaml").at(0).value}},
                    faults);
     EXPECT_EQ(faults.list,
               std::vector<std::string>{"the templates 'Pellet' and 'Shot' have the same id: rename the newer one"});
@@ -536,6 +538,30 @@ TEST_F(ContentTest, AnEnemyThatAContinuedRunWouldLoseOrChangeIsRefused) {
         if (!message.empty()) expected.push_back(Join(folder.string(), "/", place, message));
         EXPECT_EQ(faults.list, expected) << object;
     }
+}
+
+TEST_F(ContentTest, WhateverHurtsNeedsAPortrait) {
+    const auto hurts = [](const char* name, const char* type, const char* kind) {
+        return Join("---\ntemplate: ", name, "\ncomponents: {", type, ": {damageInfo: {source: ", kind, "}}}\n");
+    };
+    Write("things.yaml", hurts("A_Blade", "DealDamageOnContact", "W02Tank") +
+                             hurts("Bomb", "DealDamageOnContact", "W02LandMine") +
+                             hurts("Tank", "DamageableObjectEnemy", "W02Tank") +
+                             hurts("Urn", "DamageableObjectEnemy", "DestroyableItem"));
+    const auto check = [&](const char* portraits) {
+        Write("portraits.yaml", Join("template: Portraits\nchildren: {NotSet: {}, ", portraits, "}\n"));
+        std::map<std::string, Json> templates;
+        for (const char* file : {"things.yaml", "portraits.yaml"})
+            for (const Built& built : Build(file)) templates[built.name] = built.value;
+        Library library(folder, description);
+        CheckTemplates(library, templates, faults);
+    };
+    check("W02Tank: {components: {Portrait: {sources: [W02LandMine]}}}");
+    EXPECT_EQ(faults.list, std::vector<std::string>());
+    check("W02LandMine: {}");
+    ASSERT_EQ(faults.list.size(), 1u);
+    EXPECT_TRUE(faults.list[0].starts_with(Join(folder.string(), "/things.yaml:8: "))) << faults.list[0];
+    EXPECT_NE(faults.list[0].find("add a child 'W02Tank' to Portraits"), std::string::npos) << faults.list[0];
 }
 
 TEST_F(ContentTest, TextsComeFromAllFilesAndEnglishHasEveryOne) {

@@ -6,13 +6,14 @@
 #include "core/run/session_data.h"
 #include "devtools/developer_tools.h"
 #include "progression/tutorial_ui.h"
+#include "world/generator/boss_lists.h"
 #include "world/world.h"
 
 bool SessionData::IsWon() const {
     if (isLastBossBeaten || !GameData::FindInstance()->IsSingleComicMode()) return isLastBossBeaten;
     const int book = World::FindInstance()->worldIndex + 1;
-    return std::ranges::any_of(std::array{1, 2, 3}, [&](int boss) {
-        return heroStats.winCount.at(Index(DamageInfo::GetMainBossDamageSource(book, boss))) > 0;
+    return std::ranges::any_of(AllBosses(), [&](DamageSource boss) {
+        return DamageInfo::IsWorldMainBoss(book, boss) && heroStats.winCount.at(Index(boss)) > 0;
     });
 }
 

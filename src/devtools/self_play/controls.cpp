@@ -23,6 +23,11 @@ void Controls::Tap(std::string_view action, float every, float amount) {
     Hold(action, amount);
 }
 
+void Controls::PressAnew(std::string_view action, float every) {
+    Hold(action);
+    Tap(action, every, 0);
+}
+
 bool Controls::IsTapping(std::string_view action) const {
     constexpr double kLatest = 0.6; // seconds ago
     const auto last = lastTaps_.find(action);

@@ -14,6 +14,8 @@ public:
     void Hold(std::string_view action, float amount = 1) { wanted_[action] = amount; } // a literal: the name is kept
     // As a person hits a button again and again: down for one frame in so many seconds of real time.
     void Tap(std::string_view action, float every = 0.4f, float amount = 1);
+    // Keeps a button down, but for one frame in so many seconds: some guns, and each jump, want a press of their own.
+    void PressAnew(std::string_view action, float every = 0.3f);
     bool IsTapping(std::string_view action) const; // again and again, until just now
     void AimAt(Vec2 from, Vec2 target);            // both are places in the room
     void Drop();                                   // everything that was held for this frame

@@ -4,7 +4,9 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "engine/time.h"
+#include "engine/ui/event_system.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/interactable_item_ui.h"
 #include "ui/ui_root.h"
 
 bool Bot::IsFriendPlaying() const {
@@ -23,6 +25,10 @@ bool Bot::IsLed() const {
 
 void Bot::NoteProgress() {
     lastProgress = Time::Now();
+}
+
+Ref<InteractableItemUI> WindowToAnswer() {
+    return EventSystem::Current() ? InteractableItemUI::Shown() : nullptr;
 }
 
 std::vector<Errand::Kind>& Errand::Kinds() {

@@ -6,6 +6,8 @@
 
 #include <memory>
 
+class InteractableItemUI;
+
 struct SelfPlayOptions {
     int pages = 0;                          // it stops after so many; 0 for as far as the game goes
     int book = 1;                           // the comic that it opens, from 1
@@ -44,6 +46,9 @@ struct Bot {
     // Tells of something that can't be done over and over. A minute without any fails the run.
     void NoteProgress();
 };
+
+// Returns the open window of a box or a person; none while menus listen to nobody, as during play.
+Ref<InteractableItemUI> WindowToAnswer();
 
 // One thing that the self-playing run knows how to do: pass a screen, fight, fetch something, go on. In each frame the
 // errands are asked in the order of their urgency, and the first that wants the frame has the controls. A new one is a

@@ -290,8 +290,7 @@ void Pilot::SteerFall() {
 
 // Jumps out of an opening in the floor.
 void Pilot::JumpOut() {
-    controls_.Hold("Jump");
-    controls_.Tap("Jump", 1, 0); // a key that is down already starts no jump
+    controls_.PressAnew("Jump", 1);
 }
 
 // Returns where the hero will be when keys act, a frame later.

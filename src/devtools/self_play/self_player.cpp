@@ -27,8 +27,8 @@ bool IsMoreToCome() {
 }
 
 constexpr double kPatience = 60;        // seconds without progress
-constexpr double kFarewell = 3;         // seconds that a host stays when it is done
 constexpr double kOnlinePatience = 180; // the same with another device, which may be slower
+constexpr double kFarewell = 3;         // seconds that a host stays when it is done
 constexpr int kMostVisits = 8;          // of one room: more are a circle, and no progress
 constexpr float kHealedBelow = 0.6f;    // of the hero's health, so that no single blow kills it
 constexpr float kRestAfterFight = 2;    // seconds, for the last drops and effects

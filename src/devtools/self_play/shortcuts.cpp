@@ -1,7 +1,9 @@
 #include "devtools/self_play/shortcuts.h"
 
 #include "common/current.h"
+#include "common/prefab_reference.h"
 #include "engine/scenes/scene.h"
+#include "npcs/interactable_item.h"
 #include "world/level_entrance.h"
 #include "world/world.h"
 #include "world/world_map.h"
@@ -24,4 +26,9 @@ void Shortcuts::LeavePage() {
         if (index >= 0 && !World::FindInstance()->GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)))
             return entrance->EnterEntrance();
     }
+}
+
+void Shortcuts::Give(const Ref<PlatformerCharacter2D>& hero, const std::string& item) {
+    const Ref<SceneObject> made = InteractableItem::CreateItem(PrefabReference::GetPrefab(item), hero, true);
+    InteractableItem::PickUpItem(made, hero, -1, true);
 }

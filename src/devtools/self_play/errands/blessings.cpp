@@ -1,5 +1,4 @@
 #include "devtools/self_play/errand.h"
-#include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "npcs/blessings/package_blessing.h"
 #include "npcs/windows/npc_action_horizontal_button.h"
@@ -10,8 +9,7 @@ class WeighBlessing : public Errand {
     static constexpr int kMostHealth = 20; // percent
 
     bool Play(Bot& bot) override {
-        const Ref<EventSystem> events = EventSystem::Current();
-        const Ref<InteractableItemUI> window = events ? InteractableItemUI::Shown() : nullptr;
+        const Ref<InteractableItemUI> window = WindowToAnswer();
         const Ref<InteractableItem> giver = window ? window->displayedInteractableItem : nullptr;
         if (!giver || !giver->GetComponent<PackageBlessing>()) return false;
         const auto offer = window->GetComponentInChildren<NpcActionHorizontalButton>();

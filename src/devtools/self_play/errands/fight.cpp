@@ -107,8 +107,7 @@ class Fight : public Errand {
         patience_ = 1;
     }
 
-    // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up
-    // on a boss's.
+    // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up on a boss's.
     void PreferGenerator(const Bot& bot) {
         const auto shield = target_->GetComponentInParent<DependentOnObjectsEnemyShield>();
         if (!shield) return;
@@ -209,9 +208,8 @@ class Fight : public Errand {
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
         if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
-        bot.controls.Hold("Fire1");
-        bot.controls.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
-        if (bot.pilot.IsLeaping()) return;  // a blow or a power would spoil the leap
+        bot.controls.PressAnew("Fire1");
+        if (bot.pilot.IsLeaping()) return; // a blow or a power would spoil the leap
         // Bosses are tuned by how long these fights take, and a player would run from one that chases him.
         const bool isChased = target_->isBoss && target_->GetComponent<FlyingAgent>();
         if (distance < kStrikesFrom && !isChased) bot.controls.Tap("Melee");

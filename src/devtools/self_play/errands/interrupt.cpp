@@ -1,11 +1,11 @@
 #include "common/current.h"
-#include "common/prefab_reference.h"
 #include "core/game_master.h"
 #include "core/profile/storage_module.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/start/common_elements_loader.h"
 #include "devtools/self_play/errand.h"
+#include "devtools/self_play/shortcuts.h"
 #include "engine/engine.h"
 #include "engine/input/scripted_input.h"
 #include "engine/log.h"
@@ -15,7 +15,6 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
-#include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
 #include "ui/hud/in_game_ui.h"
@@ -105,7 +104,7 @@ Step ChangePlayers(Moment& moment) {
 // The next window of a box or a person is closed at once, if it has a way back.
 Step CloseWindow(Moment& moment) {
     constexpr float kTries = 2; // seconds
-    const Ref<InteractableItemUI> window = EventSystem::Current() ? InteractableItemUI::Shown() : nullptr;
+    const Ref<InteractableItemUI> window = WindowToAnswer();
     if (window && !std::exchange(moment.hasBegun, true)) moment.lasts = float(Time::Now() - moment.began) + kTries;
     if (!moment.hasBegun) return Step::Waits;
     moment.bot.controls.Tap("Cancel");
@@ -242,8 +241,7 @@ Step SlayAsThingsChange(Moment& moment) {
 Step BargainWithDeath(Moment& moment) {
     if (!IsPlayed() || !moment.bot.hero) return Step::Waits;
     for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers)) {
-        const Ref<SceneObject> card = PrefabReference::GetPrefab("CallingCard");
-        InteractableItem::PickUpItem(InteractableItem::CreateItem(card, hero, true), hero, -1, true);
+        Shortcuts::Give(hero, "CallingCard");
         hero->inventory->RecalculateModifiers();
         SessionData::FindInstance()->ReduceHP(hero, hero->playerData.Health);
     }

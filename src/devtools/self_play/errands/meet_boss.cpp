@@ -1,11 +1,9 @@
 #include "combat/damage/traits.h"
 #include "common/current.h"
-#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
 #include "devtools/self_play/shortcuts.h"
-#include "npcs/interactable_item.h"
 #include "world/generator/boss_lists.h"
 #include "world/world.h"
 
@@ -50,10 +48,7 @@ class MeetBoss : public Errand {
     static void Prepare(DamageSource boss) {
         World& world = *World::FindInstance();
         SessionData& run = *SessionData::FindInstance();
-        for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers) {
-            const Ref<SceneObject> gun = PrefabReference::GetPrefab("AssaultRifle");
-            InteractableItem::PickUpItem(InteractableItem::CreateItem(gun, hero, true), hero, -1, true);
-        }
+        for (const Ref<PlatformerCharacter2D>& hero : run.activePlayers) Shortcuts::Give(hero, "AssaultRifle");
         if (world.worldIndex == kEpilogue) return; // its only page has them all
         const bool isMini = DamageInfo::IsMiniBossSource(boss);
         world.worldSubIndex = kMainBossPage - 1 - isMini;

@@ -102,8 +102,7 @@ class PlaySecondHero : public Errand {
         }
         if (!seesAny) return;
         controls_.AimAt(eye, eye + nearest);
-        controls_.Hold("Fire1");
-        controls_.Tap("Fire1", 0.3f, 0); // some guns want a press for each shot
+        controls_.PressAnew("Fire1");
     }
 
     Ref<LevelEntrance> way_; // that the first hero wants to take

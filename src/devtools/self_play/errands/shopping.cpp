@@ -37,7 +37,7 @@ class GoShopping : public Errand {
     static constexpr int kSpareHealth = 50;
 
     bool Play(Bot& bot) override {
-        const Ref<InteractableItemUI> window = EventSystem::Current() ? InteractableItemUI::Shown() : nullptr;
+        const Ref<InteractableItemUI> window = WindowToAnswer();
         if (!window) return false;
         if (const Ref<ShopUI> shop = window->GetComponent<ShopUI>())
             Choose(bot, BestWare(*shop), "HorizontalMenu");

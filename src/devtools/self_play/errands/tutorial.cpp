@@ -63,8 +63,7 @@ class TakeLessons : public Errand {
         const Vec2 way = enemy->Position() - bot.hero->Position();
         if (bot.hero->isOnGround || bot.pilot.IsLeaping()) {
             if (bot.pilot.GoTo(enemy->Position(), kJumpsFrom) != Pilot::Trip::Arrived) return true;
-            bot.controls.Hold("Jump");
-            bot.controls.Tap("Jump", 0.3f, 0); // each jump wants a press of its own
+            bot.controls.PressAnew("Jump");
         } else if (std::abs(way.x) < kAbove && -way.y > kHighEnough) {
             bot.controls.Hold("Vertical", -1);
         } else {

@@ -1,7 +1,6 @@
 #include "combat/damage/traits.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
-#include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/session_data.h"
 #include "devtools/self_play/errand.h"
@@ -53,8 +52,7 @@ bool MeetDevil(const Ref<PlatformerCharacter2D>& hero) {
 }
 
 bool DieWithLastWill(const Ref<PlatformerCharacter2D>& hero) {
-    const Ref<SceneObject> will = InteractableItem::CreateItem(PrefabReference::GetPrefab("LastWill"), hero, true);
-    InteractableItem::PickUpItem(will, hero, -1, false);
+    Shortcuts::Give(hero, "LastWill");
     for (const Ref<PlatformerCharacter2D>& one : std::vector(SessionData::FindInstance()->alivePlayers))
         SessionData::FindInstance()->ReduceHP(one, one->playerData.Health);
     return true;
