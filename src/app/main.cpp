@@ -130,7 +130,6 @@ std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
 
 // Throws when options don't go together.
 void Check(const Settings& settings) {
-    using Data = GameData;
     const bool isRoom = !settings.room.empty(), isBoss = !settings.boss.empty();
     const bool isPractice = settings.room.find("Practice") != std::string::npos;
     const bool isOnline = settings.host || settings.join;
@@ -138,8 +137,8 @@ void Check(const Settings& settings) {
                                  settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
     const int book = isBoss ? DamageInfo::BookOfBoss(BossNamed(settings.boss)) + 1 : settings.book;
     const int pages = book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
-    const std::optional<Data::GameMode> mode = ModeNamed(settings.mode);
-    const bool isSingleComic = mode && Data::IsSingleComicMode(*mode);
+    const std::optional<GameData::GameMode> mode = ModeNamed(settings.mode);
+    const bool isSingleComic = mode && GameData::IsSingleComicMode(*mode);
     const struct {
         bool isBroken;
         std::string reason;
@@ -165,7 +164,8 @@ void Check(const Settings& settings) {
         {settings.page > pages, Join("That book ends with page ", pages, ".")},
         {isSingleComic && book == kEpilogue + 1, Join(settings.mode, " has no epilogue.")},
         {isSingleComic && isOnline, Join(settings.mode, " isn't played online.")},
-        {mode && settings.isForTwo && !Data::IsModeAvailableInCoOp(*mode), Join(settings.mode, " is for one hero.")},
+        {mode && settings.isForTwo && !GameData::IsModeAvailableInCoOp(*mode),
+         Join(settings.mode, " is for one hero.")},
     };
     for (const auto& rule : rules)
         if (rule.isBroken) throw GameError(rule.reason);
