@@ -1,9 +1,12 @@
 #include "bad_line.h"
+#include "engine/data/files.h"
+#include "engine/data/preferences.h"
 #include "engine/log.h"
 #include "engine/net/memory_network.h"
 #include "engine/net/protocol.h"
 #include "engine/net/room_server.h"
 #include "engine/net/udp.h"
+#include "engine/workers.h"
 #include "noise.h"
 
 #include <enet/enet.h>
@@ -11,6 +14,7 @@
 
 #include <chrono>
 #include <deque>
+#include <filesystem>
 #include <thread>
 
 namespace {
@@ -265,9 +269,9 @@ TEST_F(MemoryNetworkTest, WhoIsCutOffMayStillComeBack) {
     EXPECT_TRUE(Hears(ben, "disconnected CutOff"));
     ASSERT_EQ(ann.service->Members().size(), 2u);
     EXPECT_TRUE(ann.service->Members()[1].isAway);
+    const uint64_t user = ann.service->Members()[1].user;
     ben.service->Connect();
     ASSERT_TRUE(Hears(ben, "ready"));
-    uint64_t user = ann.service->Members()[1].user;
     ben.service->JoinRoom("Jungle");
     ASSERT_TRUE(Hears(ann, "+3 Ben"));
     EXPECT_EQ(ann.service->Members()[1].user, user);
@@ -298,7 +302,7 @@ struct ServerTest : testing::Test {
     std::map<int, Texts> heard;
     std::set<int> dropped;
     RoomServer server{[this](int player, std::string_view bytes, bool) { heard[player].emplace_back(bytes); },
-                      [this](int player) { dropped.insert(player); }};
+                      [this](int player) { dropped.insert(player); }, [](int) {}};
 
     void Enter(int player, uint32_t address, const std::string& key) {
         server.Connected(player, address);
@@ -519,6 +523,50 @@ TEST_F(UdpNetworkTest, AServerRunsBesideTheGame) {
     ann.service->AddListener(ann.diary);
     ann.service->Connect();
     EXPECT_TRUE(Hears(ann, "ready"));
+}
+
+// Ben's game keeps its files, so that it can crash and be started again.
+struct CrashTest : UdpNetworkTest {
+    const std::string saves = std::filesystem::temp_directory_path() / Join("torvex-crash-", getpid());
+
+    void SetUp() override {
+        UdpNetworkTest::SetUp();
+        folders::Set("", saves);
+        Network::SetServer("127.0.0.1", server->Port());
+        StartBensGame();
+    }
+    void TearDown() override {
+        CrashBensGame();
+        Network::SetServer("127.0.0.1");
+        std::filesystem::remove_all(saves);
+        folders::Set("", "");
+        Preferences::Load();
+    }
+    void StartBensGame() {
+        Preferences::Load();
+        ben.service = {&Network::Service(), [](NetworkService*) {}};
+        ben.service->SetName("Ben");
+        ben.service->AddListener(ben.diary);
+    }
+    void CrashBensGame() { // without a farewell, so the server only hears nothing more
+        Workers::Finish();
+        ben.service = nullptr;
+        Network::Use(nullptr);
+    }
+};
+
+TEST_F(CrashTest, WhoStartsAgainFindsHisPlaceFree) {
+    // Ann plays with a copy of Ben's profile. She still answers, so he must not take her place.
+    ann.service->SetKey(Preferences::GetText(Join("KeyFor ", ben.service->Server()), ""));
+    TwoIntoARoom();
+    CrashBensGame();
+    StartBensGame();
+    ben.service->Connect();
+    ASSERT_TRUE(Hears(ben, "ready"));
+    ASSERT_TRUE(Hears(ann, "-2"));
+    ben.service->JoinRoom("Jungle");
+    EXPECT_TRUE(Hears(ann, "+3 Ben"));
+    EXPECT_EQ(ann.service->HostNumber(), 1);
 }
 
 struct BadLineTest : UdpNetworkTest {

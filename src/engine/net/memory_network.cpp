@@ -17,7 +17,8 @@ struct MemoryNetwork::Lines {
                           if (auto inbox = inboxes.find(player); inbox != inboxes.end())
                               inbox->second.emplace_back(bytes);
                       },
-                      [this](int player) { dropped.push_back(player); }};
+                      [this](int player) { dropped.push_back(player); },
+                      [](int) {}}; // everybody answers until he is cut off
 
     void End(int player, bool onPurpose) {
         inboxes.erase(player);

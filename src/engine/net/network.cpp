@@ -1,5 +1,6 @@
 #include "engine/net/network.h"
 
+#include "engine/data/preferences.h"
 #include "engine/log.h"
 #include "engine/net/protocol.h"
 #include "engine/net/udp.h"
@@ -13,12 +14,17 @@ using Lock = std::lock_guard<std::recursive_mutex>;
 
 namespace {
 constexpr int kMostInAFrame = 2000; // messages: a flood must not stop the picture
+constexpr size_t kKeyLength = 32;
+
+std::string MakeKey() {
+    std::random_device chance;
+    std::string key;
+    while (key.size() < kKeyLength) key += "0123456789abcdef"[chance() % 16];
+    return key;
+}
 }
 
-NetworkService::NetworkService() {
-    std::random_device chance;
-    for (int i = 0; i < 32; ++i) key_ += "0123456789abcdef"[chance() % 16];
-}
+NetworkService::NetworkService() : key_(MakeKey()) {}
 NetworkService::~NetworkService() = default;
 
 void NetworkService::AddListener(NetworkListener& listener) {
@@ -39,6 +45,11 @@ void NetworkService::RemoveListener(NetworkListener& listener) {
 void NetworkService::SetName(std::string name) {
     Lock lock(lock_);
     name_ = protocol::IsPlainText(name) ? std::move(name) : ""; // the server would drop all that has another one
+}
+
+void NetworkService::SetKey(std::string key) {
+    Lock lock(lock_);
+    key_ = std::move(key);
 }
 
 bool NetworkService::Connect() {
@@ -331,11 +342,25 @@ std::shared_ptr<NetworkService> Get() {
     std::lock_guard lock(current.lock);
     return current.service;
 }
+
+// Each server gets a key of its own, or the owner of one could pass as this player on another.
+std::string KeyFor(const std::string& server) {
+    const std::string name = "KeyFor " + server;
+    std::string key = Preferences::GetText(name, "");
+    if (key.size() == kKeyLength) return key;
+    key = MakeKey();
+    Preferences::SetText(name, key);
+    Preferences::SaveInBackground();
+    return key;
+}
 }
 
 NetworkService& Network::Service() {
     std::lock_guard lock(current.lock);
-    if (!current.service) current.service = udp::MakeService(current.host, current.port);
+    if (!current.service) {
+        current.service = udp::MakeService(current.host, current.port);
+        current.service->SetKey(KeyFor(current.service->Server()));
+    }
     return *current.service;
 }
 void Network::Use(std::shared_ptr<NetworkService> service) {

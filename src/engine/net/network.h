@@ -72,6 +72,8 @@ public:
     void RemoveListener(NetworkListener& listener); // when this returns, it is called no more
 
     void SetName(std::string name); // for the rooms entered from now on
+    // Before the first connection: by this secret the server knows a player who comes back after a crash.
+    void SetKey(std::string key);
     bool Connect();
     void Disconnect();
     bool JoinLobby();

@@ -51,10 +51,10 @@ struct Room {
 
 struct RoomServer::Rooms {
     std::function<void(int, std::string_view, bool)> send;
-    std::function<void(int)> drop;
+    std::function<void(int)> drop, doubt;
     std::map<int, Player> players;
     std::map<std::string, Room> rooms;
-    std::map<std::string, uint64_t> users; // by the key that only their own program knows
+    std::map<std::string, uint64_t> users; // by the key that only their own profile holds
     uint64_t lastUser = 0;
     uint32_t lastSerial = 0;
     double now = 0, listedAt = 0;
@@ -88,9 +88,26 @@ struct RoomServer::Rooms {
         if (users.size() >= kMostUsers) users.clear();
         auto [known, isNew] = users.try_emplace(key, lastUser + 1);
         lastUser += isNew;
+        // A player who comes back after a crash finds his old place free. But a copied profile has the same key, so his
+        // old line is only given up when nobody answers there.
+        for (const auto& [other, old] : players)
+            if (old.user == known->second) doubt(other);
+        FreePlaces(known->second);
         player.user = known->second;
         player.isGreeted = true;
         Say(id, Writer(Say::Welcome));
+    }
+
+    bool IsBack(const Player& lost) const {
+        return std::ranges::any_of(
+            players, [&](const auto& each) { return &each.second != &lost && each.second.user == lost.user; });
+    }
+
+    // Removes a user from where he was cut off.
+    void FreePlaces(uint64_t user) {
+        for (auto& [name, room] : rooms)
+            for (size_t i = room.seats.size(); i-- > 0;)
+                if (!room.seats[i].player && room.seats[i].member.user == user) RemoveSeat(room, i);
     }
 
     void Create(int id, Player& player, Reader& message) {
@@ -117,12 +134,6 @@ struct RoomServer::Rooms {
         Room& room = found->second;
         if (room.bannedUsers.contains(player.user) || room.bannedAddresses.contains(player.address))
             return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Other)));
-        // A player who was cut off and comes back takes nobody's place but the own one.
-        for (size_t i = 0; i < room.seats.size(); ++i)
-            if (!room.seats[i].player && room.seats[i].member.user == player.user) {
-                RemoveSeat(room, i);
-                break;
-            }
         if (int(room.seats.size()) >= room.info.most)
             return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Full)));
         Enter(id, player, room, Say::Joined);
@@ -157,7 +168,7 @@ struct RoomServer::Rooms {
         for (size_t i = 0; i < room.seats.size(); ++i) {
             Seat& seat = room.seats[i];
             if (seat.member.number != player.number) continue;
-            if (onPurpose || room.patience <= 0) {
+            if (onPurpose || room.patience <= 0 || IsBack(player)) {
                 RemoveSeat(room, i);
             } else {
                 seat.player = 0;
@@ -277,10 +288,12 @@ struct RoomServer::Rooms {
     }
 };
 
-RoomServer::RoomServer(std::function<void(int, std::string_view, bool)> send, std::function<void(int)> drop)
+RoomServer::RoomServer(std::function<void(int, std::string_view, bool)> send, std::function<void(int)> drop,
+                       std::function<void(int)> doubt)
     : rooms_(std::make_unique<Rooms>()) {
     rooms_->send = std::move(send);
     rooms_->drop = std::move(drop);
+    rooms_->doubt = std::move(doubt);
 }
 RoomServer::~RoomServer() = default;
 

@@ -24,8 +24,9 @@ constexpr int kServeTime = 50;     // milliseconds until the server looks whethe
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
 // Milliseconds without any answer until a line counts as cut. A busy machine stalls a game for seconds.
 constexpr uint32_t kLongestSilence = 8000;
-constexpr uint32_t kLongestWait = 1000; // milliseconds until a lost packet is sent again
-constexpr double kLongestCall = 5;      // seconds until a server that doesn't answer counts as not there
+constexpr uint32_t kSuspiciousSilence = 3000; // the same, when the player seems to be back on another line
+constexpr uint32_t kLongestWait = 1000;       // milliseconds until a lost packet is sent again
+constexpr double kLongestCall = 5;            // seconds until a server that doesn't answer counts as not there
 enum Channel : uint8_t { kReliable, kUnreliable, kChannels };
 
 double Now() {
@@ -74,6 +75,11 @@ void LimitWaits(ENetHost& host) {
     }
 }
 
+// Says after how many milliseconds without any answer the line counts as cut.
+void AllowSilence(ENetPeer* peer, uint32_t longestSilence) {
+    enet_peer_timeout(peer, 0, longestSilence, longestSilence);
+}
+
 std::string Take(ENetPacket* packet) {
     std::string bytes(reinterpret_cast<const char*>(packet->data), packet->dataLength);
     enet_packet_destroy(packet);
@@ -110,7 +116,7 @@ private:
     void Call(uint32_t address) {
         ENetAddress to{address, uint16_t(port_)};
         peer_ = enet_host_connect(host_.get(), &to, kChannels, 0);
-        if (peer_) enet_peer_timeout(peer_, 0, kLongestSilence, kLongestSilence);
+        if (peer_) AllowSilence(peer_, kLongestSilence);
     }
 
     // The farewell goes out after all that was sent before, and is repeated until it is answered.
@@ -215,6 +221,10 @@ struct udp::Server::Host {
                      },
                      [this](int player) {
                          if (auto peer = peers.find(player); peer != peers.end()) enet_peer_disconnect(peer->second, 0);
+                     },
+                     [this](int player) {
+                         if (auto peer = peers.find(player); peer != peers.end())
+                             AllowSilence(peer->second, kSuspiciousSilence);
                      }};
 
     void Handle(const ENetEvent& event) {
@@ -223,7 +233,7 @@ struct udp::Server::Host {
         if (event.type == ENET_EVENT_TYPE_CONNECT) {
             player = ++lastPlayer;
             event.peer->data = reinterpret_cast<void*>(intptr_t(player));
-            enet_peer_timeout(event.peer, 0, kLongestSilence, kLongestSilence);
+            AllowSilence(event.peer, kLongestSilence);
             // Without this, ENet holds back what may get lost, for seconds, when a line gets slower. This goes for both
             // ends.
             enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
@@ -235,6 +245,7 @@ struct udp::Server::Host {
             peers.erase(player);
             event.peer->data = nullptr;
         } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+            AllowSilence(event.peer, kLongestSilence); // whoever was doubted is there
             rooms.Received(player, Take(event.packet), event.channelID == kReliable);
         }
     }
