@@ -33,6 +33,7 @@
 
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -433,6 +434,7 @@ int main(int count, char** words) {
         const std::string saves = scratch                  ? scratch->path
                                   : settings.saves.empty() ? UserDataFolder() + "/torvex"
                                                            : settings.saves;
+        umask(S_IRWXG | S_IRWXO); // for the player alone: a profile holds the key by which room servers know him
         if (!LockFolder(saves))
             throw GameError(InPlayersLanguage(
                 Join("Torvex is already running with the progress in ", saves,
