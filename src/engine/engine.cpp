@@ -89,6 +89,7 @@ void Engine::Frame(float seconds) {
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kUpdate);
     Routines::Resume(Wait::NextFrame);
+    LifeCycle::RunStarts(); // a start may decide how an animation begins
     Animators::Advance();
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kLateUpdate);

@@ -37,6 +37,19 @@ public:
 };
 COMPONENT(TestLantern)
 
+class TestSleeper : public Component {
+public:
+    void Start() override { GetComponent<Animator>()->SetBool("Lies", true); }
+};
+COMPONENT(TestSleeper)
+
+class TestAlarm : public Component {
+public:
+    Ref<SceneObject> sleeper;
+    void Update() override { sleeper->SetActive(true); }
+};
+COMPONENT(TestAlarm)
+
 class AnimatorTest : public testing::Test {
 protected:
     void SetUp() override {
@@ -135,6 +148,16 @@ TEST_F(AnimatorTest, WaitingForAStateNeverHangs) {
     animator->controller = {};
     EXPECT_TRUE(animator->HasPassed("Hide"));
     EXPECT_EQ(animator->State().name, "");
+}
+
+TEST_F(AnimatorTest, AStartDecidesHowItBeginsHoweverSlowTheFrame) {
+    Use(R"({"animator": "Wakes", "parameters": {"Lies": false}, "start": "Begins", "states": {
+        "Begins": {"length": 0.02, "next": ["Heap when Lies", "Idle"]}, "Heap": {}, "Idle": {}}})");
+    object->SetActive(false);
+    object->AddComponent<TestSleeper>();
+    SceneObject::Make("Alarm")->AddComponent<TestAlarm>()->sleeper = object;
+    Frames(1);
+    EXPECT_TRUE(animator->IsIn("Heap"));
 }
 
 TEST_F(AnimatorTest, ParametersAreForgiving) {
