@@ -59,8 +59,10 @@ void StoryExit::OpenPackage() {
         world.beforeStoryLevel->hasBlockedEnterances = false;
     }
     wasVisited = true;
-    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked)); // it outlasts this room
-    if (!TorvexMultiplayer::IsHost()) return;                          // the host says when it goes
+    // It outlasts this room.
+    world.StartRoutine(
+        GameplayTools::EnableSketchAfter(kUntilInked, leadsIn ? world.storyLevel : world.beforeStoryLevel));
+    if (!TorvexMultiplayer::IsHost()) return; // the host says when it goes
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
     // The run is stored on the way to a letter, and whoever stops while he reads doesn't find it again.
     if (leadsIn && world.worldIndex == kEpilogue)

@@ -42,9 +42,10 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool state
     if (const auto& room = World::FindInstance()->currentLevel) room->UpdateLevelColor();
 }
 
-Routine GameplayTools::EnableSketchAfter(float time) {
+Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
-    DeveloperTools::EnableSketchSetting(false, false);
+    while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
+    if (!room.expired()) DeveloperTools::EnableSketchSetting(false, false);
 }
 
 void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {

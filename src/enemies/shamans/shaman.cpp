@@ -102,6 +102,7 @@ public:
     void Disabled() override {
         StopRoutines();
         hasBeenStarted = hasAttacked = false;
+        damageCollider2D->Forget(); // its trigger may be off, and would remember a hero who is elsewhere
     }
 
 private:

@@ -75,7 +75,7 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     if (std::exchange(isEmpty, true)) return;
     destroyDelay = timeToDestroy;
     Vanish(true);
-    World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked));
+    World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();
     RestoreUIControl();
     ComboSystem::Release(ComboHold::Trap);
