@@ -142,20 +142,28 @@ TEST_F(ControllersTest, APageOfButtonsBelongsToWhoOpenedIt) {
     }
 }
 
-TEST_F(ControllersTest, WhatAFriendSetWithHisPadBeforeHeJoinedIsHis) {
-    const auto dashOf = [](int player) {
-        return Input::Player(player).ElementMaps("Dash", ControllerType::Joystick)[0];
+TEST_F(ControllersTest, WhatEachSetWithHisPadBeforeTheyWereTwoIsHis) {
+    const auto buttonOf = [](int player, const char* action) {
+        return Input::Player(player).ElementMaps(action, ControllerType::Joystick)[0];
     };
-    const auto change = [&](ScriptedPad& pad, const char* button) {
+    const auto change = [&](ScriptedPad& pad, const char* action, const char* button) {
         Tap(pad, "X");
-        Input::Player(0).Rebind(ControllerType::Joystick, dashOf(0), button);
+        Input::Player(0).Rebind(ControllerType::Joystick, buttonOf(0, action), button);
     };
-    change(left, "Y");
-    change(right, "B");
-    GameMaster::SetCoopActive(true, Pad(1), false);
-    EXPECT_EQ(dashOf(0).element, "Y");
-    EXPECT_EQ(dashOf(1).element, "B");
-    for (const int player : {0, 1}) Input::Player(player).ResetBindings();
+    for (const bool isFriendFirst : {false, true})
+        for (const char* friends : {"Dash", "Melee"}) {
+            SCOPED_TRACE(testing::Message() << friends << ", friend first: " << isFriendFirst);
+            if (isFriendFirst) change(right, friends, "B");
+            change(left, "Dash", "Y");
+            if (!isFriendFirst) change(right, friends, "B");
+            GameMaster::SetCoopActive(true, Pad(1), false);
+            EXPECT_EQ(buttonOf(0, "Dash").element, "Y");
+            EXPECT_EQ(buttonOf(0, "Melee").element, "X");
+            EXPECT_EQ(buttonOf(1, friends).element, "B");
+            EXPECT_NE(buttonOf(1, "Dash").element, "Y");
+            GameMaster::SetCoopActive(false, {}, false);
+            for (const int player : {0, 1}) Input::Player(player).ResetBindings();
+        }
 }
 
 TEST_F(ControllersTest, APadThatComesBackAfterItsPlayerHasLeftIsNotLost) {

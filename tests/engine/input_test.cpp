@@ -6,10 +6,19 @@
 #include "engine/input/touch_controls.h"
 #include "engine/log.h"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
 
 #include <filesystem>
+
+namespace {
+const char* serialOfNextPad = nullptr;
+}
+// The pads of tests have no serial number, so this answers in the place of SDL's own function.
+const char* SDL_GameControllerGetSerial(SDL_GameController*) {
+    return std::exchange(serialOfNextPad, nullptr);
+}
 
 namespace {
 const auto kTable = nlohmann::json::parse(R"({
@@ -158,6 +167,28 @@ TEST_F(InputTest, APadComesBackToItsPlayerAlsoAfterHisFriendPutTheSameKindOnItsC
     Frame();
     EXPECT_TRUE(Second().WasPressed("Jump"));
     EXPECT_FALSE(First().IsHeld("Jump"));
+}
+
+TEST_F(InputTest, TwoPadsOfOneMakeComeBackToTheirPlayersInAnyOrder) {
+    const auto connect = [](const char* serial) {
+        auto pad = std::make_unique<ScriptedPad>("Twin pad");
+        serialOfNextPad = serial;
+        Frame();
+        return pad;
+    };
+    auto firsts = connect("1"), seconds = connect("2");
+    Second().Add(Input::Controllers(ControllerType::Joystick).at(1), true);
+    for (auto* pad : {&firsts, &seconds}) {
+        pad->reset();
+        Frame();
+    }
+    seconds = connect("2");
+    firsts = connect("1");
+    firsts->Set("A", 1);
+    seconds->Set("X", 1);
+    Frame();
+    EXPECT_TRUE(First().IsHeld("Jump") && !First().IsHeld("Melee"));
+    EXPECT_TRUE(Second().IsHeld("Melee") && !Second().IsHeld("Jump"));
 }
 
 TEST_F(InputTest, TheDeviceInHandIsTheOneUsedLast) {

@@ -45,6 +45,7 @@ public:
     // For the engine.
     std::vector<InputElement> elements; // one for each name in ElementNames(type)
     int device = -1;                    // the system's own number for a joystick
+    std::string serial;                 // tells a joystick from others of its make, if anything does
 
     Controller(ControllerType type_, int id_, std::string name_, std::string hardwareName_);
     bool BeginFrame();         // returns true when the device is in use

@@ -1,6 +1,7 @@
 #include "engine/input/input.h"
 
 #include "engine/data/bundle.h"
+#include "engine/data/files.h"
 #include "engine/engine.h"
 #include "engine/input/touch_controls.h"
 #include "engine/log.h"
@@ -8,6 +9,7 @@
 #include "engine/time.h"
 
 #include <SDL.h>
+#include <filesystem>
 #include <nlohmann/json.hpp>
 
 static_assert(int(Key::Z) == SDL_SCANCODE_Z && int(Key::Digit0) == SDL_SCANCODE_0 &&
@@ -34,7 +36,7 @@ int nextJoystick = 0;
 
 // A pad that comes back, after a change of batteries, goes to whom it belonged.
 struct FormerPad {
-    std::string hardware;
+    std::string hardware, serial;
     std::vector<int> players;
 };
 std::vector<FormerPad> formerPads;
@@ -81,6 +83,17 @@ std::string PadName(SDL_GameController* pad, const std::string& hardware) {
     }
 }
 
+// Tells a pad from others of its make, also after it was unplugged. SDL knows the serial number only of pads that it
+// reads without the system's driver. Of the others Linux knows the radio address, or else the socket that they are in.
+std::string SerialOf(SDL_GameController* pad) {
+    if (const char* serial = SDL_GameControllerGetSerial(pad)) return serial;
+    const char* path = SDL_GameControllerPath(pad); // "/dev/input/event7", and another number each time
+    if (!path) return "";
+    const std::string device = "/sys/class/input/" + std::filesystem::path(path).filename().string() + "/device/";
+    const std::string address = ReadFile(device + "uniq").value_or("");
+    return address.size() > 1 ? address : ReadFile(device + "phys").value_or(""); // an empty one is a line's end
+}
+
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
@@ -93,12 +106,16 @@ void PlugIn(int index) {
         std::make_unique<Controller>(ControllerType::Joystick, nextJoystick++, PadName(pad, hardware), hardware));
     Controller& joystick = *controllers.back();
     joystick.device = device;
+    joystick.serial = SerialOf(pad);
 
     // Who put his pad on its cable has another one already, and waits for none.
     const auto hasAnother = [](int owner) { return players.at(size_t(owner))->Has(ControllerType::Joystick); };
-    const auto former = std::ranges::find_if(formerPads, [&](const FormerPad& known) {
+    const auto isAwaited = [&](const FormerPad& known) {
         return known.hardware == hardware && std::ranges::none_of(known.players, hasAnother);
-    });
+    };
+    auto former = std::ranges::find_if(
+        formerPads, [&](const FormerPad& known) { return known.serial == joystick.serial && isAwaited(known); });
+    if (former == formerPads.end()) former = std::ranges::find_if(formerPads, isAwaited);
     if (former != formerPads.end()) {
         for (int owner : former->players) players.at(size_t(owner))->Add(joystick);
         formerPads.erase(former);
@@ -115,7 +132,7 @@ void PullOut(int device) {
     auto found = std::find_if(controllers.begin(), controllers.end(),
                               [&](const auto& controller) { return controller.get() == Joystick(device); });
     if (found == controllers.end()) return;
-    FormerPad former{(*found)->hardwareName, {}};
+    FormerPad former{(*found)->hardwareName, (*found)->serial, {}};
     for (const auto& player : players)
         if (player->Has(found->get())) former.players.push_back(player->id);
     formerPads.push_back(former);

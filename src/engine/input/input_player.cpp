@@ -218,13 +218,21 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
 }
 
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
-    const std::vector<InputAction>& table = Input::Actions();
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
-    if (const Ref<Controller> pad = LastActive(type); type == ControllerType::Joystick && !(pad == reboundWith_)) {
-        reboundWith_ = pad;
-        buttonsBefore_ = PadButtons();
+    const bool hasAllDevices = std::ranges::all_of(
+        Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
+    if (type == ControllerType::Joystick && hasAllDevices) {
+        if (padChanges_.empty()) buttonsBefore_ = PadButtons();
+        padChanges_.push_back({LastActive(type), chosen});
     }
+    Exchange(type, old, chosen);
+    StoreBindings(type);
+    return true;
+}
+
+void InputPlayer::Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen) {
+    const std::vector<InputAction>& table = Input::Actions();
     std::vector<ElementMap*> moving, displaced;
     for (ControlMap& map : maps_)
         if (map.type == type)
@@ -248,8 +256,6 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     };
     give(moving, chosen);
     give(displaced, old);
-    StoreBindings(type);
-    return true;
 }
 
 bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element) {
@@ -305,12 +311,26 @@ std::vector<ElementMap>& InputPlayer::PadButtons() {
 }
 
 void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
-    if (!pad || !(std::exchange(former.reboundWith_, nullptr) == pad)) return;
-    PadButtons() = former.PadButtons();
-    StoreBindings(ControllerType::Joystick);
-    if (!former.Has(ControllerType::Joystick)) return; // he may have set them for himself
-    former.PadButtons() = former.buttonsBefore_;
-    former.StoreBindings(ControllerType::Joystick);
+    const std::vector<PadChange> changes = std::exchange(former.padChanges_, {});
+    if (!pad || !std::ranges::count(changes, pad, &PadChange::pad)) return;
+    const bool hasAnother = former.Has(ControllerType::Joystick);
+    if (hasAnother) former.PadButtons() = former.buttonsBefore_;
+    for (const PadChange& change : changes) {
+        if (change.pad == pad)
+            Repeat(change);
+        else if (hasAnother)
+            former.Repeat(change);
+    }
+    for (InputPlayer* player : {this, &former}) player->StoreBindings(ControllerType::Joystick);
+}
+
+// The action may have another button here than where it was changed.
+void InputPlayer::Repeat(const PadChange& change) {
+    const auto isChanged = [&](const ElementMap& it) {
+        return it.action == change.chosen.action && it.pole == change.chosen.pole;
+    };
+    const auto found = std::ranges::find_if(PadButtons(), isChanged);
+    if (found != PadButtons().end()) Exchange(ControllerType::Joystick, ElementMap(*found), change.chosen);
 }
 
 std::string InputPlayer::PreferenceKey(ControllerType type) const {
@@ -362,7 +382,7 @@ void InputPlayer::LoadMaps() {
 
 void InputPlayer::ResetBindings() {
     ++timesRebound;
-    reboundWith_ = nullptr;
+    padChanges_.clear();
     for (ControlMap& map : maps_) {
         for (const ControlMap& standard : Input::StandardMaps())
             if (standard.type == map.type && standard.id == map.id) map.elements = standard.elements;

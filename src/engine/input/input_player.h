@@ -100,8 +100,9 @@ public:
     // that has both does only the first. Where another has no other button, it keeps that one, and the first its
     // standard button. With no others all is as before.
     void SetApart(ActionKey first, std::initializer_list<ActionKey> others);
-    // Takes over what was last rebound with this pad while `former` had it. If he has another pad, he gets back the
-    // buttons that he had before.
+    // For a friend who joins with this pad, which was in the hands of `former` until now. Each of them has the buttons
+    // that were set with his own pad, whoever set his first. Who has no pad left keeps all: he may have set them for
+    // himself.
     void TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former);
     int timesRebound = 0; // for texts that show buttons
 
@@ -117,9 +118,15 @@ private:
         bool held = false, wasHeld = false, mustRelease = false;
         InputElement pushed;
     };
+    struct PadChange {
+        Ref<Controller> pad; // with which it was made
+        ElementMap chosen;
+    };
     const State& StateOf(ActionKey action) const;
     void AwaitRelease(size_t action);
     void SetHas(ControllerType type, bool has);
+    void Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen);
+    void Repeat(const PadChange& change);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
     std::vector<ElementMap>& PadButtons();
@@ -129,6 +136,6 @@ private:
     std::vector<ControlMap> maps_;
     std::vector<ControlMap> mapsApart_;               // in use while two actions are apart, else empty
     std::vector<Ref<Controller>> controllers_, used_; // the one used last comes last
-    Ref<Controller> reboundWith_;                     // the pad with which buttons were last changed
-    std::vector<ElementMap> buttonsBefore_;           // those of pads, before it was used for that
+    std::vector<PadChange> padChanges_;               // made while this player had all devices
+    std::vector<ElementMap> buttonsBefore_;           // those of pads, before these changes
 };
