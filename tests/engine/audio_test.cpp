@@ -308,10 +308,29 @@ TEST_F(AudioTest, SoundsGoOnWhenTheDeviceChanges) {
                                    music = Play("event:/UserInterface/Late");
     music->SetPosition(7000);
     Hear(0.2f);
-    Sound::ReopenDevice();
+    Sound::DropDevice();
     EXPECT_GT(Hear(0.1f).Both(), 0.1f);
     EXPECT_NEAR(effect->Position(), 300, 1);
     EXPECT_NEAR(music->Position(), 7300, 1);
+}
+
+// The sound system is read once, so this is set before any test starts it. Its list of devices is a file.
+const bool isSoundSystemAlsa = setenv("ALSOFT_DRIVERS", "alsa", 1) == 0;
+
+TEST_F(AudioTest, ADeviceThatComesLateIsHeardFromThenOn) {
+    ASSERT_TRUE(isSoundSystemAlsa);
+    const std::string devices = folder + "-devices";
+    setenv("ALSA_CONFIG_PATH", devices.c_str(), 1);
+    Sound::Stop();
+    Sound::Start(true);
+    const std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Loop");
+    for (int i = 0; i < 60; ++i) EXPECT_GT(Hear(0.1f).Both(), 0.1f); // unheard: these are our own samples
+    WriteFile(devices, "pcm.default { type null }");
+    for (int i = 0; i < 60; ++i) Engine::Frame(0.1f);
+    unsetenv("ALSA_CONFIG_PATH");
+    fs::remove(devices);
+    EXPECT_TRUE(Sound::LastFrame().empty()) << "the device has its own";
+    EXPECT_TRUE(sound->IsPlaying());
 }
 
 TEST_F(AudioTest, ADroppedLoopFadesAndADroppedShotRingsOut) {

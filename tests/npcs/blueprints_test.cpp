@@ -1,8 +1,11 @@
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "devtools/developer_tools.h"
+#include "devtools/quick_start.h"
 #include "engine/time.h"
 #include "engine/ui/selectable.h"
+#include "hero/placing.h"
 #include "npc_windows.h"
 #include "npcs/blueprints/package_blueprint_unlock.h"
 #include "npcs/blueprints/sketch_blueprint_collector_ui.h"
@@ -20,6 +23,7 @@ class BlueprintsTest : public testing::Test {
 protected:
     using Status = GameData::BlueprintStatus;
     static constexpr ItemGroup kRifles = ItemGroup::Firearm_Rifles, kSnipers = ItemGroup::Firearm_Snipers;
+    static constexpr ItemGroup kSoulGuns = ItemGroup::Firearm_SoulGuns; // locked in a new profile
 
     void SetUp() override {
         game.StartRun();
@@ -104,6 +108,76 @@ TEST_F(BlueprintsTest, TwoAreUnlockedOneByOneAndTheItemOpensTheRoom) {
     Submit(0.5f);
     EXPECT_TRUE(item->IsBelow(SessionData::FindInstance()->player->Object()));
     EXPECT_TRUE(Time::Scale() > 0 && !CurrentRoom()->hasBlockedEnterances);
+}
+
+// What is closed here is the program's window. The next start shows what it has kept.
+TEST_F(BlueprintsTest, HerGiftIsNeitherLostWithAClosedWindowNorGivenTwice) {
+    const auto take = [](SketchBlueprintUI& window) { window.equipButton->Click(); };
+    const auto nothing = [] {};
+    const struct {
+        const char* when;
+        std::function<void(SketchBlueprintUI&)> answer;
+        std::function<void()> then;
+        Status kept;
+    } cases[] = {
+        {"while it is shown", [](SketchBlueprintUI&) {}, nothing, Status::blueprintDelivered},
+        {"after going back", [](SketchBlueprintUI& window) { window.ExitUI(); }, nothing, Status::blueprintDelivered},
+        {"in her room", take, nothing, Status::blueprintDelivered},
+        {"in her room, after a look at the options", take, [] { GameData::FindInstance()->StoreKeepingRun(); },
+         Status::blueprintDelivered},
+        {"in the next room", take, [] { GameData::FindInstance()->Store(true, true); }, Status::isUnlocked},
+        {"in the next run", take,
+         [] {
+             GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
+             GameplayTools::RestartGameCutScene(0, true);
+         },
+         Status::isUnlocked},
+        {"once it has become ink", [](SketchBlueprintUI& window) { window.rejectButton->Click(); }, nothing,
+         Status::isUnlocked},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.when);
+        GameData::CleanJsons();
+        game.StartRun();
+        StatusOf(kSoulGuns) = Status::blueprintDelivered;
+        PutBesideHero(game, {"", "Draughtswoman"});
+        const Ref<SketchBlueprintUI> window = PressUse(game)->GetComponent<SketchBlueprintUI>();
+        Submit(1);
+        ASSERT_TRUE(window->item && StatusOf(kSoulGuns) == Status::isUnlocked);
+        each.answer(*window);
+        game.Seconds(1);
+        each.then();
+        Engine::Quit();
+        game.Frames(1);
+        game.Restart(QuickStart::kQuickestRoom);
+        game.Frames(2);
+        EXPECT_EQ(StatusOf(kSoulGuns), each.kept);
+    }
+}
+
+TEST_F(BlueprintsTest, SheGivesOnceMoreInARunThatWasStoredBeforeHerGift) {
+    const auto takeGift = [&] {
+        const Ref<InteractableItem> owl = FindFirst<InteractableItem>();
+        ASSERT_TRUE(owl);
+        PlaceHero(*SessionData::FindInstance()->player, Vec2(owl->Position()));
+        ASSERT_TRUE(game.Until([&] { return owl->showGUI; }, 1) && PressUse(game));
+        Submit(1);
+        Submit(1);
+        ASSERT_FALSE(owl);
+    };
+    StatusOf(kSoulGuns) = Status::blueprintDelivered;
+    game.StartRun();
+    GameData::FindInstance()->Store(true, false);
+    ASSERT_TRUE(game.ContinueRun());
+    takeGift();
+    Engine::Quit();
+    game.Frames(1);
+    ASSERT_TRUE(game.ContinueRun());
+    takeGift();
+    GameData::FindInstance()->Store(true, true);
+    ASSERT_TRUE(game.ContinueRun());
+    EXPECT_FALSE(FindFirst<InteractableItem>());
+    EXPECT_EQ(StatusOf(kSoulGuns), Status::isUnlocked);
 }
 
 TEST_F(BlueprintsTest, SheGivesNothingThatWouldKillInThisMode) {

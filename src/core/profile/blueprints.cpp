@@ -26,7 +26,14 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
+ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
+    if (blueprint.itemGroup == unstoredGift) return BlueprintStatus::blueprintDelivered;
+    const bool isCarried = blueprint.blueprintStatus == BlueprintStatus::hasBlueprint; // and lost with the run
+    return isCarried ? BlueprintStatus::isLocked : blueprint.blueprintStatus;
+}
+
 void ProfileBlueprints::ResetBlueprints() {
+    unstoredGift.reset();
     for (Blueprint& blueprint : blueprintsStatusList) {
         bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup);
         bool isLocked = blueprint.worldAssigment > 0 && !isCarried;

@@ -2,6 +2,7 @@
 #include "common/types/item_types.h"
 #include "engine/render/sprite.h"
 
+#include <optional>
 #include <set>
 
 // Which items the player has found and unlocked. A group of items is locked, then bought as a blueprint, delivered, and
@@ -27,6 +28,10 @@ struct ProfileBlueprints {
                                                     ItemGroup::Melee_Default};
 
     std::vector<BlueprintCollectionStatus> blueprintsStatusList;
+    // The group that was unlocked last for this run, with an item as a gift. Until the run is stored with that item,
+    // the save file has the blueprint as delivered, so that whoever closes the window gets the gift from the next run.
+    std::optional<ItemGroup> unstoredGift;
+    BlueprintStatus StatusInFile(const BlueprintCollectionStatus& blueprint) const;
     std::set<std::string, std::less<>> everSeenItems; // names of items that packages offered
     std::vector<std::string> collectedItemsIndexList;
 

@@ -337,10 +337,7 @@ private:
         using Status = GameData::BlueprintStatus;
         for (GameData::BlueprintCollectionStatus& blueprint : data_.blueprintsStatusList) {
             std::string group = std::to_string(Index(blueprint.itemGroup));
-            // A blueprint that is still carried is lost with the run.
-            Status kept =
-                blueprint.blueprintStatus == Status::hasBlueprint ? Status::isLocked : blueprint.blueprintStatus;
-            Key("BP.Status." + group, kept, blueprint.blueprintStatus, Status::isLocked, {});
+            Key("BP.Status." + group, data_.StatusInFile(blueprint), blueprint.blueprintStatus, Status::isLocked, {});
             if (isLoading_ && blueprint.worldAssigment == 0) blueprint.SetStatus(Status::isUnlocked);
             Key("BP.Disco." + group, blueprint.itemDiscoverdStatus, GameData::ItemDiscoverStatus::neverSeen);
             if (!isLoading_ || !std::ranges::count(GameData::kCarriedAtFirst, blueprint.itemGroup)) continue;

@@ -39,10 +39,14 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
             StoreSaveAndQuitJsons(file);
         } else {
             StoreSaveAndQuit(file, false);
-            if (!World::FindInstance()->isTutorial) // a run stored among the lessons isn't continued after them
+            if (!World::FindInstance()->isTutorial) { // a run stored among the lessons isn't continued after them
                 for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
                     GameplayTools::UseUpLastWill(*hero);
+                unstoredGift.reset();
+            }
         }
+    } else {
+        unstoredGift.reset(); // the run is over, and with it what it was given
     }
     StoreProfile(std::move(file), onLoadLevelSave);
 }

@@ -118,9 +118,11 @@ void CountCarriedBlueprints(Amounts& amounts) {
 
 void CountBlueprints(Amounts& amounts) {
     using Status = GameData::BlueprintStatus;
-    for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList)
-        if (one.blueprintStatus == Status::blueprintDelivered || one.blueprintStatus == Status::isUnlocked)
-            amounts[kBlueprint + NameOf(one.itemGroup)] = one.blueprintStatus == Status::isUnlocked ? 2 : 1;
+    for (const GameData::BlueprintCollectionStatus& one : Profile().blueprintsStatusList) {
+        const Status status = Profile().StatusInFile(one);
+        if (status == Status::blueprintDelivered || status == Status::isUnlocked)
+            amounts[kBlueprint + NameOf(one.itemGroup)] = status == Status::isUnlocked ? 2 : 1;
+    }
 }
 
 // On the title, the stored run may be won: its end is still to be told.

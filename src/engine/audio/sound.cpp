@@ -4,80 +4,73 @@
 #include "engine/data/bundle.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "engine/workers.h"
 
 #include <AL/alc.h>
 #include <AL/alext.h>
-#include <fcntl.h>
-#include <unistd.h>
+#include <alsa/asoundlib.h>
 
 #include <map>
 #include <nlohmann/json.hpp>
 
 namespace {
-constexpr float kMixGain = 3.6f;  // the usual setting takes 13 dB off; this brings a fight back to -20 dBFS
-constexpr double kRetryAfter = 5; // seconds until a lost device is looked for again
+constexpr float kMixGain = 3.6f;      // the usual setting takes 13 dB off; this brings a fight back to -20 dBFS
+constexpr double kLookAgainAfter = 5; // seconds, while there is no sound device
 
 std::map<std::string, LoadedEvent, std::less<>> events;
 
-ALCdevice* device = nullptr;
-ALCcontext* context = nullptr;
+struct Output {
+    ALCdevice* device = nullptr;
+    ALCcontext* context = nullptr;
+};
+Output output;
 LPALCRENDERSAMPLESSOFT render = nullptr; // set while there is no real device
-bool deviceWanted = false, deviceLost = false;
-double lastTry = 0;
+bool deviceWanted = false, isLooking = false;
+double nextLook = 0;
 double framesOwed = 0; // sound that the frames so far were too short for
 std::vector<float> lastFrame;
 
-// Throws away what is written to the terminal's error stream while it exists.
-class MutedErrorStream {
-public:
-    MutedErrorStream() {
-        const int nowhere = open("/dev/null", O_WRONLY);
-        if (saved_ >= 0) dup2(nowhere, STDERR_FILENO);
-        close(nowhere);
-    }
-    MutedErrorStream(const MutedErrorStream&) = delete;
-    ~MutedErrorStream() {
-        dup2(saved_, STDERR_FILENO);
-        close(saved_);
-    }
-
-private:
-    const int saved_ = dup(STDERR_FILENO);
-};
-
-// Without a sound card each of the system's sound libraries complains at length; one line of ours says it all.
-ALCdevice* OpenSoundCard() {
-    ALCdevice* card = nullptr;
-    {
-        const MutedErrorStream muted;
-        card = alcOpenDevice(nullptr);
-    }
-    if (!card && FirstTime("no sound card")) Log("There is no sound device: the game plays without sound.");
-    return card;
+// Gives the device a context. `settings` are those that only its kind has.
+Output Connect(ALCdevice* device, std::vector<ALCint> settings = {}) {
+    // The limiter: a blast in a crowd starts dozens of sounds at once, which would crackle at a high volume.
+    settings.insert(settings.end(), {ALC_FREQUENCY, Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE, ALC_OUTPUT_LIMITER_SOFT,
+                                     ALC_TRUE, 0}); // 0 ends the list
+    return {device, alcCreateContext(device, settings.data())};
 }
 
-void OpenDevice() {
-    // The limiter: a blast in a crowd starts dozens of sounds at once, which would crackle at a high volume.
-    std::vector<ALCint> settings{ALC_FREQUENCY,           Sound::kRate, ALC_HRTF_SOFT, ALC_FALSE,
-                                 ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
-    device = deviceWanted ? OpenSoundCard() : nullptr;
+// ALSA and OpenAL complain at length about a missing sound card, each time. One line of ours says it all.
+void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
+void MuteSoundLibraries() {
+    snd_lib_error_set_handler(IgnoreComplaint);
+    setenv("ALSOFT_LOGLEVEL", "0", 0);
+}
+
+// Returns nothing when there is none. This can take a tenth of a second, and longer with a sound service.
+Output OpenSoundCard() {
+    const Output card = Connect(alcOpenDevice(nullptr)); // without a device there is no context either
+    if (card.context) return card;
+    if (card.device) alcCloseDevice(card.device);
+    if (FirstTime("no sound card")) Log("There is no sound device: the game plays without sound until there is one.");
+    return {};
+}
+
+// Without a device, sounds play unheard.
+void PlayOn(const Output& card) {
+    output = card;
     render = nullptr;
-    if (!device) {
+    lastFrame.clear();
+    if (!output.device) {
         auto open = LPALCLOOPBACKOPENDEVICESOFT(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
         render = LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
-        device = open(nullptr);
-        settings.insert(settings.end(),
-                        {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+        output =
+            Connect(open(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
     }
-    settings.push_back(0); // ends the list
-    context = alcCreateContext(device, settings.data());
-    alcMakeContextCurrent(context);
+    alcMakeContextCurrent(output.context);
     alDistanceModel(AL_NONE);
     alListenerf(AL_GAIN, Voice::kHeadroom * kMixGain);
     ALCint jumpsPerSecond = 0;
-    if (!render) alcGetIntegerv(device, ALC_REFRESH, 1, &jumpsPerSecond);
+    if (!render) alcGetIntegerv(output.device, ALC_REFRESH, 1, &jumpsPerSecond);
     Voice::positionJump = jumpsPerSecond > 0 ? 1 / float(jumpsPerSecond) : 0;
-    lastTry = Time::Now();
 }
 
 void CloseDevice() {
@@ -88,23 +81,33 @@ void CloseDevice() {
             buffer = 0;
         }
     alcMakeContextCurrent(nullptr);
-    if (context) alcDestroyContext(context);
-    if (device) alcCloseDevice(device);
-    context = nullptr;
-    device = nullptr;
+    if (output.context) alcDestroyContext(output.context);
+    if (output.device) alcCloseDevice(output.device);
+    output = {};
+}
+
+// A worker opens the device, because no frame has the time for it.
+void LookForDevice() {
+    isLooking = true;
+    const auto found = std::make_shared<Output>();
+    Workers::Run([found] { *found = OpenSoundCard(); },
+                 [found] {
+                     isLooking = false;
+                     nextLook = Time::Now() + kLookAgainAfter;
+                     if (!found->device) return;
+                     CloseDevice();
+                     PlayOn(*found);
+                 });
 }
 
 void KeepDevice() {
     ALCint connected = ALC_TRUE;
-    if (!render) alcGetIntegerv(device, ALC_CONNECTED, 1, &connected);
+    if (!render) alcGetIntegerv(output.device, ALC_CONNECTED, 1, &connected);
     if (!connected) {
         LogWarning("The sound device has gone.");
-        Sound::ReopenDevice();
-        deviceLost = render != nullptr;
-    } else if (deviceLost && Time::Now() - lastTry > kRetryAfter) {
-        Sound::ReopenDevice();
-        deviceLost = render != nullptr;
+        Sound::DropDevice();
     }
+    if (render && deviceWanted && !isLooking && Time::Now() >= nextLook) LookForDevice();
 }
 
 // Mixes what the frame sounded like, in pieces short enough for the streams to keep up.
@@ -115,7 +118,7 @@ void Mix(float seconds) {
     lastFrame.resize(frames * 2);
     for (size_t done = 0; done < frames;) {
         size_t piece = std::min<size_t>(frames - done, SoundStream::kChunk);
-        render(device, lastFrame.data() + done * 2, ALCsizei(piece));
+        render(output.device, lastFrame.data() + done * 2, ALCsizei(piece));
         done += piece;
         for (const auto& voice : Voice::playing) voice->Refill();
     }
@@ -153,10 +156,11 @@ const std::vector<float>& Sound::LastFrame() {
 }
 
 void Sound::Start(bool realDevice) {
+    MuteSoundLibraries();
     deviceWanted = realDevice;
-    deviceLost = false;
     framesOwed = 0;
-    OpenDevice();
+    PlayOn(realDevice ? OpenSoundCard() : Output());
+    nextLook = Time::Now() + kLookAgainAfter;
 }
 
 void Sound::Stop() {
@@ -166,9 +170,10 @@ void Sound::Stop() {
     lastFrame.clear();
 }
 
-void Sound::ReopenDevice() {
+void Sound::DropDevice() {
     CloseDevice();
-    OpenDevice();
+    PlayOn({});
+    nextLook = Time::Now();
 }
 
 void Sound::Update() {

@@ -74,6 +74,6 @@ const std::vector<float>& LastFrame();
 void Start(bool device);
 void Stop();
 void Update();
-// Moves all sounds to the system's current default device.
-void ReopenDevice();
+// All sounds go on without the device, until the next one is found.
+void DropDevice();
 }

@@ -84,7 +84,11 @@ void SketchBlueprintUI::Enabled() {
 
 void SketchBlueprintUI::Disabled() {
     BlueprintUI::Disabled();
-    if (item) Destroy(std::exchange(item, nullptr)); // it was neither taken nor absorbed
+    if (!item) return;
+    // It was neither taken nor absorbed, and is built again for whoever comes back.
+    Destroy(std::exchange(item, nullptr));
+    if (GameData::FindInstance() && TorvexMultiplayer::IsHost())
+        GameData::GetBlueprint(SelectedGroup())->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
 }
 
 void SketchBlueprintUI::Update() {
@@ -130,6 +134,7 @@ void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
     }
     CreateItem();
     if (!item) return Finish();
+    if (TorvexMultiplayer::IsHost()) GameData::FindInstance()->unstoredGift = SelectedGroup();
     ShowItem();
     PlayUnlock(kRevealAnimation);
     showItem = true;
@@ -184,6 +189,9 @@ void SketchBlueprintUI::Reject(bool fromMessage) {
     if (IsClosing() || !item || (!fromMessage && !(IsOurs() && animationFinished))) return;
     TellPeer(kRejectAction);
     sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
+    // That ink outlives a closed window, except in hard modes, and where an older record of the run goes on.
+    GameData& profile = *GameData::FindInstance();
+    if (!IsHardOrHarder() && profile.jsonSavedWorld.empty()) profile.unstoredGift.reset();
     Destroy(std::exchange(item, nullptr));
     sketchBlueprint->RestoreUIControl();
     Finish();
