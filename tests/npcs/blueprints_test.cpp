@@ -122,6 +122,8 @@ TEST_F(BlueprintsTest, HerGiftIsNeitherLostWithAClosedWindowNorGivenTwice) {
     } cases[] = {
         {"while it is shown", [](SketchBlueprintUI&) {}, nothing, Status::blueprintDelivered},
         {"after going back", [](SketchBlueprintUI& window) { window.ExitUI(); }, nothing, Status::blueprintDelivered},
+        {"after going back, and storing the run", [](SketchBlueprintUI& window) { window.ExitUI(); },
+         [] { GameData::FindInstance()->Store(true, false); }, Status::blueprintDelivered},
         {"in her room", take, nothing, Status::blueprintDelivered},
         {"in her room, after a look at the options", take, [] { GameData::FindInstance()->StoreKeepingRun(); },
          Status::blueprintDelivered},

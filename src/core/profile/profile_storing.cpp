@@ -1,4 +1,5 @@
 // The profile's way into the save file and back.
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/profile_keys.h"
@@ -42,6 +43,9 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
             if (!World::FindInstance()->isTutorial) { // a run stored among the lessons isn't continued after them
                 for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
                     GameplayTools::UseUpLastWill(*hero);
+                const bool waitsForHero = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+                if (unstoredGift && waitsForHero)
+                    GetBlueprint(*unstoredGift)->SetStatus(BlueprintStatus::blueprintDelivered);
                 unstoredGift.reset();
             }
         }

@@ -84,11 +84,7 @@ void SketchBlueprintUI::Enabled() {
 
 void SketchBlueprintUI::Disabled() {
     BlueprintUI::Disabled();
-    if (!item) return;
-    // It was neither taken nor absorbed, and is built again for whoever comes back.
-    Destroy(std::exchange(item, nullptr));
-    if (GameData::FindInstance() && TorvexMultiplayer::IsHost())
-        GameData::GetBlueprint(SelectedGroup())->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
+    if (item) Destroy(std::exchange(item, nullptr)); // it was neither taken nor absorbed
 }
 
 void SketchBlueprintUI::Update() {
