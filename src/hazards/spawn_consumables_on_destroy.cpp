@@ -96,7 +96,8 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
         const Consumable& kind = *original->GetComponent<Consumable>();
         const bool givesInk =
             !kind.bonusProperties.empty() && kind.bonusProperties[0].bonusModifier == Modifier::BonusBaseInk;
-        return kind.tier > level || (givesInk && World::FindInstance()->worldIndex >= kEpilogue);
+        return kind.tier > level || (givesInk && World::FindInstance()->worldIndex >= kEpilogue) ||
+               !original->GetComponent<ItemInfo>()->SuitsGameMode();
     });
     return droppable;
 }

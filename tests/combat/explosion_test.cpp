@@ -162,6 +162,20 @@ TEST_F(ExplosionTest, SeveralKillsAreRewardedButNotThoseOfSpawn) {
     EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::KillsWithGrenades], 2);
 }
 
+TEST_F(ExplosionTest, WhoDiesOfAGrenadesFireOrPoisonCountsToo) {
+    int kills = 0;
+    for (const auto element : {&Explosion::incendiary, &Explosion::poisoning}) {
+        const Ref<DamageableObjectEnemy> enemy = Target({1, 0}, 103);
+        game.Frames(1);
+        const Ref<Explosion> blast = Charge();
+        (*blast).*element = true;
+        SetOff(blast);
+        ASSERT_FALSE(enemy->isDead);
+        ASSERT_TRUE(game.Until([&] { return !enemy || enemy->isDead; }, 5));
+        EXPECT_EQ(SessionData::FindInstance()->heroStats[StatsNames::KillsWithGrenades], ++kills);
+    }
+}
+
 TEST_F(ExplosionTest, ADrainingOneSendsItsHeroOneDropOfHealth) {
     for (const float ahead : {14.f, 15.f}) {
         const auto drops = PutEnemy(ahead)->Object().AddComponent<SpawnCollectiblesOnDestroy>();

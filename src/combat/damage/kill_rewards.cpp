@@ -194,9 +194,14 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
         BreakContract();
     if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(enemy.lastDamageInfo, killer); // a barrel is no kill
 
+    // The blast itself counts whom it kills at once.
+    const DamageType type = enemy.lastDamageInfo.type;
+    if (weapon == WeaponType::Grenade && (type == DamageType::Burning || type == DamageType::Poison))
+        HeroStats::IncrementStat(StatsNames::KillsWithGrenades, 1);
+
     if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
         RaiseSoulSkull(enemy, killer);
-    if (enemy.lastDamageInfo.type != DamageType::Stomp) return;
+    if (type != DamageType::Stomp) return;
     HeroStats::IncrementStat(StatsNames::StompKills, 1);
     HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
 }

@@ -164,18 +164,21 @@ void ShopUI::RerollShop() {
     LetRead(kDoubleClick);
 }
 
-// The reroll has a prompt of its own, because the one beside Back is for swapping heroes.
+// Only who plays alone may reroll, so that prompt takes the place of the one for swapping heroes.
+void ShopUI::UpdateSwapButton(int swapButtonNumber) {
+    if (!CanReroll()) return PayingUI::UpdateSwapButton(swapButtonNumber);
+    const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
+    if (!prompt->IsActiveSelf())
+        buttons->Offer(prompt, {"Reroll", kRerollImage, kRerollActionId}, *this, [this] { RerollShop(); });
+}
+
 void ShopUI::RefreshSideUIButtons() {
-    const Ref<SceneObject> buy = buttons->RightButtons.at(0), reroll = buttons->RightButtons.at(1);
+    const Ref<SceneObject> buy = buttons->RightButtons.at(0);
     if (!IsOurs() || package->emptyShop)
         buttons->DeactivateButton(buy);
     else if (!buy->IsActiveSelf()) // the epilogue's shops give presents
         ShowConfirmPrompt(*this, World::FindInstance()->worldIndex < kEpilogue ? "Buy" : "Select",
                           [this] { doAccept(selectedItem); });
-
-    if (!CanReroll()) return buttons->DeactivateButton(reroll);
-    if (reroll->IsActiveSelf()) return;
-    buttons->Offer(reroll, {"Reroll", kRerollImage, kRerollActionId}, *this, [this] { RerollShop(); });
 }
 
 void ShopUI::Update() {

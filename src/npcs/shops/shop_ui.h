@@ -57,6 +57,7 @@ private:
     void BuyItem(int itemIndex);
     bool CanReroll() const;
     bool ExplainsGold() const { return IsGeneralStore() && currency == Currency::GoldenInk; }
+    void UpdateSwapButton(int swapButtonNumber) override;
     void RefreshSideUIButtons();
     Routine SelectFirstForSale();
 };

@@ -194,6 +194,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     const Property& damage = AddProperty(isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage",
                                          float(gun->DamageOfShot(player)), PropertyInt);
     if (gun->numberOfBullets > 1) damage.propertyValueText->text += Join('x', gun->numberOfBullets);
+    if (gun->FiresOnBeat()) return;
     AddProperty("Package.Weapon.ReloadTime", float(Round(gun->ReloadTimeFor(gun->gunClipSize) * 100)) / 100,
                 PropertyFloat, kSame, 0, false);
     if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun->gunClipSize), PropertyInt);

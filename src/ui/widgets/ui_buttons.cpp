@@ -162,11 +162,13 @@ void UIButtons::Update() {
 
 void UIButtons::LayOut(bool forFingers) {
     mobileView = forFingers;
+    const float edge = LeftButtons.at(0)->LocalPosition().y;
     for (const auto* side : {&LeftButtons, &RightButtons})
         for (size_t i = 0; i < side->size(); ++i) {
             SceneObject& prompt = *side->at(i);
             Vec3 position = prompt.LocalPosition();
-            prompt.SetLocalPosition({position.x, position.y + (forFingers ? 1.f : -1.f) * kFingerStep * float(i)});
+            if (position.y > edge) position.y += (forFingers ? 1.f : -1.f) * kFingerStep * float(i);
+            prompt.SetLocalPosition(position);
             SceneObject& back = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
             back.SetLocalScale(back.LocalScale() * (forFingers ? kFingerScale : 1 / kFingerScale));
         }

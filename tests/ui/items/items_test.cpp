@@ -147,6 +147,7 @@ TEST_F(ItemsTest, InTheRhythmModeACardNamesWhatAShotOnTheBeatDoes) {
         GameData::FindInstance()->gameMode = GameData::GameMode::RhythmBased;
         GameMaster::gm->rhythmBasedTime = clock;
         panel->SetDisplayedObject(item, hero);
+        EXPECT_EQ(panel->properties.size(), 3u) << name << " never reloads";
         for (const float proximity : {0.f, 0.8f}) { // the first press only raises his arms
             clock->beatProximity = proximity;
             ++clock->currentBeat;
