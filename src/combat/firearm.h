@@ -3,8 +3,6 @@
 #include "common/types/damage_info.h"
 #include "engine/objects/component.h"
 
-#include <cmath>
-
 class Ammo;
 class Animator;
 class Body;
@@ -13,16 +11,6 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
-
-// Rounds the damage of a gun's hits. The fractions add up, or a few percent more would be nothing for weak bullets.
-struct FairRounding {
-    float spare = 0;
-    int operator()(float exact) {
-        const int whole = int(std::ceil(exact + spare - 0.5f)); // a half waits for the next hit
-        spare += exact - float(whole);
-        return whole;
-    }
-};
 
 // A hero's or an enemy's gun. The holder requests a shot, and the gun fires from its own Update when it is ready. The
 // timing is in firearm.cpp, the projectiles in firearm_shots.cpp, light and sound in firearm_effects.cpp.
@@ -91,9 +79,8 @@ public:
     std::vector<Ref<SpriteRenderer>> colorableNonLightElementalSpriteRenderers; // "Gun_Elemental" is added to them
     float gunGlowFadeSpeed = 4, fadeTimeModifer = 0; // for the glow, and for the light on the hero
     Ref<Light2D> GunGlow;
-    int slot = 1; // the hero's weapon slot, 1 or 2
-    // Its damage at range, as panels rate it: -1 is low, 10 medium and 1 high; 0 is what guns of its kind usually have.
-    int efficiency = 0;
+    int slot = 1;       // the hero's weapon slot, 1 or 2
+    int efficiency = 0; // shown when guns are compared: 10 means 0, and 0 means the default of its type
     bool isQuestWeapon = false;
     int worldPickUpIndex = 0; // the comic book in which the hero took it
     FIELDS(isPlayerWeapon, weaponType, damageSource, ammo, damage, enemyPushKnockbackModifier, hasExplodingAmmo,
@@ -136,7 +123,6 @@ public:
     int overchargingCritcal = 0;
     bool afterEffect = false;
     int ammoListIdx = -1;
-    FairRounding wholeHits, wholeBlasts;
     Ref<SceneObject> currentlyPlayedSoundGameObject; // the emitter of the playing sound
 
     virtual void InitShoot();           // for enemies: requests a shot after `shootDelay`
@@ -147,9 +133,8 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
-    // In the rhythm mode every gun fires once a beat and never reloads: each shot is worth what the gun does elsewhere
-    // while the carbine fires one. WorthOfShot returns the factor for its damage.
-    bool FiresOnBeat() const;
+    // In the rhythm mode every gun fires once a beat: each shot is worth what the gun does elsewhere while the carbine
+    // fires one. Returns the factor for its damage.
     float WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const;
     int DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const; // with that factor, without his items
     int AfterEffectChance() const; // percent of critical hits, for a while after a super power
@@ -189,6 +174,7 @@ protected:
     float PauseOnPaper(const PlatformerCharacter2D& hero) const;       // seconds between two clips
     float ShotsPerSecond(float pause) const;
     int DamagePerSecond(float pause) const;
+    bool FiresOnBeat() const;
 
     // For guns with a Start and an Update of their own.
     void FindHolder(); // sets `player`, `damageSource` and `fireLights`
@@ -218,7 +204,7 @@ private:
     void PlaceBullets();
     void CreateFan(AngleRange range, int slowest, int fastest, bool ignoreGravity);
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
-    void Arm(Ammo& shot);
+    void Arm(Ammo& shot) const;
     void FixShootingIntoWall() const;
     void SpareWallBehind() const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;

@@ -117,17 +117,17 @@ int Firearm::AfterEffectChance() const {
     return afterEffect ? kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect) : 0;
 }
 
-void Firearm::Arm(Ammo& shot) {
+void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     const float growth = plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
     shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
     const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
     if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
-        blast->SetDamage(wholeBlasts(stronger * float(damage)));
+        blast->SetDamage(Round(stronger * float(damage)));
     if (isPlayerWeapon) {
         const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
         const int bonus = Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
-        shot.hitDamage = wholeHits(stronger * float(shot.hitDamage + bonus));
+        shot.hitDamage = Round(stronger * float(shot.hitDamage + bonus));
     }
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
     shot.afterEffectCriticalChance = AfterEffectChance();

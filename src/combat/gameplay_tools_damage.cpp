@@ -74,10 +74,9 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     const Inventory& items = *hero->inventory;
     const int byPowers = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
     damageInfo.isCritical = RollsCritical(hero, byPowers);
-    const int damage =
-        customDamage >= 1
-            ? customDamage
-            : firearm->wholeHits((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->DamageOfShot(hero)));
+    const int damage = customDamage >= 1
+                           ? customDamage
+                           : int((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->DamageOfShot(hero)));
     int killedEnemies = 0;
     for (size_t i = 0; i < targets.size(); ++i) {
         if (!targets[i] || targets[i]->isDead) continue;

@@ -112,24 +112,6 @@ TEST_F(GunShotTest, ItemsAndTheComboRaiseChargedShotsToo) {
     }
 }
 
-TEST_F(GunShotTest, AFewPercentMoreDamageAlsoHelpWeakBullets) {
-    for (const char* name : {"SfGun", "FlameThrower"}) {
-        const Ref<Firearm> gun = Take(name);
-        Item(Modifier::BulletDamage) = 4;
-        gun->numberOfBullets = 25;
-        game.Hold("Fire1");
-        ASSERT_TRUE(game.Until([&] { return gun->didFireLastFrame; }, 1)) << name;
-        game.Release("Fire1");
-        int hits = 0, blasts = 0;
-        for (const Ref<Body>& shot : gun->projectilesList) {
-            hits += shot->GetComponent<Ammo>()->hitDamage;
-            if (const Ref<Explosion> blast = shot->GetComponent<Explosion>()) blasts += blast->damage;
-        }
-        EXPECT_EQ(hits, 26 * gun->damage) << name;
-        EXPECT_EQ(blasts, gun->hasExplodingAmmo ? hits : 0) << name;
-    }
-}
-
 TEST_F(GunShotTest, HowLongAReloadTakes) {
     const struct {
         const char* gun;
