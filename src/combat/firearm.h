@@ -79,8 +79,9 @@ public:
     std::vector<Ref<SpriteRenderer>> colorableNonLightElementalSpriteRenderers; // "Gun_Elemental" is added to them
     float gunGlowFadeSpeed = 4, fadeTimeModifer = 0; // for the glow, and for the light on the hero
     Ref<Light2D> GunGlow;
-    int slot = 1;       // the hero's weapon slot, 1 or 2
-    int efficiency = 0; // shown when guns are compared: 10 means 0, and 0 means the default of its type
+    int slot = 1; // the hero's weapon slot, 1 or 2
+    // Its damage at range, as panels rate it: -1 is low, 10 medium and 1 high; 0 is what guns of its kind usually have.
+    int efficiency = 0;
     bool isQuestWeapon = false;
     int worldPickUpIndex = 0; // the comic book in which the hero took it
     FIELDS(isPlayerWeapon, weaponType, damageSource, ammo, damage, enemyPushKnockbackModifier, hasExplodingAmmo,
@@ -133,8 +134,9 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
-    // In the rhythm mode every gun fires once a beat: each shot is worth what the gun does elsewhere while the carbine
-    // fires one. Returns the factor for its damage.
+    // In the rhythm mode every gun fires once a beat and never reloads: each shot is worth what the gun does elsewhere
+    // while the carbine fires one. WorthOfShot returns the factor for its damage.
+    bool FiresOnBeat() const;
     float WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const;
     int DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const; // with that factor, without his items
     int AfterEffectChance() const; // percent of critical hits, for a while after a super power
@@ -174,7 +176,6 @@ protected:
     float PauseOnPaper(const PlatformerCharacter2D& hero) const;       // seconds between two clips
     float ShotsPerSecond(float pause) const;
     int DamagePerSecond(float pause) const;
-    bool FiresOnBeat() const;
 
     // For guns with a Start and an Update of their own.
     void FindHolder(); // sets `player`, `damageSource` and `fireLights`
