@@ -105,6 +105,19 @@ TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
     }
 }
 
+TEST(NanaPurl, HerDartsReachWhoeverStandsOnTheFloor) {
+    WatchedFight fight(DamageSource::BossSpider03);
+    for (const float x : {-26.f, -16.f, 0.f, 16.f, 26.f}) {
+        const auto isHit = [&] {
+            fight.Heal();
+            fight.hero->SetPosition({x, -9});
+            return fight.hero->playerHitOnBossLevel;
+        };
+        fight.hero->playerHitOnBossLevel = false;
+        EXPECT_TRUE(fight.game.Until(isHit, 8)) << x;
+    }
+}
+
 TEST(GreatSundew, HerBudsAreKilledWithHerAndHerSeedsVanish) {
     WatchedFight fight(DamageSource::BossSundew01);
     const auto hasSeed = [&] { return fight.Heal(), bool(FindFirst<SpawnObjectOnCollision>()); };
