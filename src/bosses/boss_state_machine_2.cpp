@@ -204,7 +204,7 @@ void BossStateMachine2::RotateTransformToPlayer(float rotationLimit, float rotat
 
 void BossStateMachine2::ObjectLimitedRotationToPlayer(SceneObject& objToRotate, float rotationLimit,
                                                       float rotationSpeed, float angleDivider) const {
-    const float offBelow = (Vec2(objToRotate.Position()) - TargetCenter()).Angle() - 90;
+    const float offBelow = Rotation((Vec2(objToRotate.Position()) - TargetCenter()).Angle() - 90).Signed();
     RotateFirearm(objToRotate, Rotation(std::clamp(offBelow / angleDivider, -rotationLimit, rotationLimit)),
                   rotationSpeed);
 }

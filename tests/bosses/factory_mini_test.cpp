@@ -40,6 +40,22 @@ TEST(FactoryMiniBosses, AWoundedHelicopterBombsEverySecondTimeAndLeavesItsBayOpe
     }
 }
 
+// Also to one who stands higher than he hovers.
+TEST(FactoryMiniBosses, PrivateItchPointsHisBodyAtAHeroOnEitherSide) {
+    WatchedFight fight(DamageSource::W02BossHeli03A);
+    for (const float side : {-1.f, 1.f})
+        for (const float height : {-2.f, 2.f}) {
+            for (int frame = 0; frame < 120; ++frame) {
+                fight.Heal();
+                fight.hero->ResetMovement();
+                fight.hero->SetPosition(fight.boss->Position() + Vec3(side * 8, height));
+                fight.game.Frames(1);
+            }
+            const Vec2 aim = fight.boss->Object().LocalRotation() * Vec2{0, -1};
+            EXPECT_GT(aim.x * side, 0.9f) << side << " " << height;
+        }
+}
+
 TEST(FactoryMiniBosses, TheRatHoldsItsFireInTheRockAndForAMomentAfter) {
     WatchedFight fight(DamageSource::W02RailBoss01);
     const Ref<MoveToPoint> mover = fight.boss->GetComponent<MoveToPoint>();
