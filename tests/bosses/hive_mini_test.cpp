@@ -123,6 +123,17 @@ TEST(Tourist, HeLandsOnceForBothWoundsAndClimbsBackBelowTheCeiling) {
     EXPECT_EQ(NextAttacks(fight, 3), "g2c");
 }
 
+TEST(Tourist, HisPhotographsReachWhoWaitsNearADoor) {
+    for (const float x : {-31.5f, -29.5f, -27.5f, 27.5f, 29.5f, 31.5f}) {
+        WatchedFight fight(DamageSource::W03UFO);
+        fight.hero->ResetMovement();
+        fight.hero->SetPosition({x, -4.4f});
+        fight.NextAttack();
+        const int health = fight.hero->playerData.Health;
+        EXPECT_TRUE(fight.game.Until([&] { return fight.hero->playerData.Health < health; }, 10)) << x;
+    }
+}
+
 TEST(Duchess, SheCallsHerGnatsWhenWoundedAndTakesThemAlongInDeath) {
     WatchedFight fight(DamageSource::W03WaspBoss);
     const auto gnats = [] {
