@@ -18,6 +18,10 @@
 
 COMPONENT(NextPageCutscene)
 
+namespace {
+constexpr int kFramesAPicture = 3; // without a graphics card one for each frame would make the loading notably longer
+}
+
 void NextPageCutscene::SetTutorialTexture() {
     map01->sprite = map02->sprite = tutorialMapTexture;
 }
@@ -47,6 +51,9 @@ void NextPageCutscene::Update() {
     TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that goes on is no jump
     Cutscene::SetApart(puppets);
     const World& world = *World::FindInstance();
+    // The rooms of the new page light up as they load.
+    if (world.canStartLoading && !world.isDoneLoading && Time::Frame() % kFramesAPicture == 0)
+        world.worldMap->mapRenderCamera->RenderMap(true);
     if (!loadingProgressImage->Object().IsActiveSelf()) return;
     if (world.isDoneLoading) {
         Log("World loading time: ", totalLoadingTime);

@@ -169,7 +169,7 @@ void World::LoadNextRoom() {
     if (!next && !isDoneLoading && !AssetBundleLoader::instance->CanDrawWorld()) return;
     const bool wasDone = std::exchange(isDoneLoading, !next);
     if (next) return StartLoading(next);
-    // Rooms follow each other faster than anybody sees, so the page's picture is drawn once, with all of them.
+    // The page turn draws the page's picture now and then while the rooms load. This adds the last ones.
     if (!wasDone && worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(true);
     if (!wasDone) Memory::ReturnUnused(kSpareMemory);
 }

@@ -85,6 +85,19 @@ struct LobbyScreenTest : testing::Test {
     }
 };
 
+// A server that isn't there.
+struct Silence final : NetworkService {
+    bool isCalled = false;
+    std::string Server() const override { return "example.org:27415"; }
+    bool Open() override { return isCalled = true; }
+    void Close() override {}
+    bool Send(std::string_view, bool) override { return false; }
+    bool Receive(Arrival& arrival) override {
+        arrival.kind = Arrival::Closed;
+        return std::exchange(isCalled, false);
+    }
+};
+
 TEST_F(LobbyScreenTest, ItShowsTenGamesAPage) {
     for (int i = 1; i <= 25; ++i) Host(Join("Ann ", i));
     Open();
@@ -98,6 +111,22 @@ TEST_F(LobbyScreenTest, ItShowsTenGamesAPage) {
     EXPECT_EQ(Names(), (Rooms{"Ann 21", "Ann 22", "Ann 23", "Ann 24", "Ann 25"}));
     EXPECT_FALSE(Screen().arrowDown->interactable);
     EXPECT_TRUE(Screen().arrowUp->interactable);
+}
+
+TEST_F(LobbyScreenTest, TheButtonThatHostsIsGreyOnlyWhereNoServerAnswers) {
+    const auto wasGrey = [&] {
+        bool isGrey = false;
+        UIRoot::Get()->MainPanel()->GoToCoop(true);
+        for (int frame = 0; frame < 30; ++frame) {
+            game.Frames(1);
+            isGrey |= Screen().hostPublicSessionButton->GetComponent<Animator>()->IsIn("Disabled");
+        }
+        return isGrey;
+    };
+    EXPECT_FALSE(wasGrey());
+    game.Restart();
+    Begin(std::make_shared<Silence>());
+    EXPECT_TRUE(wasGrey());
 }
 
 TEST_F(LobbyScreenTest, ASelectedGameStaysSelectedWhileOthersGo) {
@@ -185,7 +214,7 @@ TEST_F(LobbyScreenTest, AStoredOnlineRunIsHostedAgain) {
     Begin(network.MakeService());
     Host("Ann");
     UIRoot::Get()->MainPanel()->ContinueButton();
-    EXPECT_TRUE(Until([] { return Screen().hostPublicSessionButton->interactable; }));
+    EXPECT_TRUE(Until([] { return Network::Service().InLobby(); }));
     EXPECT_EQ(Names(), Rooms());
     game.Press("Submit");
     EXPECT_TRUE(Until([&] {
@@ -234,18 +263,6 @@ TEST_F(LobbyScreenTest, TheCommandLineHostsANewRunInPlaceOfTheStoredOne) {
     EXPECT_TRUE(TorvexMultiplayer::Lobby()->IsPlaying());
 }
 
-// A server that isn't there.
-struct Silence final : NetworkService {
-    bool isCalled = false;
-    std::string Server() const override { return "example.org:27415"; }
-    bool Open() override { return isCalled = true; }
-    void Close() override {}
-    bool Send(std::string_view, bool) override { return false; }
-    bool Receive(Arrival& arrival) override {
-        arrival.kind = Arrival::Closed;
-        return std::exchange(isCalled, false);
-    }
-};
 TEST_F(LobbyScreenTest, ItNamesTheServerThatDoesntAnswer) {
     game.Restart();
     Begin(std::make_shared<Silence>());

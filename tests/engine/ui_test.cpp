@@ -496,8 +496,12 @@ TEST_F(UiTest, ButtonsDriveTheirAnimatorInAPauseToo) {
     EXPECT_EQ(state(), "Pressed");
     Frame(10);
     EXPECT_EQ(state(), "Highlighted");
-    canvas->Object().AddComponent<CanvasGroup>()->interactable = false;
+    const Ref<CanvasGroup> group = canvas->Object().AddComponent<CanvasGroup>();
+    group->interactable = false;
     EXPECT_EQ(state(), "Disabled");
+    group->showsLock = false;
+    EXPECT_EQ(state(), "Highlighted");
+    EXPECT_FALSE(button->IsInteractable());
 }
 
 TEST_F(UiTest, ValuesTellOfEveryRealChange) {

@@ -205,6 +205,21 @@ TEST_F(MenuTest, BackSelectsTheRowThatLedAway) {
     }
 }
 
+TEST_F(MenuTest, NoButtonTurnsGreyWhileItsQuestionSlidesIn) {
+    OpenTitle();
+    game.Press("Cancel");
+    const Ref<Button> yes = ButtonIn(Panel::Quit, "Yes")->GetComponent<Button>();
+    bool wasLocked = false;
+    for (int frame = 0; frame < 30; ++frame) {
+        game.Frames(1);
+        wasLocked |= !yes->IsInteractable();
+        for (const char* name : {"Yes", "No"})
+            EXPECT_FALSE(ButtonIn(Panel::Quit, name)->GetComponent<Animator>()->IsIn("Disabled")) << name << frame;
+    }
+    EXPECT_TRUE(wasLocked);
+    EXPECT_TRUE(yes->IsInteractable());
+}
+
 TEST_F(MenuTest, NoMeansNoAndYesEndsTheGame) {
     OpenTitle();
     game.Press("Cancel");

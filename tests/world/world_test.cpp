@@ -10,9 +10,11 @@
 #include "enemies/flying_object.h"
 #include "engine/physics/body.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/camera.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/ui/image.h"
 #include "expected_errors.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
@@ -21,8 +23,12 @@
 #include "progression/gameplay_tools.h"
 #include "run_test.h"
 #include "ui/ui_root.h"
+#include "world/map_render_camera.h"
+#include "world/world_map.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 using namespace RunTools;
 
@@ -154,6 +160,26 @@ TEST_F(WorldTest, PagesAndBooksFollowEachOther) {
     }
     for (auto name : {GameData::AchievementName::Pacifist, GameData::AchievementName::TLDR})
         EXPECT_TRUE(GameData::FindInstance()->achievements[Index(name)].conditionMet) << NameOf(name);
+}
+
+TEST_F(WorldTest, TheRoomsOfTheNextPageLightUpOnItsPictureAsTheyLoad) {
+    game.StartRun();
+    LeavePage(game);
+    const WorldMap& map = *TheWorld().worldMap;
+    const World::Room former = CurrentRoom();
+    std::vector<int64_t> dark; // cells, on each picture
+    map.mapRenderCamera->GetComponent<Camera>()->whenDrawn.Add(TheWorld(), [&] {
+        if (CurrentRoom() == former) return;
+        const auto isDark = [](const Ref<SceneObject>& tile) {
+            return tile && tile->GetComponent<Image>()->color != Color();
+        };
+        dark.push_back(std::ranges::count_if(map.mapTilesImagesGrid.array2DAsList, isDark));
+    });
+    ASSERT_TRUE(game.Until([] { return CurrentRoom() != nullptr && TheWorld().isDoneLoading; }));
+    game.Frames(1);
+    EXPECT_TRUE(std::ranges::is_sorted(dark, std::greater())) << testing::PrintToString(dark);
+    EXPECT_GT(std::set(dark.begin(), dark.end()).size(), 3u) << testing::PrintToString(dark);
+    EXPECT_EQ(dark.back(), 0);
 }
 
 TEST_F(WorldTest, RewardsAreOpenedBeforeThePageTurns) {

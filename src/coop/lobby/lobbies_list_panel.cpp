@@ -8,6 +8,7 @@
 #include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
 #include "core/start/build_version.h"
+#include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -156,7 +157,7 @@ void LobbiesListPanel::OnlineSessionJoined() {
 }
 
 void LobbiesListPanel::OnClickHostPublic() {
-    if (IsJoining()) return;
+    if (IsJoining() || !Service().InLobby()) return;
     sessionHandle.clear();
     GameData& data = *GameData::FindInstance();
     if (data.gameMode > GameData::GameMode::Harder) { // the special modes are for one player
@@ -212,7 +213,10 @@ std::string LobbiesListPanel::Problem() const {
 }
 
 void LobbiesListPanel::updateLobbyList() {
-    hostPublicSessionButton->interactable = Service().InLobby() && !IsJoining() && sessionHandle != "join";
+    // A server that is there answers while the screen slides in; a button that turns grey for so short a time blinks.
+    const bool isSlidingIn = GetComponent<Animator>()->State().tag != "Idle";
+    hostPublicSessionButton->interactable =
+        (Service().InLobby() || isSlidingIn) && !IsJoining() && sessionHandle != "join";
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();

@@ -50,8 +50,9 @@ class CanvasGroup : public Component {
 public:
     float alpha = 1;
     bool interactable = true;
+    bool showsLock = true; // false: widgets that it locks keep their look, or a lock of a moment would make them blink
     bool blocksPointer = true;
-    FIELDS(alpha, interactable, blocksPointer)
+    FIELDS(alpha, interactable, showsLock, blocksPointer)
 };
 
 // Cuts off what leaves this widget's rectangle.

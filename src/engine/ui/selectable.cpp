@@ -14,6 +14,14 @@ constexpr double kSubmitPress = 0.15; // seconds that a submit looks like a pres
 constexpr Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
 
 std::vector<Selectable*> liveSelectables;
+
+bool IsLocked(const SceneObject& widget, bool visiblyOnly) {
+    for (const SceneObject* object = &widget; object; object = object->Parent().Get())
+        if (const CanvasGroup* group = object->GetComponent<CanvasGroup>().Get();
+            group && group->IsEnabled() && !group->interactable && (group->showsLock || !visiblyOnly))
+            return true;
+    return false;
+}
 }
 
 void CallAll(const std::vector<Binding>& bindings, Component& owner) {
@@ -34,12 +42,7 @@ void Selectable::GoDark() {
 }
 
 bool Selectable::IsInteractable() const {
-    if (!interactable || !IsEnabled()) return false;
-    for (const SceneObject* object = &Object(); object; object = object->Parent().Get())
-        if (const CanvasGroup* group = object->GetComponent<CanvasGroup>().Get();
-            group && group->IsEnabled() && !group->interactable)
-            return false;
-    return true;
+    return interactable && IsEnabled() && !IsLocked(Object(), false);
 }
 
 void Selectable::Select() {
@@ -97,7 +100,7 @@ void Selectable::ShowPress() {
 }
 
 Selectable::State Selectable::Now() const {
-    if (!IsInteractable()) return State::Disabled;
+    if (!interactable || !IsEnabled() || IsLocked(Object(), true)) return State::Disabled;
     if ((isPressed_ && isHovered_) || Time::Now() < pressEnds_) return State::Pressed;
     return isSelected_ || (isHovered_ && !isChosenByClick) ? State::Highlighted : State::Normal;
 }

@@ -104,9 +104,10 @@ public:
 };
 COMPONENT(LeftRightButtonInput)
 
-// Blocks input while a panel's animation is playing.
+// Blocks input while a panel's animation is playing, which the panel's buttons don't show.
 class BlockControlsOnGuiAnimation : public Component {
 public:
+    void Start() override { GetComponentInChildren<CanvasGroup>()->showsLock = false; }
     void Update() override {
         GetComponentInChildren<CanvasGroup>()->interactable = GetComponent<Animator>()->State().tag == "Idle";
     }

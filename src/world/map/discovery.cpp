@@ -103,7 +103,8 @@ void WorldMap::ShowCell(const Level& room, int x, int y) {
     const bool isFilled = world->wasLevelFragmentVisited.At(x, y) || room.isLeftTopLevel || room.isReachable == 0;
     Image& picture = *tile.GetComponent<Image>();
     picture.sprite = GetMapTile(tile.GetComponent<MapTile>()->imageIndex, isFilled);
-    picture.color = room.loadedScene || room.loadingProgress ? Color() : kUnloadedTile;
+    const bool isHere = &room == world->currentLevel.get(); // a page is drawn before its first room is there
+    picture.color = isHere || room.loadedScene || room.loadingProgress ? Color() : kUnloadedTile;
 
     packageMarkers.At(x, y).SetActive(room.wasVisited);
     const IntrestPoint& boss = bossMarkers.At(x, y);
