@@ -15,6 +15,7 @@
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/item_info.h"
 #include "world/world.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "world/gameplay_tools.h"
 
+#include "common/current.h"
 #include "common/search.h"
 #include "devtools/developer_tools.h"
 #include "engine/render/terrain_renderer.h"
