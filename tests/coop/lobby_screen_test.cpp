@@ -4,6 +4,7 @@
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
+#include "engine/animation/animator.h"
 #include "engine/net/memory_network.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
