@@ -2,12 +2,14 @@
 
 #include "common/current.h"
 #include "coop/lobby/online_requests.h"
+#include "coop/messages/item_messages.h"
 #include "coop/messages/session_messages.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "hero/platformer_character_2d.h"
+#include "npcs/window_actions.h"
 #include "world/persistent_object.h"
 #include "world/world.h"
 
@@ -137,7 +139,11 @@ void TorvexMultiplayer::ReadPackets() {
     if (!lobby || !lobby->IsPlaying()) return;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isLost = readsOnWhen_ && Time::Now() > readsOnAfter_;
-    if (isLost) LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
+    if (isLost) {
+        LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
+        // The host may wait behind a window that never opened here.
+        if (!IsHost()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+    }
     if (const auto isThere = std::exchange(readsOnWhen_, nullptr); isThere && !isLost && !isThere())
         readsOnWhen_ = isThere;
     if (readsOnWhen_) return;

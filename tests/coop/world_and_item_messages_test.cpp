@@ -253,6 +253,9 @@ TEST_F(WorldAndItemMessagesTest, TheHostOpensABoxOnlyForTheClientsOwnHeroAndOnly
     game.Frames(2);
     box->isSkullTrap = box->isMonsterTrap = false;
     EXPECT_FALSE(opensFor(0));
+    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(1, false); // while the host's hero is in a challenge
+    EXPECT_FALSE(opensFor(1));
+    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(1, true);
     EXPECT_TRUE(opensFor(1));
 }
 
@@ -266,6 +269,19 @@ TEST_F(WorldAndItemMessagesTest, ABoxThatIsStillHiddenOnTheClientOpensWhenItAppe
     box->Object().SetActive(true);
     devices->client.Frame();
     EXPECT_TRUE(InteractableItemUI::Shown());
+}
+
+TEST_F(WorldAndItemMessagesTest, TheHostGoesOnWhenWhatHeOpensNeverAppearsOnTheClient) {
+    const ExpectedErrors errors{"couldn't follow its host"};
+    const Ref<InteractableItem> box = Put("Package", 0);
+    game.Frames(2);
+    box->Object().SetActive(false);
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *box); });
+    for (int second = 0; second < 11; ++second) {
+        game.Seconds(1);
+        devices->client.Frame();
+    }
+    EXPECT_EQ(devices->client.The<InteractableItemUIActionMessage>().actionIndex, kCloseAction);
 }
 
 TEST_F(WorldAndItemMessagesTest, AWindowThatIsStillClosingMakesWayForWhatTheHostOpensNext) {

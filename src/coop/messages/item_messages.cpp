@@ -1,5 +1,6 @@
 #include "coop/messages/item_messages.h"
 
+#include "common/current.h"
 #include "common/texts.h"
 #include "coop/lobby/multiplayer_lobby.h"
 #include "coop/torvex_multiplayer.h"
@@ -94,7 +95,7 @@ void InteractableItemUsedMessage::Process() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
     if (isHost && !InteractableItem::MayHeroesOpen()) return;
-    if (isHost && (hero->isLocalPlayer || hero->isDead || InteractableItemUI::Shown()))
+    if (isHost && (hero->isLocalPlayer || !IsInPlay(hero) || InteractableItemUI::Shown()))
         return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
     if (!isHost) PauseMenuPanel::GiveWay();
 
