@@ -143,8 +143,11 @@ void CountCompletions(Amounts& amounts) {
         amounts["comics completed in " + NameOf(mode)] = std::popcount(books);
     }
     for (const GameData::Achievement& one : Profile().achievements) amounts["achievements"] += one.awarded;
-    for (const GameData::Challenge& one : Profile().challenges)
-        amounts["challenges completed"] += one.isCompleted || one.isCompletedLocally;
+    for (const GameData::Challenge& one : Profile().challenges) {
+        // Each new page marks this one, for which there is no room.
+        const bool isGiven = &one != &Profile().challenges[Index(GameData::ChallengeType::SpeedChallenge)];
+        amounts["challenges completed"] += isGiven && (one.isCompleted || one.isCompletedLocally);
+    }
 }
 
 // What a continued run must have as it was stored. Between two books there is no page yet.
