@@ -30,11 +30,14 @@ std::vector<SessionData::CompletedChallenge>& Outcomes() {
     return SessionData::FindInstance()->activeChallengeRewards;
 }
 
-// An outcome without a reward leaves the list at its own time on each device, so the devices count without them.
+// An outcome whose reward is taken, or that has none, leaves the list at its own time on each device, so the devices
+// count without them.
 std::vector<Ref<InteractableItem>> ListedRewards() {
     std::vector<Ref<InteractableItem>> rewards;
-    for (const SessionData::CompletedChallenge& outcome : Outcomes())
-        if (outcome.challengeReward) rewards.push_back(outcome.challengeReward);
+    for (const SessionData::CompletedChallenge& outcome : Outcomes()) {
+        const ChallengeReward* reward = As<ChallengeReward>(outcome.challengeReward.Get());
+        if (outcome.challengeReward && !(reward && reward->isTaken)) rewards.push_back(outcome.challengeReward);
+    }
     return rewards;
 }
 

@@ -19,6 +19,7 @@ public:
     bool instaCollect = false;                         // the gold needn't be picked up
     Ref<SpawnCollectiblesOnDestroy> spawnCollectibles; // set when the payout begins
     bool alreadyDropped = false;
+    bool isTaken = false; // the hero has chosen; the payout may last a moment longer
 
     // The reward of a secret room is chosen there and drops when the heroes are back.
     CLASS_ENUM(SecretRewardToDropType, Gold, Health, Ink)

@@ -58,6 +58,7 @@ void ChallengeRewardUI::Update() {
 bool ChallengeRewardUI::Take(int action) {
     if (IsClosing() || (action == kInkAction) != (reward == Reward::Ink)) return false;
     TellPeer(action);
+    challengeReward->isTaken = true;
     challengeReward->PassTo(DisplayedHero());
     ExitUI();
     return true;

@@ -11,12 +11,15 @@
 #include "hazards/sketch_level_trap.h"
 #include "hero/powers/granades.h"
 #include "npc_windows.h"
+#include "npcs/window_actions.h"
+#include "progression/challenge_reward.h"
 #include "progression/combo_challenge_wave_system.h"
 #include "progression/gameplay_tools.h"
 #include "progression/story_exit.h"
 #include "run_tools.h"
 #include "two_devices.h"
 #include "ui/panels/main_menu.h"
+#include "ui/ui_root.h"
 #include "world/world_map.h"
 
 namespace {
@@ -141,6 +144,27 @@ TEST_F(WorldAndItemMessagesTest, AClientLeavesTheRewardsAtThePagesEndToTheHost) 
     game.Frames(5);
     EXPECT_FALSE(InteractableItemUI::Shown());
     EXPECT_FALSE(Page().goingToNextWorld);
+}
+
+// After a hiccup of the line, the choice for one reward and the opening of the next come in the same frame.
+TEST_F(WorldAndItemMessagesTest, TheNextRewardOpensAlsoWhenTheLastHasOnlyJustBeenTaken) {
+    const Ref<PlatformerCharacter2D> hostsHero = SessionData::FindInstance()->player;
+    hostsHero->isLocalPlayer = false;
+    const auto win = [&] {
+        GameData::Challenge& challenge = GameData::FindInstance()->challenges.at(2);
+        return GameplayTools::GenerateChallengeReward(hostsHero, false, 100, &challenge);
+    };
+    const Ref<ChallengeReward> first = win(), second = win();
+    const ChallengeRewardUI& window = *UIRoot::Get()->challengeRewardUi;
+    const auto open = [&] { RewardOpenMessage::Send(0, 0, first->Amounts()); };
+    HostTells(open);
+    EXPECT_EQ(window.challengeReward, first);
+    HostTells([&] {
+        InteractableItemUIActionMessage::Send(kGoldAction, "");
+        open();
+    });
+    EXPECT_TRUE(first->isTaken);
+    EXPECT_EQ(window.challengeReward, second);
 }
 
 TEST_F(WorldAndItemMessagesTest, AnArenaThatIsNotOnYetGetsTheHostsEnemiesUnlessTheListsAreWrong) {
