@@ -35,8 +35,9 @@ std::vector<SessionData::CompletedChallenge>& Outcomes() {
 std::vector<Ref<InteractableItem>> ListedRewards() {
     std::vector<Ref<InteractableItem>> rewards;
     for (const SessionData::CompletedChallenge& outcome : Outcomes()) {
-        const ChallengeReward* reward = As<ChallengeReward>(outcome.challengeReward.Get());
-        if (outcome.challengeReward && !(reward && reward->isTaken)) rewards.push_back(outcome.challengeReward);
+        if (!outcome.challengeReward) continue;
+        const ChallengeReward* reward = As<ChallengeReward>(outcome.challengeReward.Get()); // else it is a box
+        if (!reward || !reward->isTaken) rewards.push_back(outcome.challengeReward);
     }
     return rewards;
 }

@@ -154,6 +154,8 @@ TEST_F(WorldAndItemMessagesTest, TheNextRewardOpensAlsoWhenTheLastHasOnlyJustBee
         GameData::Challenge& challenge = GameData::FindInstance()->challenges.at(2);
         return GameplayTools::GenerateChallengeReward(hostsHero, false, 100, &challenge);
     };
+    SessionData::FindInstance()->activeChallengeRewards.emplace_back(&GameData::FindInstance()->challenges.at(3),
+                                                                     nullptr, 0, true); // one that was lost
     const Ref<ChallengeReward> first = win(), second = win();
     const ChallengeRewardUI& window = *UIRoot::Get()->challengeRewardUi;
     const auto open = [&] { RewardOpenMessage::Send(0, 0, first->Amounts()); };
