@@ -43,8 +43,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
             if (!World::FindInstance()->isTutorial) { // a run stored among the lessons isn't continued after them
                 for (const Ref<PlatformerCharacter2D>& hero : sessionData->activePlayers)
                     GameplayTools::UseUpLastWill(*hero);
-                const bool waitsForHero = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
-                if (unstoredGift && waitsForHero)
+                if (unstoredGift && CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker) // she still has it
                     GetBlueprint(*unstoredGift)->SetStatus(BlueprintStatus::blueprintDelivered);
                 unstoredGift.reset();
             }
