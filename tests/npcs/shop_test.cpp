@@ -5,6 +5,8 @@
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
 #include "engine/objects/component_records.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "npc_windows.h"
@@ -13,6 +15,7 @@
 #include "npcs/shops/package_chest.h"
 #include "npcs/shops/package_epilogue_shop.h"
 #include "npcs/shops/shop_ui.h"
+#include "presentation/devices/ui_button_android_layout.h"
 #include "run_tools.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
@@ -172,6 +175,32 @@ TEST_F(ShopTest, AClickOrATapSelectsAWareAndThePromptBuysIt) {
         game.Seconds(0.4f);
     }
     EXPECT_TRUE(shop->IsForSale(0) && shop->IsForSale(1)) << "a double click buys one ware";
+}
+
+TEST_F(ShopTest, TheHintAboutGoldStaysClearOfTheLargePromptsForFingers) {
+    Begin();
+    Wear("GoldDice", {{Modifier::RerollShop, 1}});
+    Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    for (const Hands::Finger step : {Hands::Finger::Down, Hands::Finger::Up}) {
+        Hands::Touch(1, step, {640, 700});
+        game.Frames(2);
+    }
+    game.Seconds(0.5f);
+    const UIButtons& prompts = *window->buttons;
+    for (const int width : {1280, 1680, 960, 900}) {
+        Renderer::SetScreen(width, 720, false);
+        game.Frames(3);
+        const Rect hint = window->tutorial->GetComponent<UiRect>()->Bounds();
+        for (const Ref<SceneObject>& prompt :
+             {prompts.LeftButtons.at(0), prompts.LeftButtons.at(1), prompts.RightButtons.at(0)}) {
+            const Ref<Image> plate = prompt->GetComponent<UIButtonAndroidLayout>()->backgroundImage;
+            ASSERT_TRUE(window->tutorial->IsActive() && plate->Object().IsActive());
+            const Rect place = RectOf(*plate).Bounds();
+            EXPECT_TRUE(place.Max().x < hint.x || hint.Max().x < place.x || place.Max().y < hint.y)
+                << prompt->name << " at " << width;
+        }
+    }
 }
 
 TEST_F(ShopTest, KeysChooseWaresAlsoAfterAClickOnOnesOwnGun) {
