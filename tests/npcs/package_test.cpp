@@ -304,12 +304,12 @@ TEST_F(PackageTest, ALastWillHandsTheItemsToTheNextRunOnce) {
     GameplayTools::WriteLastWills();
     EXPECT_EQ(Profile().lastWills[0], "");
     const int travels = Hero()->teleportUsagesCounter;
-    for (const char* item : {"Apple", "Bookmark", "LastWill"}) Give(item);
+    for (const char* item : {"Apple", "Bookmark", "MonksBlessing", "LastWill"}) Give(item);
     for (const int left : {1, 0}) {
         GameplayTools::EndRun(GameplayTools::RunEnd::Over);
         GameplayTools::RestartGameCutScene(0, true);
         game.Frames(3);
-        EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + 2 * size_t(left));
+        EXPECT_EQ(Hero()->inventory->inventoryItems.size(), usual + 3 * size_t(left));
         EXPECT_EQ(Hero()->playerData.Health, 100 + 10 * left);
         EXPECT_EQ(Hero()->teleportUsagesCounter, travels + 3 * left);
         GameData::FindInstance()->Store(true, true); // until a room is left, the things are still in the will, too
