@@ -3,9 +3,11 @@
 #include "engine/data/texts.h"
 #include "engine/net/memory_network.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
 #include "menu_screens.h"
+#include "presentation/devices/ui_button_android_layout.h"
 #include "ui/options/options_row.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -82,6 +84,19 @@ protected:
         return reached;
     }
 
+    // Prompts are large for fingers, and a press on one's edge must not mean what lies below.
+    static void ExpectClearOfPrompts(const Component& widget) {
+        const Rect place = RectOf(widget).Bounds();
+        for (const auto* side : {&Menu().buttons->LeftButtons, &Menu().buttons->RightButtons})
+            for (const Ref<SceneObject>& prompt : *side) {
+                if (!prompt->IsActive()) continue;
+                const Rect plate = RectOf(*prompt->GetComponent<UIButtonAndroidLayout>()->backgroundImage).Bounds();
+                EXPECT_TRUE(plate.Max().x <= place.x || place.Max().x <= plate.x || plate.Max().y <= place.y ||
+                            place.Max().y <= plate.y)
+                    << prompt->name << " covers a part of " << widget.Name();
+            }
+    }
+
     void ExpectAllReached(const SceneObject& screen) {
         std::vector<Ref<Selectable>> widgets = screen.GetComponentsInChildren<Selectable>();
         std::erase_if(widgets, [](const Ref<Selectable>& widget) {
@@ -94,6 +109,7 @@ protected:
                 const Ref<SceneObject> hit = EventSystem::HitAt(MiddleOf(*widget));
                 EXPECT_TRUE(hit && (hit == &widget->Object() || hit->IsBelow(widget->Object())))
                     << widget->Name() << " lies behind " << (hit ? hit->name : "nothing");
+                if (device == WalkedBy::Finger) ExpectClearOfPrompts(*widget);
             }
             return;
         }
