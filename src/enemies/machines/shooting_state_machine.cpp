@@ -280,7 +280,9 @@ void ShootingStateMachine::StateIdleSeeing::Update() {
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
     machine.RotateToPlayerDirection();
     if (machine.timeToFireNow < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
-    if (machine.timeToFireNow < 0 && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
+    // The wait is rounded to the nearest frame, so that a short glimpse is enough at any frame rate.
+    const bool hasWaited = machine.timeToFireNow < Time::Delta() / 2;
+    if (hasWaited && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
 }
 
 void ShootingStateMachine::StateIdleNotSeeing::Update() {

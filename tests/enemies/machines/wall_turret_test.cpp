@@ -127,6 +127,23 @@ TEST_F(WallTurretTest, OnlyAnAcidTurretSeesBesideItsBarrel) {
     }
 }
 
+TEST_F(WallTurretTest, ATurretOnARailFiresAtAGlimpseAtAnyFrameRate) {
+    constexpr float kShoulder = 0.86f; // units beside the hero's middle
+    hero->isInvulnerable = true;
+    const Vec3 aside = hero->Position();
+    for (const int rate : {15, 20, 60, 240}) {
+        const Turret turret = Put<WallTurretShootingMachine>("W02_MovinglTurret", {4, 9});
+        turret->angleLimits = {0, 0}; // it looks straight down
+        turret->GetComponentInParent<FollowPath>()->Speed = 0;
+        game.Seconds(2);
+        hero->SetPosition({turret->Position().x + kShoulder, aside.y});
+        for (int frame = 0; frame < Round(0.1f * float(rate)); ++frame) Engine::Frame(1 / float(rate));
+        hero->SetPosition(aside);
+        EXPECT_EQ(ShotsOf(turret, 1, rate).size(), 4u) << "at " << rate;
+        Remove(turret);
+    }
+}
+
 TEST_F(WallTurretTest, ATurretOnARailHandsItsWayToAnotherKindAndIsSlowedOnIt) {
     const Turret old = Put<WallTurretShootingMachine>("W02_MovinglTurret", {5, 9});
     old->startAngle = 10;
