@@ -1,5 +1,6 @@
 #include "combat/combo_system.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/start/build_version.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/engine.h"
@@ -95,6 +96,15 @@ TEST_F(MusicTest, ASmallComboSwellsTheCalmTrackAndALongerOneFadesOverAtTheSamePl
     Music().isMrScrivo = true;
     HoldCombo(30, 0.1f);
     EXPECT_EQ(TrackName(), "Jungle/Sketch");
+}
+
+TEST_F(MusicTest, TheNextRunBeginsCalmAlsoAfterOneThatWasLeftInACombo) {
+    Begin();
+    const float calm = Track().volume;
+    HoldCombo(4, 0.1f);
+    GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
+    Begin();
+    EXPECT_FLOAT_EQ(Track().volume, calm);
 }
 
 TEST_F(MusicTest, TheRhythmModeHasATrackForEachPageAndKeepsTheLastOneBeyondThem) {

@@ -241,7 +241,7 @@ void GameplayTools::EndRun(RunEnd how) {
     if (data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
     if (how != RunEnd::SavedForLater && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
+    GameMaster::gm->musicManager->Reset();
     CleanGame();
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen
 }

@@ -133,6 +133,7 @@ void MusicManager::Update() {
 
 void MusicManager::Reset() {
     bossFightStatus = BossFightStatus::None;
+    recentCombo = 0;
     StopTrack(*boss);
 }
 

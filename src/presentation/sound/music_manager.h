@@ -46,7 +46,7 @@ public:
     FIELDS(allClips, bossFightClips, menuClips, mainBossFightClips, isMrScrivo, bossFightStatus, menuStatus,
            globalMusicVolume, userMusicVolume, fadeOutTime, delaySoundtrackChange)
 
-    void Reset();
+    void Reset(); // as a run ends: its boss and combos are no longer heard
     Ref<SoundEventEmitter> GetActiveMusicEmitter() const;
     // Stops the emitters if `clip` has a way out. Returns true when the caller should wait for the next frame.
     static bool ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, ClipInfo* clip);
