@@ -76,9 +76,7 @@ void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& 
 
 // An enemy that has got behind a blockade could never be killed, and the room would stay shut.
 void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance) {
-    constexpr Vec2 kOutward[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}}; // by Direction
-    const Vec2 fromEntrance = enemy.Position() - levelEntrance.Position();
-    if (fromEntrance.Dot(kOutward[Index(levelEntrance.direction)]) > kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
+    if (levelEntrance.DepthOf(enemy.Position()) < -kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
 void SketchLevelTrap::EndTrap() {

@@ -17,6 +17,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/text.h"
+#include "hazards/hero_trigger.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
@@ -44,8 +45,7 @@ constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::Ninja
                                     NPCType::InkmasterUnlocker};
 
 Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
-    return collider.Object().tag == "PlayerTrigger" ? collider.GetComponentInParent<PlatformerCharacter2D>(true)
-                                                    : nullptr;
+    return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(true) : nullptr;
 }
 
 void StrikeFromRoom(const InteractableItem& item, bool isShop) {

@@ -7,6 +7,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/text.h"
+#include "hazards/hero_trigger.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/challenges/package_challenge.h"
@@ -32,7 +33,7 @@ void SpeedChallengeMarker::Update() {
 }
 
 void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
-    if (other->Object().tag != "PlayerTrigger" || !Object().IsActive()) return;
+    if (!IsHeroTrigger(*other) || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
     HeroStats::IncrementStat(Stat(), 1);
     if (IsChallengerLocal() && isLastMarker)

@@ -49,7 +49,7 @@ Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
 
 // Returns whether a hero who comes up through the floor here has room for his head.
 bool CanComeUpAt(Vec2 place) {
-    const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"});
+    const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer));
     const float way = (floor ? floor.point.y - place.y : 0) + kHeight;
     return !Physics::Ray(place - Vec2(kHalfWidth, 0), {0, 1}, way, kWalls) &&
            !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, 1}, way, kWalls);
@@ -58,7 +58,7 @@ bool CanComeUpAt(Vec2 place) {
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     const Vec2 aside = opening + Vec2(hero.playerIndex == 0 ? -1 : 1, 0);
     Vec2 place = SessionData::FindInstance()->IsCoOp() && CanComeUpAt(aside) ? aside : opening;
-    if (const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask{"CollisionOneWay"}))
+    if (const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer)))
         place = floor.point - Vec2(0, kBelowFloor);
     PlaceHero(hero, place);
     hero.thisRigidbody->velocity = hero.velocityWhenPaused = {0, kThrownUp}; // who travels by map comes in a pause

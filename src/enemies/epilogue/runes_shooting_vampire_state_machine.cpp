@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "common/parts/effects.h"
 #include "common/parts/lifetimes.h"
@@ -32,7 +33,7 @@ constexpr float kProbeLength = 3, kStature = 4;
 constexpr Vec2 kSpikeProbe{0, 2}, kEnemyProbe{0, 3}, kDownward{0, -1};
 
 RayHit GroundBelowSpot(Vec2 spot) {
-    return Physics::Ray(spot, kDownward, kProbeLength, {"CollisionOneWay", "Default"});
+    return Physics::Ray(spot, kDownward, kProbeLength, kGround);
 }
 }
 
@@ -73,7 +74,7 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
 
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
     if (!GameplayTools::CheckWallCollision(spot, kFromWalls) || !GroundBelowSpot(spot)) return false;
-    if (Physics::Ray(spot, {0, 1}, kStature, {"Default"})) return false;
+    if (Physics::Ray(spot, {0, 1}, kStature, kWalls)) return false;
     if (Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"})) return false;
     for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward})
         if (Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"})) return false;

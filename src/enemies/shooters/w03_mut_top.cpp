@@ -1,4 +1,5 @@
 #include "combat/firearm.h"
+#include "common/layers.h"
 #include "common/parts/forwarders.h"
 #include "enemies/enemy_time.h"
 #include "enemies/parts/invisible_object.h"
@@ -98,7 +99,7 @@ private:
     static constexpr float kAboveFloor = 0.3f, kFarthest = 60; // units
 
     static float Room(Vec2 from, float upOrDown) {
-        const RayHit hit = Physics::Ray(from, {0, upOrDown}, kFarthest, {"Default", "CollisionOneWay"});
+        const RayHit hit = Physics::Ray(from, {0, upOrDown}, kFarthest, kGround);
         return hit ? hit.distance : kFarthest;
     }
 };

@@ -63,7 +63,6 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
                                                    int levelsExplored, int allLevels, int combo) {
     Log("enemies killed ", enemiesKilled, " enemies met ", enemiesMet, " levelsExplored ", levelsExplored,
         " allLevels ", allLevels);
-    World::FindInstance()->worldMap->UpdateObjectMarkers();
     areStatsSetUp = true;
     if (portalsOpened > allPortals) {
         LogError("Something went wrong. Portals opened value (", portalsOpened, ") is bigger then all portals (",
