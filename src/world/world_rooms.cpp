@@ -267,8 +267,8 @@ void World::ToggleSecretLevel() {
             RememberSecret(*secretLevel, worldIndex);
         };
         GoTo(secretLevel, visit, [&] { PlacePlayerAtSpawnPoint(); });
+        ComboSystem::Hold(ComboHold::OutsideRoom);
     }
-    if (currentLevel == secretLevel) ComboSystem::Hold(ComboHold::OutsideRoom);
     ComboSystem::RefreshCombos();
     CheckIsSketchbook();
 }
@@ -293,8 +293,8 @@ void World::ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects
         beforeStoryLevel = currentLevel;
         playerPositionBeforeStory = OrFirstHero({})->Position();
         GoTo(room, {}, [&] { PlacePlayerAtSpawnPoint(); });
+        ComboSystem::Hold(ComboHold::OutsideRoom);
     }
-    if (!isInside) ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
 void World::ToggleBenchmarkLevel(int index) {

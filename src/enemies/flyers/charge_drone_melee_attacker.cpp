@@ -95,8 +95,9 @@ private:
         Aiming::ChooseTarget(player);
         if (!flyingObject->agent->HasGoal()) UnblockDestinationSearch(); // a stun has cut its way back short
 
-        if (IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance &&
-            (canDashToPlayer = CalculateDash()) && World::FindInstance()->CanEnemiesAttack() && CheckIfCanDash()) {
+        const bool isNear = IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance;
+        if (isNear) canDashToPlayer = CalculateDash();
+        if (isNear && canDashToPlayer && World::FindInstance()->CanEnemiesAttack() && CheckIfCanDash()) {
             warning = true;
             warningTimeLeft = warningTime;
             if (flippableObject) flippableObject->FlipToPlayer(player);
@@ -107,7 +108,7 @@ private:
         }
     }
 
-    // A drone that has drifted out through an entrance comes back in first.
+    // A drone that has drifted out through an entrance is sent back in, and can't charge until it is there.
     bool CheckIfCanDash() {
         const LevelDescription& room = World::FindInstance()->currentLevel->description;
         bool isInside = true;

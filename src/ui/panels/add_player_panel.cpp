@@ -23,6 +23,13 @@ constexpr Prompt kPlayAlone = Prompt::ResetDefaults.Saying("PlayAlone");
 bool IsPad(const Ref<Controller>& device) {
     return device && device->type == ControllerType::Joystick;
 }
+
+// Returns whether this device may be the second player's: another one usually steers the hero, but the first player may
+// also have changed.
+bool IsPerhapsFriends(const Ref<Controller>& device) {
+    const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
+    return !CommonElementsLoader::isMainMenu && usual && !(usual == device) && (IsPad(usual) || IsPad(device));
+}
 }
 
 void AddPlayerPanel::Opened() {
@@ -35,14 +42,10 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *UIRoot::Get()->UIButtons();
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    // With one pad between two, the second player gets whichever device he presses, and the first player the other. So
-    // he does when the page was opened with another device than the one that usually moves the hero: either the first
-    // player has changed to it, or it is his friend's.
+    // Two players who share the only pad may swap it. They may also do so when it isn't clear whose device has opened
+    // the page. Then the second player gets whichever device he presses, and the first player the other one.
     const Ref<Controller> last = Input::LastActive();
-    const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
-    const bool isUnsure =
-        !CommonElementsLoader::isMainMenu && usual && !(usual == last) && (IsPad(usual) || IsPad(last));
-    isSwap = isUnsure || (areTwo && Input::Controllers(ControllerType::Joystick).size() == 1);
+    isSwap = IsPerhapsFriends(last) || (areTwo && Input::Controllers(ControllerType::Joystick).size() == 1);
     // The second player may also take up his own pad again.
     isPadTaken = !isSwap && IsPad(last) && Input::Player(0).Has(last);
     previouslyActivePad = isPadTaken ? last : nullptr;

@@ -221,29 +221,37 @@ void GameOverPanel::Celebrate() {
     prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }
 
-void GameOverPanel::Update() {
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive())
-        reduceDifficultyTutorialTimer += Time::UnscaledDelta();
-    // The puppets freeze at the end of their first frame, which puts them back to their first place.
-    if (isEndGamePanel && timeIsEnabled > 0 && !std::exchange(movedPuppet, true)) {
-        const bool areTwo = puppets.size() == 2;
-        PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
-        if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
-    }
-    // A click beside the buttons, often the last shot of the fight, leaves none of them selected for the keys. Who
-    // still runs when the page comes has to push anew.
+// Waits a frame, because the puppets freeze at the end of their first one, which puts them back to their first place.
+void GameOverPanel::PlacePuppets() {
+    if (timeIsEnabled == 0 || std::exchange(movedPuppet, true)) return;
+    const bool areTwo = puppets.size() == 2;
+    PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
+    if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
+}
+
+// A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
+// selects one. A player who still runs when the page comes has to push anew.
+void GameOverPanel::FollowKeys() {
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
     const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
-    if (!isEndGamePanel && isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
-    if (!isEndGamePanel && quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
+    if (isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
+    if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
+}
+
+void GameOverPanel::Update() {
+    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive())
+        reduceDifficultyTutorialTimer += Time::UnscaledDelta();
+    if (isEndGamePanel)
+        PlacePuppets();
+    else
+        FollowKeys();
     timeIsEnabled += Time::UnscaledDelta();
     if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
     if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {
         if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
         QuitToMenu();
     }
-    if (!TorvexMultiplayer::IsHost() && !hub->isAwaitingForWorldData &&
+    if (!TorvexMultiplayer::IsHost() && !TorvexMultiplayer::Get()->isAwaitingForWorldData &&
         std::exchange(startPlayAgainCoroutineWhenWorldDataAvailable, false))
         GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
 }

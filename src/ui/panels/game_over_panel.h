@@ -105,6 +105,8 @@ private:
     void LayOutForMode();
     void ShowPointsElsewhere(int count);
     void Celebrate();
+    void PlacePuppets();
+    void FollowKeys();
     void SkipPouring();
     void DrainInk(int price);
     void FillBar();
