@@ -11,7 +11,7 @@ float Spacing(const BossStateMachine& boss, float seconds);
 void SetSpeed(Firearm& gun, float slowest, int range = 0); // units a second
 void LashOutIfClose(const BossStateMachine& boss);         // only triggers the animation, which does the damage
 
-// Fires `numBullets` shots, two in each `shootingSpeed`, and rests for the time of some more.
+// Fires `numBullets` shots, one after each half of `shootingSpeed`. HasRested(3) then waits as if there were 3 more.
 template <class Boss> struct Burst : StateOf<Boss> {
     using StateOf<Boss>::StateOf;
     float shootingSpeed = 0; // seconds

@@ -46,8 +46,8 @@ public:
 
     void Update() override {
         BossStateMachine2::Update();
-        // The factor acts anew in every frame, so the speed soon is the least one at a rage below 0.1, and the greatest
-        // one above.
+        // This multiplies the speed again in every frame, so it soon comes to one of its limits: the lower one while
+        // the rage is below 0.1, the upper one above that.
         float& speed = moveToPoint->cosinusSpeedModifier;
         speed = std::clamp(speed * rageFactor * 10, minMovementSpeed, maxMovementSpeed);
         if (isRotatingToPlayer)

@@ -42,8 +42,8 @@ public:
             loopEventEmitter->Stop();
         else if (!loopEventEmitter->IsPlaying())
             loopEventEmitter->Play();
-        // The factor acts anew in every frame, so the speed soon is the least one at a danger below 1, and the greatest
-        // one above.
+        // This multiplies the speed again in every frame, so it soon comes to one of its limits: the lower one while
+        // the danger factor is below 1, the upper one above that.
         followPath->Speed =
             std::clamp(followPath->Speed * GetDangerFactor(), followPath->minimumSpeed, followPath->maximumSpeed);
     }

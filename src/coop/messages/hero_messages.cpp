@@ -104,7 +104,7 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// The host tells it back, so that both know what they agreed on; who was hit leaves that alone.
+// The host sends each hit back, so that both devices agree on it. The one whose hero was hit has dealt with it already.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
@@ -149,7 +149,7 @@ void PlayerStateMessage::Process() {
     if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
     ShowHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
-    // The kills on this device may run ahead of the friend's, so its hero's own steps count.
+    // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
     const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
     hero.comboSystem->actualCombo = comboValue;
     if (isStep && !hero.isLocalPlayer) {
@@ -158,7 +158,7 @@ void PlayerStateMessage::Process() {
     }
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
-    // The counter is still hidden where this device gave the kill to the other hero.
+    // Where this device has given the kill to the other hero, the counter is still hidden.
     if (isStep && Hud()) Hud()->ShowComboGui(playerIndex);
 }
 
@@ -182,9 +182,9 @@ void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);
     int& purse = SessionData::FindInstance()->goldenInk;
-    // Whoever buys pays at once here, and what the host has said before that comes later.
+    // What is bought in an open window is paid here at once. The host's count from before that may still be on its way.
     purse = InteractableItemUI::Shown() ? std::min(purse, goldenInk) : goldenInk;
-    // On the last page this device has turned it into levels, also when the host is still a page behind.
+    // On the last page this device has turned its ink into levels already, and the host may not have come to that page.
     if (GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver) GameData::FindInstance()->ink() = ink;
 }
 

@@ -63,7 +63,8 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-// Frost cures poison and poison thaws, so the end of one is told after the other has begun.
+// Looks at both states together: frost ends poison and poison ends frost, and the turret hears of the end of one only
+// after the other has begun.
 void WallTurretShootingMachine::AdaptSpeeds() {
     const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // it may not have started
     if (turret->isFrozen)

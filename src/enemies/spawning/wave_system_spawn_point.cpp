@@ -92,8 +92,8 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
     if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(true), id);
 }
 
-// An enemy that was killed on the other device before it came here leaves the queue all the same, or the next number
-// would mean another one than there.
+// Ends the point's turn early. An enemy that has not come yet leaves the queue, too, because messages name the next one
+// by its place there.
 void WaveSystemSpawnPoint::Cancel() {
     if (!IsEnabled()) return;
     StopRoutines();

@@ -40,7 +40,7 @@ void OfferUI::Update() {
     InteractableItemUI::Update();
 }
 
-// There is nobody to pass the window on to once the friend has left.
+// Called in each frame, because the friend may leave: then nobody is there to whom the second button could pass it on.
 void OfferUI::RefreshButtons() const {
     acceptButton->interactable = absorbButton->interactable = IsOurs() && IsOfferSettled();
     absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();

@@ -268,7 +268,7 @@ bool LevelEntrance::IsPushMeant(size_t hero, bool isPushing) {
     return isPushing && !isOldPush_[hero];
 }
 
-// Returns whether the hero pushes through the opening. It then gets no further, and waits there for the other one.
+// Keeps the hero from getting further through the opening, where he waits for his friend. Returns whether he pushes on.
 bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position());
     float& rising = hero.thisRigidbody->velocity.y;
