@@ -113,7 +113,7 @@ void EnemiesSurviveSaving(const Found& found) {
     const auto kind = DamageSource(fields.value("damageInfo", Json::object()).value("source", 0));
     if (std::ranges::count(kComeWithTheirRoom, kind)) return;
     const Object* top = &found.object;
-    while (top && !top->FindComponent("PrefabInfo")) top = top->parent;
+    while (top && !top->FindComponent("PrefabInfo", found.classes)) top = top->parent;
     const std::string name = top ? top->origin->At("template").text : found.object.name;
     const bool isPlaced = !found.scene.empty() && !found.scene.starts_with("W00_"); // tutorials aren't continued
     if (!isPlaced && !IsEnemyTemplate(name)) return;

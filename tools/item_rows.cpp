@@ -5,10 +5,6 @@
 namespace {
 using Kind = Yaml::Kind;
 
-Yaml Word(const Place& place, std::string text) {
-    return {Kind::Text, place, std::move(text)};
-}
-
 // Returns the entry at the end of a way through nested maps, and makes what is missing of it.
 Yaml& Entry(Yaml& top, std::initializer_list<std::string_view> way) {
     Yaml* at = &top;
@@ -49,7 +45,7 @@ Yaml Properties(const Yaml& gives) {
         // Item strings part properties with a minus, which also occurs in the exponent of a tiny number.
         if (gives.items[i].Number() < 0.001) Fail(gives.items[i].place, gives.keys[i], " must be at least 0.001");
         Yaml property{Kind::Map, gives.place};
-        Entry(property, {"modifier"}) = Word(gives.place, gives.keys[i]);
+        Entry(property, {"modifier"}) = Yaml::Word(gives.keys[i], gives.place);
         Entry(property, {"modifierValue"}) = gives.items[i];
         Append(list, property);
     }
@@ -61,7 +57,7 @@ Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
         {"group", "itemGroup"},     {"type", "itemType"},         {"rarity", "itemRarity"},
         {"icon", "interfaceImage"}, {"world", "worldAssignment"}, {"stacks", "isStackable"}};
     Yaml document{Kind::Map, row.place};
-    Entry(document, {"template"}) = Word(row.place, name);
+    Entry(document, {"template"}) = Yaml::Word(name, row.place);
     Entry(document, {"components", "PrefabInfo"}).kind = Kind::Map; // stored runs name items by its number
     const auto info = [&](std::string_view field) -> Yaml& {
         return Entry(document, {"components", "ItemInfo", field});
@@ -74,7 +70,7 @@ Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
         else if (key == "gives")
             info("properties") = Properties(value);
         else if (key == "name")
-            info("nameOfItem") = Word(value.place, name);
+            info("nameOfItem") = Yaml::Word(name, value.place);
         else if (std::isupper(key[0]))
             Merge(Entry(document, {"components", key}), value);
         else if (key != "look")
@@ -86,7 +82,7 @@ Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
 void ExpandTable(const Yaml& table, std::vector<Yaml>& documents) {
     table.ExpectKeys({"items", "each", "rows"});
     Yaml names{Kind::Map, table.place}, addition = names;
-    Entry(addition, {"addTo"}) = Word(table.place, "Package");
+    Entry(addition, {"addTo"}) = Yaml::Word("Package", table.place);
     const Yaml& rows = table.At("rows").Expect(Kind::Map);
     for (size_t i = 0; i < rows.keys.size(); ++i) {
         const std::string& name = rows.keys[i];
@@ -96,7 +92,7 @@ void ExpandTable(const Yaml& table, std::vector<Yaml>& documents) {
         if (const Yaml* look = rows.items[i].Find("look")) FillInLook(row, look->Text());
         documents.push_back(TemplateOfRow(name, row));
         if (const Yaml* text = row.Find("name")) Entry(names, {"texts", "Item." + name}) = *text;
-        Append(Entry(addition, {"components", "Package", "catalogue+"}), Word(row.place, "$" + name));
+        Append(Entry(addition, {"components", "Package", "catalogue+"}), Yaml::Word("$" + name, row.place));
     }
     if (!names.keys.empty()) documents.push_back(std::move(names));
     documents.push_back(std::move(addition));

@@ -13,11 +13,6 @@ std::string_view Trim(std::string_view text, const char* marks) {
     text.remove_prefix(std::min(text.find_first_not_of(marks), text.size()));
     return text.substr(0, text.find_last_not_of(marks) + 1);
 }
-
-void SetPlace(Yaml& value, const Place& place) {
-    value.place = place;
-    for (Yaml& item : value.items) SetPlace(item, place);
-}
 }
 
 std::vector<Heading> ReadHeadings(const std::string& path) {
@@ -125,7 +120,7 @@ const Yaml* Library::FindSketchTwin(const std::string& name) {
         Json document = {{"template", name}, {"extends", inked}, {"components", {{"InPencil", nullptr}}}};
         if (const Yaml* old = original->Find("formerly")) document["formerly"] = old->Text() + kSketchSuffix;
         twin->second = Yaml::Parse(document.dump(), name).at(0);
-        SetPlace(twin->second, wish->place);
+        twin->second.MoveTo(wish->place);
     }
     return &twin->second;
 }

@@ -23,10 +23,10 @@ const Object* FindBelow(const Object& object, std::string_view path) {
     return nullptr;
 }
 
-const Object::Part* FirstAnimator(const Object& object) {
-    if (const Object::Part* own = object.FindComponent("Animator")) return own;
+const Object::Part* FirstAnimator(const Object& object, const Classes& classes) {
+    if (const Object::Part* own = object.FindComponent("Animator", classes)) return own;
     for (const auto& child : object.children)
-        if (const Object::Part* found = FirstAnimator(*child)) return found;
+        if (const Object::Part* found = FirstAnimator(*child, classes)) return found;
     return nullptr;
 }
 
@@ -149,7 +149,7 @@ void NeedsCheck::CheckFields(const Subject& owner, const Subject& subject, const
 
 void NeedsCheck::CheckAnimator(const Subject& owner, const Subject& subject, const Need& need) {
     const bool isNamed = subject.part && subject.part->type == "Animator";
-    const Object::Part* animator = isNamed ? subject.part : FirstAnimator(*subject.object);
+    const Object::Part* animator = isNamed ? subject.part : FirstAnimator(*subject.object, library_.classes);
     const Json controller = animator ? animator->written.value("controller", Json()) : Json();
     if (!controller.is_string())
         Fail(subject.object->place, Who(*owner.object, *owner.part), "an Animator with a controller on '",

@@ -75,6 +75,11 @@ Json ReadColor(const Yaml& value) {
     return text.size() == 7 ? text + "ff" : text;
 }
 
+const Yaml& FindTemplate(Library& library, const std::string& name, const Place& place) {
+    if (const Yaml* document = library.Find("template", name)) return *document;
+    Fail(place, "there is no template '", name, "'", Suggest(name, library.Names("template")));
+}
+
 // A class takes the place of its base, with all that was written for that.
 void Replace(Object& object, const Yaml& base, const std::string& type, const Classes& classes) {
     const auto part = std::ranges::find(object.components, base.Text(), &Object::Part::type);
@@ -106,9 +111,9 @@ const Place& Object::Part::PlaceOf(const std::string& field) const {
     return place;
 }
 
-const Object::Part* Object::FindComponent(const std::string& type) const {
+const Object::Part* Object::FindComponent(const std::string& type, const Classes& classes) const {
     for (const Part& part : components)
-        if (part.type == type) return &part;
+        if (classes.IsA(part.type, type)) return &part;
     return nullptr;
 }
 
@@ -198,12 +203,10 @@ void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home
 }
 
 void ObjectBuilder::ApplyTemplate(Object& object, const Yaml& name) {
-    const Yaml* document = library.Find("template", name.Text());
-    if (!document)
-        Fail(name.place, "there is no template '", name.text, "'", Suggest(name.text, library.Names("template")));
+    const Yaml& document = FindTemplate(library, name.Text(), name.place);
     if (std::find(extending_.begin(), extending_.end(), name.text) != extending_.end())
         Fail(name.place, "the template '", name.text, "' would contain itself: take it out here");
-    ApplyDocument(object, *document);
+    ApplyDocument(object, document);
 }
 
 void ObjectBuilder::ApplyDocument(Object& object, const Yaml& document) {
@@ -434,11 +437,7 @@ Json ObjectBuilder::ConvertBinding(const Yaml& value, const Object& home, const 
 
     Json binding = {{"operation", operation}};
     const Yaml* on = value.Find("on");
-    Yaml itself;
-    itself.kind = Yaml::Kind::Text;
-    itself.text = ".";
-    itself.place = value.place;
-    binding["target"] = ConvertReference(type, on ? *on : itself, home, owner);
+    binding["target"] = ConvertReference(type, on ? *on : Yaml::Word(".", value.place), home, owner);
 
     const std::string wanted = operations[operation];
     const Yaml* with = value.Find("with");
@@ -505,10 +504,9 @@ const Object& ObjectBuilder::Resolve(const std::string& path, const Place& place
 const Object& ObjectBuilder::Template(const std::string& name, const Place& place) {
     std::unique_ptr<Object>& known = templates_[name];
     if (!known) {
-        const Yaml* document = library.Find("template", name);
-        if (!document) Fail(place, "there is no template '", name, "'", Suggest(name, library.Names("template")));
+        const Yaml& document = FindTemplate(library, name, place);
         std::vector<std::string> outer = std::exchange(extending_, {});
-        known = Merge(*document);
+        known = Merge(document);
         extending_ = std::move(outer);
     }
     return *known;

@@ -39,7 +39,7 @@ struct Object {
 
     Object& Child(const std::string& childName, const Place& at, int which = 0); // made if there is none
     Part& Component(const std::string& type, const Place& at, int which = 0);
-    const Part* FindComponent(const std::string& type) const;
+    const Part* FindComponent(const std::string& type, const Classes& classes) const; // also of a derived class
     std::string Path() const;
 };
 

@@ -40,14 +40,6 @@ void Append(Yaml& map, const Yaml& more) {
     std::ranges::copy(more.items, std::back_inserter(map.items));
 }
 
-Yaml Word(const std::string& text, const Place& place) {
-    Yaml word;
-    word.kind = Yaml::Kind::Text;
-    word.text = text;
-    word.place = place;
-    return word;
-}
-
 bool IsMirrored(const Yaml& document) {
     return document.Find("mirror") && document.At("mirror").Flag();
 }
@@ -73,7 +65,7 @@ Yaml Complete(Library& library, const Yaml& source, int depth = 0) {
     if (IsMirrored(source) && whole.Find("objects") && !source.Find("objects"))
         Fail(source.place, "the objects of '", like->text, "' can't be mirrored: give them letters, or list them here");
     if (const Yaml* secrets = whole.Find("secrets"); secrets && IsMirrored(source))
-        Set(whole, "secrets", Word(SwapSides(secrets->Text()), source.place));
+        Set(whole, "secrets", Yaml::Word(SwapSides(secrets->Text()), source.place));
     for (size_t i = 0; i < source.keys.size(); ++i) {
         Yaml value = source.items[i];
         if (const Yaml* marks = whole.Find("marks"); marks && source.keys[i] == "marks") {
@@ -82,7 +74,7 @@ Yaml Complete(Library& library, const Yaml& source, int depth = 0) {
         }
         Set(whole, source.keys[i], std::move(value));
     }
-    Set(whole, "mirror", Word(wasMirrored != IsMirrored(source) ? "true" : "false", source.place));
+    Set(whole, "mirror", Yaml::Word(wasMirrored != IsMirrored(source) ? "true" : "false", source.place));
     return whole;
 }
 
@@ -201,12 +193,12 @@ void RoomPlan::ReadThing(Library& library, const RoomDrawing::Mark& mark) {
     Yaml& meaning = thing.meaning;
     if (said->kind == Yaml::Kind::Text) {
         meaning = {.kind = Yaml::Kind::Map, .place = place};
-        Set(meaning, "template", Word(said->text, meaning.place));
+        Set(meaning, "template", Yaml::Word(said->text, meaning.place));
     }
     if (const Yaml* kind = meaning.Expect(Yaml::Kind::Map).Find("template")) {
         const std::string plain = isMirrored ? SwapSides(kind->Text()) : kind->Text();
         const std::string inLook = document.At("look").text + plain;
-        Set(meaning, "template", Word(library.Find("template", inLook) ? inLook : plain, kind->place));
+        Set(meaning, "template", Yaml::Word(library.Find("template", inLook) ? inLook : plain, kind->place));
     } else if (!meaning.Find("name")) {
         Fail(meaning.place, "say what '", mark.letter, "' is: a template, or at least a name");
     }

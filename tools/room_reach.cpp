@@ -13,12 +13,12 @@ public:
 
     // Saws have a path, too, but nobody rides on them.
     static bool IsLift(const Object& object, const Classes& classes) {
-        return Find(object, "MovingPlatformPathDefinition", classes) || Moves(object, classes);
+        return object.FindComponent("MovingPlatformPathDefinition", classes) || Moves(object, classes);
     }
 
     void Add(const RoomThing& thing, const Object& object) {
         if (!IsLift(object, classes_)) return AddFixed(object, {}, {1, 1});
-        const Object::Part* stream = Find(object, "MovingPlatformPathDefinition", classes_);
+        const Object::Part* stream = object.FindComponent("MovingPlatformPathDefinition", classes_);
         const Yaml* field = stream ? Field(*stream, "moveDirection") : nullptr;
         const std::string direction = field ? field->Text() : "TwoWay";
         if (thing.path.empty() || direction == "Random") return; // nobody can rely on it
@@ -29,11 +29,6 @@ public:
     }
 
 private:
-    static const Object::Part* Find(const Object& object, const char* type, const Classes& classes) {
-        for (const Object::Part& part : object.components)
-            if (classes.IsA(part.type, type)) return &part;
-        return nullptr;
-    }
     static const Yaml* Field(const Object::Part& part, std::string_view name) {
         const Yaml* last = nullptr;
         for (const auto& [key, value] : part.fields)
@@ -45,7 +40,7 @@ private:
         return {float(pair->items[0].Number()), float(pair->items[1].Number())};
     }
     static bool Moves(const Object& object, const Classes& classes) {
-        return Find(object, "MovingPlatform", classes) ||
+        return object.FindComponent("MovingPlatform", classes) ||
                std::ranges::any_of(object.children, [&](const auto& child) { return Moves(*child, classes); });
     }
 
@@ -53,7 +48,7 @@ private:
     void AddFixed(const Object& object, Vec2 origin, Vec2 scale) {
         origin += Vec2(float(object.position[0]), float(object.position[1])) * scale;
         scale = scale * Vec2(float(object.scale[0]), float(object.scale[1]));
-        if (const Object::Part* pad = Find(object, "PlatformJump", classes_)) {
+        if (const Object::Part* pad = object.FindComponent("PlatformJump", classes_)) {
             const Yaml* speed = Field(*pad, "jumpVelocityY");
             shape_.springs.push_back({origin, speed ? float(speed->Number()) : kUsualPadSpeed});
         }
@@ -66,7 +61,8 @@ private:
     }
 
     std::optional<Box> FloorOf(const Object& object) const {
-        const Object::Part* collider = object.layer == floorLayer_ ? Find(object, "Collider", classes_) : nullptr;
+        const Object::Part* collider =
+            object.layer == floorLayer_ ? object.FindComponent("Collider", classes_) : nullptr;
         if (!collider) return {};
         if (const Yaml* isTrigger = Field(*collider, "isTrigger"); isTrigger && isTrigger->Flag()) return {};
         if (const Yaml* line = Field(*collider, "vertices"); line && !line->items.empty())

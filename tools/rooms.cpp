@@ -37,11 +37,6 @@ Object& Adopt(Object& parent, std::unique_ptr<Object> child) {
     child->parent = &parent;
     return *parent.children.emplace_back(std::move(child));
 }
-
-void MoveTo(Yaml& value, const Place& place) {
-    value.place = place;
-    for (Yaml& item : value.items) MoveTo(item, place);
-}
 }
 
 // Turns the plan of a room into the objects that the game expects of its scene.
@@ -99,7 +94,7 @@ private:
     // Adds to an object as if the room's document had said so.
     void Write(Object& object, const std::string& text) {
         Yaml& source = written.emplace_back(Yaml::Parse(text, *place.file).at(0));
-        MoveTo(source, place);
+        source.MoveTo(place);
         builder.Apply(object, source, top);
     }
 
@@ -112,15 +107,10 @@ private:
         if (builder.library.Find("template", name.text)) builder.ApplyTemplate(object, name);
     }
 
-    Object::Part* Find(Object& object, const std::string& type) const {
-        for (Object::Part& part : object.components)
-            if (classes.IsA(part.type, type)) return &part;
-        return nullptr;
-    }
     // Returns the object and those below it that have such a component.
     std::vector<Object*> Carriers(Object& object, const std::string& type) const {
         std::vector<Object*> found;
-        if (Find(object, type)) found.push_back(&object);
+        if (object.FindComponent(type, classes)) found.push_back(&object);
         for (const auto& child : object.children) std::ranges::copy(Carriers(*child, type), std::back_inserter(found));
         return found;
     }
@@ -331,7 +321,7 @@ private:
 
     // The points of the drawing take the place of those that the template brought along.
     void LayPath(Object& object, const RoomThing& thing) {
-        const Object::Part* own = Find(object, "PathDefinition");
+        const Object::Part* own = object.FindComponent("PathDefinition", classes);
         std::string points = "./Point_0";
         object.Child("Point_0", place);
         const bool isRound = thing.path.back() == thing.position;

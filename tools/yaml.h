@@ -51,6 +51,12 @@ public:
 
     static std::vector<Yaml> Parse(const std::string& text, const std::string& file); // one for each document
     static std::vector<Yaml> Read(const std::string& path);
+    static Yaml Word(std::string text, const Place& place) { return {Kind::Text, place, std::move(text)}; }
+
+    void MoveTo(const Place& newPlace) { // with all that is in it
+        place = newPlace;
+        for (Yaml& item : items) item.MoveTo(newPlace);
+    }
 
     const Yaml* Find(std::string_view key) const;
     const Yaml& At(std::string_view key) const;
