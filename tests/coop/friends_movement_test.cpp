@@ -86,7 +86,8 @@ TEST_F(FriendsMovementTest, HeStandsStillWhileHisLineIsBroken) {
     EXPECT_LT(way, 0.5f);
 }
 
-// As when he has dropped through a floor that still holds him up here: the heroes would wait for each other below it.
+// He may have dropped through a floor on his own device and still stand on it here. Then each player would wait below
+// it for the other one.
 TEST_F(FriendsMovementTest, HeGetsToHisPlaceAlsoIfAFloorIsInTheWay) {
     const float ground = other->Position().y;
     other->hasReceivedRemotePositionInCurrentLevelYet = true;

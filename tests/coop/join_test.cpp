@@ -92,7 +92,7 @@ struct JoinTest : testing::Test {
 
 TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     for (const auto& [health, isDead] :
-         {std::pair{40, false}, {0, true}, {0, false}}) { // Death still asks the last one
+         {std::pair{40, false}, {0, true}, {0, false}}) { // Death is just asking the last one
         AskToJoin();
         ASSERT_TRUE(friendsHero->IsConnected());
         EXPECT_EQ(Time::Scale(), 0) << "the host waits for the client";

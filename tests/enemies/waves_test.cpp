@@ -32,7 +32,7 @@ TEST_F(WavesTest, AKindThatTheRoomCanNotBearIsRuledOutForGood) {
     }
 }
 
-// The fight goes on until it is dead, and its hero may not even see it.
+// Else it would stay where it came, perhaps out of the hero's sight, and the fight would never end.
 TEST_F(WavesTest, AFlyerComesAlsoFromWhereItCanNotSeeTheHero) {
     const Ref<WaveSystemSpawnPoint> point = PutPoint(0);
     const Ref<SceneObject> enemy = Instantiate(Templates::Find("W04_Demon_01b"));
@@ -72,7 +72,7 @@ TEST_F(WavesTest, APointLetsOneEnemyOutATurnAlsoWhenItsRoomSleepsMeanwhile) {
     EXPECT_EQ(point->queuedEnemies.size(), 1u);
 }
 
-// A client may hear of both in one frame.
+// A client may hear of that death and of the next enemy in one frame.
 TEST_F(WavesTest, APointIsThereForTheNextEnemyInTheFrameInWhichItsLastOneDies) {
     const Ref<WaveSystemSpawnPoint> point = PutPoint(2);
     const auto comes = [&] { return game.Until([&] { return bool(point->actualEnemy); }, 2); };

@@ -401,7 +401,7 @@ TEST_F(ShopTest, AChestChargesBeforeItShowsAndOnThePeerToo) {
         pay();
         pay();
         EXPECT_EQ(Gold(), 300 - chest->openPrice);
-        // The parts of a gun are numbered anew.
+        // The text ends with the parts of a gun, which are numbered anew.
         const auto withoutParts = [](const std::string& text) { return text.substr(0, text.find("JsonFirearm")); };
         EXPECT_EQ(withoutParts(chest->ActualItemsToJson({chest->chosenItem})) == withoutParts(sent), isPeers);
         Hero()->isLocalPlayer = true;

@@ -530,7 +530,7 @@ TEST_F(MenuTest, AStoredRunIsOfferedAndAskedForBeforeItIsLost) {
     EXPECT_TRUE(game.Until([] { return IsOpen(Panel::Desk); }, 3));
 }
 
-// The click's own page turn would be left out, and its screen gone.
+// The click could not turn the page once more: its screen would close, and no other one would open.
 TEST_F(MenuTest, NoClickCountsWhileThePageTurns) {
     OpenTitle();
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod([] {}, {}));

@@ -145,7 +145,7 @@ TEST_F(OptionsPageTest, EveryRowChangesItsValueAtOnceAndForGood) {
         expect(c.before, c.textBefore);
         pushRight();
     }
-    // The last ones stood on a page behind the first.
+    // The last options are on a second page, from which it takes two steps back to the menu.
     for (Panel next : {Panel::Options, Panel::Main}) {
         game.Press("Cancel");
         game.Frames(3);

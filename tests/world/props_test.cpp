@@ -159,7 +159,8 @@ TEST_F(PropsTest, TheGeneralsCourseIsThereWhileHisChallengeIsOpen) {
         EXPECT_EQ(Room().disableGameplays, !isCompleted);
     }
 
-    // A client is told so after the General has left, and loses its enemies.
+    // A client may hear of the challenge when the General has left already. It shows the course all the same, and
+    // removes the room's enemies.
     const Ref<DamageableObjectEnemy> enemy = PutAhead("W02_WallTurret", 5);
     const Ref<SceneObject> mounting = enemy->Object().Root();
     Room().hasNPC = NPCType::None;

@@ -218,7 +218,7 @@ TEST_F(EntranceTest, AFightShutsEveryOpeningAtItsMouthUntilItsOwnerOpensThem) {
             game.Frames(4);
             EXPECT_GT(way.DepthOf(hero->Position()), way.DepthOf(wall->Position()) - 0.1f)
                 << room->description.name << ' ' << way.Name();
-            // Who teleports may arrive behind it, and nobody could ever kill him there.
+            // An enemy who teleports may arrive behind the blockade, where nobody could ever kill him.
             for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel) {
                 if (!enemy || enemy->isDead || enemy->isImmovable) continue;
                 enemy->SetPosition(way.Position());
@@ -262,7 +262,7 @@ TEST_F(EntranceTest, ABlockadeThatSticksOutOfTheRockLeavesAloneWhoJumpsInThePitB
     EXPECT_LT((Vec2(hero->Position()) - pit).Length(), 0.5f);
 }
 
-// He may fall in the very frame in which he notices the hero.
+// The enemy may fall in the very frame in which he notices the hero, before the room is shut.
 TEST_F(EntranceTest, ARoomOpensWhenTheEnemyWhoHasShutItIsGoneAlsoIfHeFellBefore) {
     FindWay(Direction::Right);
     const std::function<void(DamageableObjectEnemy&)> ends[] = {[&](auto& enemy) { enemy.Kill({}, hero); },
