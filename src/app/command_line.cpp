@@ -1,0 +1,169 @@
+#include "app/command_line.h"
+
+#include "common/current.h"
+#include "core/profile/game_data.h"
+#include "devtools/quick_start.h"
+#include "engine/log.h"
+#include "world/generator/boss_lists.h"
+
+#include <charconv>
+#include <cstdio>
+#include <random>
+
+namespace {
+struct Option {
+    const char* name;
+    const char* value; // what it takes, if anything; an option with a flag does without it, too
+    const char* help;
+    std::string Settings::*text = nullptr;
+    int Settings::*number = nullptr;
+    bool Settings::*flag = nullptr;
+};
+constexpr Option kOptions[] = {
+    {"--room", "NAME", "start in this scene, with a new profile", &Settings::room},
+    {"--boss", "NAME", "start that fight, with a new profile and what a hero usually has by then", &Settings::bossName},
+    {"--mode", "NAME", "  ... in that mode, Easy (as without it) to RhythmBased; goes with --self-play, too",
+     &Settings::modeName},
+    {"--script", "FILE", "play from a text, see src/engine/input/play_script.h", &Settings::script},
+    {"--self-play", nullptr, "let the game play a run by itself, or the fight of that --room or --boss", nullptr,
+     nullptr, &Settings::selfPlay},
+    {"--pages", "N", "  ... and stop after so many pages", nullptr, &Settings::pages},
+    {"--book", "N", "  ... in this comic, 1 to 4, without the tutorial", nullptr, &Settings::book},
+    {"--page", "N", "  ... from this page on, 1 to 4", nullptr, &Settings::page},
+    {"--for-two", nullptr, "  ... with a second hero on the same device", nullptr, nullptr, &Settings::isForTwo},
+    {"--mortal", nullptr, "  ... without being healed", nullptr, nullptr, &Settings::mortal},
+    {"--hasty", nullptr, "  ... and tap jump and Enter until a new page was seen for a second", nullptr, nullptr,
+     &Settings::hasty},
+    {"--save-after", "SECONDS", "  ... and save and quit after so long; with --saves the next start goes on", nullptr,
+     &Settings::saveAfter},
+    {"--interrupt", "N", "  ... and break it off N times, in many ways; those that end the program want --saves",
+     nullptr, &Settings::interruptions},
+    {"--kick-after", "SECONDS", "  ... and, as the host of an online game, send the friend away after so long", nullptr,
+     &Settings::kickAfter},
+    {"--speed", "N", "  ... online, N times as fast as the clock", nullptr, &Settings::speed},
+    {"--developer", nullptr, "allow cheats and developer keys", nullptr, nullptr, &Settings::developer},
+    {"--spider-paths", nullptr, "draw the loops on which spiders walk", nullptr, nullptr, &Settings::spiderPaths},
+    {"--frames", "N", "end after so many frames", nullptr, &Settings::frames},
+    {"--picture", "FILE", "save the last frame as PNG", &Settings::picture},
+    {"--seed", "N", "repeat the chances of another run", nullptr, &Settings::seed},
+    {"--saves", "FOLDER", "keep the player's progress there; that of --room and --boss isn't kept", &Settings::saves},
+    {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
+    {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
+    {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
+    {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
+    {"--room-server", "[PORT]", "let players meet here, and run no game; ADDRESS:PORT is open only to that network",
+     &Settings::roomServerPlace, nullptr, &Settings::roomServer},
+    {"--help", nullptr, "show this", nullptr, nullptr, &Settings::help},
+};
+
+DamageSource BossNamed(const std::string& name) {
+    std::vector<std::string> known;
+    for (const DamageSource boss : AllBosses()) {
+        if (NameOf(boss) == name) return boss;
+        known.push_back(NameOf(boss));
+    }
+    throw NoSuch("boss", name, known);
+}
+
+std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
+    if (name.empty()) return {};
+    std::vector<std::string> known;
+    for (int mode = 0; mode <= int(GameData::GameMode::RhythmBased); ++mode) {
+        if (NameOf(GameData::GameMode(mode)) == name) return GameData::GameMode(mode);
+        known.push_back(NameOf(GameData::GameMode(mode)));
+    }
+    throw NoSuch("mode", name, known);
+}
+
+// Throws when options don't go together.
+void Check(const Settings& settings) {
+    const bool isRoom = !settings.room.empty(), isBoss = settings.HasBoss();
+    const bool isPractice = settings.room.find("Practice") != std::string::npos;
+    const bool isOnline = settings.host || settings.join;
+    const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
+                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
+    const int book = isBoss ? DamageInfo::BookOfBoss(settings.boss) + 1 : settings.book;
+    const int pages = book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
+    const std::optional<GameData::GameMode> mode = settings.mode;
+    const bool isSingleComic = mode && GameData::IsSingleComicMode(*mode);
+    const struct {
+        bool isBroken;
+        std::string reason;
+    } rules[] = {
+        {isAboutSelfPlay && !settings.selfPlay,
+         "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play."},
+        {mode && (isRoom || !(isBoss || settings.selfPlay)), "--mode goes with --boss, or with a run of --self-play."},
+        {settings.speed && !settings.PlaysTogether(), "--speed goes with --self-play online."},
+        {settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host."},
+        {settings.host && settings.join, "A game can be hosted or joined, but not both."},
+        {isRoom && isBoss, "Each boss has a room of his own: leave out --room or --boss."},
+        {(isRoom || isBoss) && (settings.book || settings.page),
+         "--room and --boss say where the game begins: leave out --book and --page."},
+        {isOnline && isRoom, "An online game doesn't begin in a --room."},
+        {isOnline && isBoss && !settings.selfPlay, "Only with --self-play does an online game lead to a --boss."},
+        {isOnline && settings.isForTwo, "--for-two is for one device: leave out --host and --join."},
+        {settings.join && settings.saveAfter,
+         "An online game is saved by its host: --save-after doesn't go with --join."},
+        {isRoom && settings.saveAfter, "--save-after doesn't go with --room: a single room isn't saved."},
+        {isPractice && (settings.pages || settings.interruptions),
+         "No page follows a practice room: leave out --pages and --interrupt."},
+        {settings.book > kEpilogue + 1, Join("There are only ", kEpilogue + 1, " books.")},
+        {settings.page > pages, Join("That book ends with page ", pages, ".")},
+        {isSingleComic && book == kEpilogue + 1, Join(settings.modeName, " has no epilogue.")},
+        {isSingleComic && isOnline, Join(settings.modeName, " isn't played online.")},
+        {mode && settings.isForTwo && !GameData::IsModeAvailableInCoOp(*mode),
+         Join(settings.modeName, " is for one hero.")},
+    };
+    for (const auto& rule : rules)
+        if (rule.isBroken) throw GameError(rule.reason);
+}
+
+// Fills in what follows from the options that were given.
+void Complete(Settings& settings) {
+    if (settings.HasBoss() && settings.PlaysTogether())
+        settings.book = DamageInfo::BookOfBoss(settings.boss) + 1; // two begin a run, and go to him
+    else if (settings.HasBoss())
+        settings.room = QuickStart::kQuickestRoom;
+    if (settings.interruptions) settings.pages = std::max(1, settings.pages);
+    // A failure must say how it is repeated.
+    if (settings.selfPlay && !settings.seed) settings.seed = int(std::random_device()() % 1000000) + 1;
+}
+}
+
+void PrintHelp() {
+    std::puts("Torvex, a comic book that you play.\n");
+    for (const Option& option : kOptions)
+        std::printf("  %-26s %s\n", Join(option.name, " ", option.value ? option.value : "").c_str(), option.help);
+    std::puts(
+        "\nWithout a display the game runs only with --script, --self-play, --frames or --picture, as fast as it can.");
+}
+
+GameError NoSuch(const char* kind, const std::string& name, const std::vector<std::string>& known) {
+    std::string text = Join("There is no ", kind, " ", name, ". These exist:");
+    for (const std::string& each : known) text += " " + each;
+    return GameError(text);
+}
+
+Settings ReadCommandLine(const std::vector<std::string>& words) {
+    Settings settings;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
+                                            [&](const Option& known) { return words[i] == known.name; });
+        if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
+        if (option->flag) settings.*option->flag = true;
+        const bool hasValue = i + 1 < words.size() && !words[i + 1].starts_with("--");
+        if (!option->value || (option->flag && !hasValue)) continue;
+        if (!hasValue) throw GameError(Join(option->name, " needs a value: ", option->value));
+        const std::string& value = words[++i];
+        if (option->text) settings.*option->text = value;
+        if (!option->number) continue;
+        auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), settings.*option->number);
+        if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
+            throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
+    }
+    if (!settings.bossName.empty()) settings.boss = BossNamed(settings.bossName);
+    settings.mode = ModeNamed(settings.modeName);
+    Check(settings);
+    Complete(settings);
+    return settings;
+}
