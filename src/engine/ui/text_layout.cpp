@@ -1,0 +1,257 @@
+#include "engine/ui/text_layout.h"
+
+#include "engine/data/bundle.h"
+
+#include <charconv>
+
+namespace {
+constexpr int kLargestPicture = 220;    // pixels; larger letters are stretched
+constexpr float kMostStretched = 1.25f; // times; beyond that letters look blurred
+constexpr char32_t kNoSpace = 0x200b;   // breaks up what would else be a tag
+
+char32_t TakeCharacter(std::string_view& text) {
+    auto lead = static_cast<unsigned char>(text.front());
+    size_t length = lead < 0x80 ? 1 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;
+    char32_t character = length == 1 ? lead : lead & (0x7f >> length);
+    length = std::min(length, text.size());
+    for (size_t i = 1; i < length; ++i) character = character << 6 | (text[i] & 0x3f);
+    text.remove_prefix(length);
+    return character;
+}
+
+bool IsWide(char32_t c) { // scripts without spaces break anywhere
+    return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) ||
+           (c >= 0xff00 && c < 0xfff0);
+}
+bool MayBreakAfter(char32_t c) {
+    return c == ' ' || c == '-' || c == '\t' || c == kNoSpace || IsWide(c);
+}
+
+template <class Number> bool ReadNumber(std::string_view text, Number& number, int base = 10) {
+    const char* end = text.data() + text.size();
+    if constexpr (std::is_floating_point_v<Number>)
+        return std::from_chars(text.data(), end, number).ptr == end;
+    else
+        return std::from_chars(text.data(), end, number, base).ptr == end;
+}
+
+// Turns a text with tags into marks.
+class TagReader {
+    using Mark = TextLayout::Mark;
+    using Style = TextLayout::Style;
+
+public:
+    TagReader(const Font& font, const std::string& sheet, std::vector<Mark>& marks, std::vector<Style>& styles)
+        : font_(font), sheet_(sheet), marks_(marks), styles_(styles) {
+        styles_.push_back({});
+    }
+
+    int Run(std::string_view text) {
+        while (!text.empty()) {
+            if (text.front() == '<')
+                if (size_t end = text.find('>'); end != text.npos && TakeTag(text.substr(1, end - 1))) {
+                    text.remove_prefix(end + 1);
+                    continue;
+                }
+            char32_t character = TakeCharacter(text);
+            if (character == '\r') continue;
+            characters_ += character != kNoSpace;
+            const Font* font = FontFor(character);
+            if (font != runFont_) Flush();
+            runFont_ = font;
+            run_ += character;
+            if (character == '\n') Flush();
+        }
+        Flush();
+        return characters_;
+    }
+
+private:
+    const Font* FontFor(char32_t character) const {
+        if (character <= ' ' || character == kNoSpace || font_.Has(character)) return &font_;
+        static constexpr std::string_view kFallback = "fallback";
+        const Font* other = Bundles::Has(Font::kKind, kFallback) ? Font::Find(kFallback) : nullptr;
+        return other && other->Has(character) ? other : &font_;
+    }
+
+    void Flush() {
+        if (run_.empty()) return;
+        letters_.clear();
+        runFont_->Shape(run_, letters_);
+        for (const Font::Letter& letter : letters_) {
+            Mark mark{runFont_, nullptr, letter.glyph, run_[letter.character], style_, letter.advance, letter.offset};
+            if (mark.character < ' ' || mark.character == kNoSpace) mark.advance = 0, mark.font = nullptr;
+            marks_.push_back(mark);
+        }
+        run_.clear();
+    }
+
+    void Push(const Style& style) {
+        Flush();
+        open_.push_back(style_);
+        style_ = uint32_t(styles_.size());
+        styles_.push_back(style);
+    }
+    bool Pop() {
+        Flush();
+        if (open_.empty()) return false;
+        style_ = open_.back();
+        open_.pop_back();
+        return true;
+    }
+
+    bool TakeTag(std::string_view tag) {
+        if (tag == "/color" || tag == "/size") return Pop();
+        size_t equals = tag.find('=');
+        if (equals == tag.npos) return false;
+        std::string_view name = tag.substr(0, equals), value = tag.substr(equals + 1);
+        if (name == "sprite") return TakeSprite(value);
+        if (value.size() > 1 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+        Style style = styles_[style_];
+        if (name == "color") {
+            uint32_t number = 0;
+            if ((value.size() != 7 && value.size() != 9) || value[0] != '#' || !ReadNumber(value.substr(1), number, 16))
+                return false;
+            if (value.size() == 7) number = number << 8 | 0xff;
+            auto part = [&](int shift) { return float(number >> shift & 0xff) / 255; };
+            style.color = Color{part(24), part(16), part(8), part(0)};
+        } else if (name == "size") {
+            bool isPart = value.ends_with('%');
+            float number = 0;
+            if (!ReadNumber(value.substr(0, value.size() - isPart), number) || number <= 0) return false;
+            if (isPart)
+                style.factor *= number / 100;
+            else
+                style.size = number, style.factor = 1;
+        } else {
+            return false;
+        }
+        Push(style);
+        return true;
+    }
+
+    // sprite="Sheet" index=N, or sprite=N
+    bool TakeSprite(std::string_view value) {
+        std::string_view sheet = sheet_, index = value;
+        if (value.starts_with('"')) {
+            size_t end = value.find('"', 1), at = value.find("index=");
+            if (end == value.npos || at == value.npos) return false;
+            sheet = value.substr(1, end - 1);
+            index = value.substr(at + 6);
+        }
+        int number = 0;
+        if (!ReadNumber(index, number)) return false;
+        Flush();
+        const Sprite* sprite = Sprite::Find("glyphs/" + std::string(sheet) + "/" + std::to_string(number));
+        Vec2 size = sprite ? sprite->NativeSize() : Vec2();
+        float aspect = size.y > 0 ? size.x / size.y : 1;
+        marks_.push_back({nullptr, sprite, 0, 0xfffc, style_, aspect * TextLayout::kSpriteHeight, {}});
+        ++characters_;
+        return true;
+    }
+
+    const Font& font_;
+    const std::string& sheet_;
+    std::vector<Mark>& marks_;
+    std::vector<Style>& styles_;
+    std::u32string run_;
+    const Font* runFont_ = &font_;
+    std::vector<Font::Letter> letters_;
+    std::vector<uint32_t> open_;
+    uint32_t style_ = 0;
+    int characters_ = 0;
+};
+}
+
+void TextLayout::Read(std::string_view text, const Font& font, const std::string& spriteSheet) {
+    marks.clear();
+    styles.clear();
+    face = &font;
+    generation_ = -1;
+    characters = TagReader(font, spriteSheet, marks, styles).Run(text);
+}
+
+bool TextLayout::BreakIntoLines(float width) {
+    lines.clear();
+    bool whole = true;
+    size_t first = 0, lastBreak = 0;
+    float used = 0;
+    auto end = [&](size_t at) {
+        lines.push_back({first, at});
+        first = lastBreak = at;
+        used = 0;
+    };
+    for (size_t i = 0; i < marks.size(); ++i) {
+        const Mark& mark = marks[i];
+        used += mark.advance * SizeOf(mark);
+        if (used > width + kSlack && mark.character != ' ' && mark.character != '\n' && i > first) {
+            size_t at = lastBreak > first ? lastBreak : i;
+            whole = whole && at == lastBreak;
+            end(at);
+            for (size_t j = at; j <= i; ++j) used += marks[j].advance * SizeOf(marks[j]);
+        }
+        if (mark.character == '\n') {
+            end(i + 1);
+        } else if (MayBreakAfter(mark.character) || (i + 1 < marks.size() && IsWide(marks[i + 1].character))) {
+            lastBreak = i + 1;
+        }
+    }
+    if (first < marks.size() || (!marks.empty() && marks.back().character == '\n')) end(marks.size());
+    for (Line& line : lines) Measure(line);
+    return whole;
+}
+
+void TextLayout::Measure(Line& line) const {
+    float space = 0; // at the end of a line it counts for nothing
+    line.size = line.first == line.end ? fontSize : 0;
+    for (size_t i = line.first; i < line.end; ++i) {
+        const Mark& mark = marks[i];
+        float width = mark.advance * SizeOf(mark);
+        line.size = std::max(line.size, SizeOf(mark));
+        if (mark.character == ' ' || mark.character == '\n')
+            space += width;
+        else
+            line.width += std::exchange(space, 0) + width;
+    }
+    line.ascent = face->ascent * line.size;
+    line.descent = face->descent * line.size;
+}
+
+float TextLayout::WidestLine() const {
+    float widest = 0;
+    for (const Line& line : lines) widest = std::max(widest, line.width);
+    return widest;
+}
+
+// Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button that
+// swells, they are stretched instead, within limits: a camera may glide for many seconds.
+void TextLayout::DrawAt(float screenScale, float outline) {
+    const bool atRest = std::exchange(askedScale_, screenScale) == screenScale || scale == 0;
+    const bool isDue = atRest ? scale != screenScale : screenScale > scale * kMostStretched;
+    if (generation_ == Font::Generation() && ink_ == outline && !isDue) return;
+    if (isDue) scale = screenScale;
+    ink_ = outline;
+    generation_ = Font::Generation();
+    patches.clear();
+    if (outline > 0) DrawLetters(outline); // all of the ink lies below all of the letters
+    inked = patches.size();
+    DrawLetters(0);
+}
+
+void TextLayout::DrawLetters(float outline) {
+    for (size_t i = 0; i < shown; ++i) {
+        const Mark& mark = marks[i];
+        if (!mark.font) continue;
+        float own = SizeOf(mark);
+        int pixels = std::clamp(Round(own * scale), 1, kLargestPicture);
+        Font::Picture picture = mark.font->Draw(mark.glyph, pixels, outline * float(pixels));
+        if (!picture.page) continue;
+        float unit = own / float(pixels);
+        Vec2 pen = places[i] + mark.offset * own;
+        patches.push_back({picture.page,
+                           {pen.x + picture.area.x * unit, pen.y + picture.area.y * unit, picture.area.width * unit,
+                            picture.area.height * unit},
+                           picture.uv,
+                           mark.style});
+    }
+}
