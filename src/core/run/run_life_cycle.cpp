@@ -116,11 +116,58 @@ void BringHome(GameplayTools::RunEnd how) {
     GameplayTools::CompleteGameIfWon();
 }
 
+// Brings home what the run before has won, and stores the profile: with the run that goes on, or without any.
+void LeaveFormerRun(int worldIndex, Beginning beginning) {
+    SessionData& session = *SessionData::FindInstance();
+    GameData& data = *GameData::FindInstance();
+    if (beginning == Beginning::OutOfEpilogue) { // where all but the profile stays behind
+        BringHome(GameplayTools::RunEnd::Over);
+        data.GetSessionStats();
+        for (const Hero& hero : session.activePlayers) hero->comboSystem->ResetCombo();
+    }
+    if (data.continuingLastGame) {
+        data.StoreKeepingRun();
+    } else if (beginning == Beginning::BackToEpilogue) {
+        session.comicToBegin = worldIndex;
+        World::FindInstance()->LeaveRoom();
+        session.comicToBegin = -1;
+    } else {
+        if (beginning == Beginning::New && TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false))
+            TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
+        GameData::CleanJsons();
+        data.Store(false, false);
+    }
+}
+
+void OpenBook(int worldIndex, Beginning beginning) {
+    SessionData& session = *SessionData::FindInstance();
+    GameData& data = *GameData::FindInstance();
+    World& world = *World::FindInstance();
+    world.worldIndex = worldIndex;
+    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
+    world.worldSubIndex = 0;
+    if (beginning == Beginning::StoredBetweenBooks) {
+        data.continuingLastGame = false;                     // from here on all is as if they had just left
+        FromJson(world, World::HeadOf(data.jsonSavedWorld)); // the book before it
+        session.TakeUpHeroes();
+        world.NextComic();
+    } else {
+        if (!data.continuingLastGame) session.wasDevilInWorld = false;
+        world.GoToNextWorld();
+    }
+}
+
+void EquipForRun(PlatformerCharacter2D& hero) {
+    const bool keepsItems = std::exchange(hero.saveItem, false);
+    hero.ResetPlayer(false);
+    GameplayTools::ReadLastWill(hero);
+    if (keepsItems) GiveSavedItems(hero);
+}
+
 void BeginRun(int worldIndex, Beginning asked) {
     using enum Beginning;
     Beginning beginning = HowItBegins(asked);
     SessionData& session = *SessionData::FindInstance();
-    GameData& data = *GameData::FindInstance();
     GameMaster& master = *GameMaster::gm;
     World& world = *World::FindInstance();
     if (beginning == BackToEpilogue)
@@ -131,23 +178,8 @@ void BeginRun(int worldIndex, Beginning asked) {
     world.isDoneLoading = false;
     master.inGameUi = UIRoot::Get()->InGameUI();
     master.timeManager->ResetTime();
-    if (beginning == OutOfEpilogue) { // where all but the profile stays behind
-        BringHome(GameplayTools::RunEnd::Over);
-        data.GetSessionStats();
-        for (const Hero& hero : session.activePlayers) hero->comboSystem->ResetCombo();
-    }
-    if (data.continuingLastGame) {
-        data.StoreKeepingRun();
-    } else if (beginning == BackToEpilogue) {
-        session.comicToBegin = worldIndex;
-        world.LeaveRoom();
-        session.comicToBegin = -1;
-    } else {
-        if (beginning == New && TorvexMultiplayer::IsHost() && std::exchange(data.isTutorialAskedFor, false))
-            TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
-        GameData::CleanJsons();
-        data.Store(false, false);
-    }
+    LeaveFormerRun(worldIndex, beginning);
+
     World::additiveElementsLoaded = false;
     master.musicManager->delaySoundtrackChange = master.musicManager->isMrScrivo = false;
     GameplayTools::SetGlobalValues();
@@ -157,26 +189,11 @@ void BeginRun(int worldIndex, Beginning asked) {
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
     if (master.mainCamera) // a boss may have wanted it further away
         master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-    if (beginning == New && IsHardOrHarder()) LoseSkills(data);
-    world.worldIndex = worldIndex;
-    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
-    world.worldSubIndex = 0;
-    if (beginning == StoredBetweenBooks) {
-        data.continuingLastGame = false;                     // from here on all is as if they had just left
-        FromJson(world, World::HeadOf(data.jsonSavedWorld)); // the book before it
-        session.TakeUpHeroes();
-        world.NextComic();
-    } else {
-        if (!data.continuingLastGame) session.wasDevilInWorld = false;
-        world.GoToNextWorld();
-    }
+    if (beginning == New && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
+
+    OpenBook(worldIndex, beginning);
     if (beginning != BackToEpilogue && beginning != StoredBetweenBooks)
-        for (const Hero& hero : session.activePlayers) {
-            const bool keepsItems = std::exchange(hero->saveItem, false);
-            hero->ResetPlayer(false);
-            GameplayTools::ReadLastWill(*hero);
-            if (keepsItems) GiveSavedItems(*hero);
-        }
+        for (const Hero& hero : session.activePlayers) EquipForRun(*hero);
     world.CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }

@@ -6,7 +6,6 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
-#include "core/start/build_version.h"
 #include "core/time_manager.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
@@ -51,6 +50,20 @@ bool IsScreenFading() {
     const Ref<GameOptions> options = GameOptions::FindInstance();
     return options && options->blockInput;
 }
+
+// A hit throws a hero out of a secret room, whatever protects him. Returns true for those that don't.
+bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
+    if (source == DamageSource::Player || IsLastBreath(source)) return true; // the first is his own grenade
+    // On the way out a second hit counts no more: the friend's device may be out already, and take health for it.
+    return hero.isLocalPlayer && IsScreenFading();
+}
+
+void Bleed(const HeroHealth& hero, int damage, bool isChaosDamage) {
+    const Ref<CreateDebrisOnDestroy> blood = hero.GetComponent<CreateDebrisOnDestroy>();
+    if (!blood) return;
+    blood->lastHitDamage = damage;
+    if (!isChaosDamage && !GameOptions::noBloodMode) blood->OnDamage();
+}
 }
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
@@ -64,11 +77,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
     if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isThrownOut = room && room->isSecretLevel;           // whatever protects the hero
-    if (isThrownOut && info.source == DamageSource::Player) return; // but not by his own grenade
-    if (isThrownOut && IsLastBreath(info.source)) return;
-    // On the way out a second hit counts no more: the friend's device may be out already, and take health for it.
-    if (isThrownOut && isLocalPlayer && IsScreenFading()) return;
+    const bool isThrownOut = room && room->isSecretLevel;
+    if (isThrownOut && IsHarmlessInSecretRoom(*this, info.source)) return;
     if (isLocalPlayer) {
         Vibrate(kTouched);
         if (!isThrownOut && !speedChallengeActive && IsSafeFrom(isChaosDamage)) return;
@@ -98,8 +108,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
     const int loss = ReduceDamage(damage, isChaosDamage);
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (!isChaosDamage && !(build && build->isTrailerBuild)) PlayAudioHit();
+    if (!isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
     ShowDamageNumber(loss);
     if ((*inventory)[Modifier::ArmorDamagePrevention] <= 0) {
         armorDamageCounter += damage - loss;
@@ -115,12 +124,10 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !isRemoteCall) CheckIfIsDead(info);
 
-    const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>();
-    if (debris) debris->lastHitDamage = damage;
+    Bleed(*this, damage, isChaosDamage);
     if ((*inventory)[Modifier::TemporaryDamageReduction] > 0)
         damageTimeReduction = (*inventory)[Modifier::TemporaryDamageReductionDuration];
     if (!superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0) superPowers[0]->UpdateAnim();
-    if (debris && !isChaosDamage && !GameOptions::noBloodMode) debris->OnDamage();
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
 }
 
