@@ -2,10 +2,10 @@
 
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "coop/messages/hero_messages.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
-#include "core/start/build_version.h"
 #include "core/time_manager.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
@@ -243,8 +243,7 @@ void Platformer2DUserControl::ReadPowers() {
 }
 
 void Platformer2DUserControl::KeepImmortalsAlive() const {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (!DeveloperTools::isPlayerImmortal && !(build && build->isTrailerBuild)) return;
+    if (!DeveloperTools::isPlayerImmortal && !IsTrailerBuild()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->playerData.Health = hero->playerData.MaxHealth;
         hero->invulnerabilityTime = 1;

@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -89,8 +90,7 @@ void GameData::Start() {
 
     Try("Critical failure: Save could be lost", [&] {
         sessionData->newSession();
-        Ref<World> world = World::FindInstance();
-        std::shared_ptr<Level> room = world ? world->currentLevel : nullptr;
+        const std::shared_ptr<Level> room = CurrentRoom();
         if (room && room->isEditorStartingLevel)
             HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room->gridSize.x * room->gridSize.y));
     });

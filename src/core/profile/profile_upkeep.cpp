@@ -1,4 +1,5 @@
 // What the profile does in every frame, what is noted when a run ends, and the end of everything that is kept.
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -80,8 +81,7 @@ void GameData::CountActiveTime() {
         sessionData->sessionTime += passed;
         sessionData->sessionRuntime += passed * sessionData->player->bulletTimeModifier;
     }
-    const Ref<World> world = World::FindInstance();
-    const std::shared_ptr<Level> room = world ? world->currentLevel : nullptr;
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu")
         heroStats.timePlayed += passed;
 }

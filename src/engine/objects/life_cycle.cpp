@@ -3,28 +3,10 @@
 #include "engine/log.h"
 #include "engine/objects/event.h"
 #include "engine/scenes/scene.h"
+#include "engine/scratch.h"
 #include "engine/time.h"
 
 namespace {
-// Lists for the walks below. Walks nest, and a steady frame must not allocate, so they are kept for the next one.
-class Scratch {
-public:
-    Scratch() : list(*Take()) {}
-    ~Scratch() {
-        list.clear();
-        --depth;
-    }
-    std::vector<Component*>& list;
-
-private:
-    static std::vector<Component*>* Take() {
-        if (depth == pool.size()) pool.push_back(std::make_unique<std::vector<Component*>>());
-        return pool[depth++].get();
-    }
-    static inline std::vector<std::unique_ptr<std::vector<Component*>>> pool;
-    static inline size_t depth = 0;
-};
-
 bool Exists(const Thing& thing) {
     return things::Exists(thing.Slot(), thing.Generation());
 }
@@ -57,7 +39,7 @@ public:
             try {
                 (component->*step_)();
             } catch (...) {
-                Guard(component, name_, [] { throw; });
+                Guard(component, name_, [] { throw; }); // logs it
             }
         }
         entries_.resize(kept);
@@ -157,8 +139,7 @@ void LifeCycle::MarkActive(SceneObject& object, std::vector<Component*>& compone
 }
 
 void LifeCycle::Activate(std::span<SceneObject* const> roots) {
-    Scratch scratch;
-    std::vector<Component*>& components = scratch.list;
+    Scratch<Component*> components;
     for (SceneObject* root : roots) MarkActive(*root, components);
 
     for (size_t i = 0; i < components.size(); ++i)
@@ -218,8 +199,7 @@ void LifeCycle::MarkInactive(SceneObject& object, bool all, std::vector<Componen
 }
 
 void LifeCycle::Deactivate(SceneObject& object, bool all) {
-    Scratch scratch;
-    std::vector<Component*>& components = scratch.list;
+    Scratch<Component*> components;
     MarkInactive(object, all, components);
 
     ++disabling;
@@ -285,9 +265,9 @@ void LifeCycle::TakeApart(SceneObject& object) {
     for (SceneObject* each : objects) {
         if (!Exists(*each) || !isPart(*each)) continue; // an earlier one saved it
         each->doomed_ = true;
-        Scratch scratch;
-        for (const auto& component : each->components_) scratch.list.push_back(component.get());
-        for (size_t i = 0; i < scratch.list.size(); ++i) Finish(*scratch.list[i]);
+        Scratch<Component*> components;
+        for (const auto& component : each->components_) components.push_back(component.get());
+        for (size_t i = 0; i < components.size(); ++i) Finish(*components[i]);
     }
     if (!Exists(object)) return;
     for (SceneObject* each : objects) // nobody is saved after his end
@@ -333,8 +313,7 @@ void LifeCycle::TakeAllApart(Scene& scene) {
 
 void LifeCycle::RunStarts() {
     while (!awaitingStart.empty()) {
-        Scratch scratch;
-        std::vector<Component*>& batch = scratch.list;
+        Scratch<Component*> batch;
         batch.swap(awaitingStart);
         std::sort(batch.begin(), batch.end(), StepList::Before);
         for (size_t i = 0; i < batch.size(); ++i) {

@@ -1,7 +1,7 @@
 // The numbers that float up from a hero.
+#include "common/current.h"
 #include "common/object_pool.h"
 #include "core/settings/game_options.h"
-#include "core/start/build_version.h"
 #include "engine/log.h"
 #include "engine/time.h"
 #include "hero/health/hero_health.h"
@@ -70,8 +70,7 @@ Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolI
 Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp,
                                      Ref<HitNumber> title) {
     constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f, kBelowTitle = 1.6f;
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    if (build && build->isTrailerBuild) co_return;
+    if (IsTrailerBuild()) co_return;
     if (delayed) co_await Seconds(kDelay);
     std::string text = Join(sign ? "+" : "-", amount);
     if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
