@@ -28,7 +28,7 @@ constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: 
 constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
 constexpr float kFromTraps = 0.25f;                   // units
 
-// Also one that pauses, like a vent between two flames.
+// A trap that pauses counts too, like a vent between two flames.
 bool IsTrapWithin(float reach, Vec2 place) {
     return std::ranges::any_of(FindAll<CheckPlayerTrigger>(), [&](const Ref<CheckPlayerTrigger>& trap) {
         const Ref<Collider> shape = trap->GetComponent<Collider>();

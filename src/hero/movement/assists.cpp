@@ -259,7 +259,7 @@ void HeroMovement::CheckAlignWithGround() {
     timeSinceAlignedWithGround = 0;
 }
 
-// In the air, too, or the hero would stretch into a rock and fly through it.
+// This matters in the air, too: a hero who stretched into a rock would fly through it.
 bool HeroMovement::HasRoomToStretch() const {
     return std::ranges::none_of(std::array{-kHalfWidth, 0.f, kHalfWidth}, [this](float side) {
         return bool(Physics::Ray(Position() + Vec3(side, kHeight - kCrouch), {0, 1}, kCrouch, kWalls));
