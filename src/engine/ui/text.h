@@ -7,9 +7,9 @@ ENUM(TextAlign, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, Mi
 
 struct TextLayout;
 
-// Text of any kind. Tags: <color=#RRGGBB>..</color>, <size=30>..</size> (or 120%), <b>..</b>, <i>..</i>, and pictures
-// in the line: <sprite="Sheet" index=N>, or <sprite=N> from the label's own sheet. Write to the fields as you like: the
-// text is laid out again when something changed, and measuring is right at once.
+// Text of any kind. Tags: <color=#RRGGBB>..</color>, <size=30>..</size> (or 120%), and pictures in the line:
+// <sprite="Sheet" index=N>, or <sprite=N> from the label's own sheet. Write to the fields as you like: the text is
+// laid out again when something changed, and measuring is right at once.
 class Label : public Graphic {
 public:
     std::string text;
