@@ -13,7 +13,6 @@
 #include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/time.h"
-#include "hazards/check_player_trigger.h"
 #include "hero/placing.h"
 #include "hero/platformer_character_2d.h"
 #include "world/world.h"
@@ -26,15 +25,6 @@ constexpr float kRoomSettles = 0.5f;                  // seconds
 constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
 constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
 constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
-constexpr float kFromTraps = 0.25f;                   // units
-
-// A trap that pauses counts too, like a vent between two flames.
-bool IsTrapWithin(float reach, Vec2 place) {
-    return std::ranges::any_of(FindAll<CheckPlayerTrigger>(), [&](const Ref<CheckPlayerTrigger>& trap) {
-        const Ref<Collider> shape = trap->GetComponent<Collider>();
-        return shape && (shape->NearestPoint(place) - place).Length() < reach;
-    });
-}
 }
 
 void PlatformerCharacter2D::Update() {
@@ -114,8 +104,7 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const Vec2 next = Vec2(Position()) + step;
     const bool isOverGround =
         bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
-    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls) &&
-        !IsTrapWithin(initColliderSize.x / 2 + kFromTraps, next + Vec2(0, 1)))
+    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls) && !IsBesideTrap(next))
         SetPosition(Position() + Vec3(step));
 }
 

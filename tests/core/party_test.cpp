@@ -6,7 +6,10 @@
 #include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "engine/animation/animator.h"
+#include "engine/physics/collider.h"
+#include "engine/scenes/scene.h"
 #include "game_bench.h"
+#include "hazards/check_player_trigger.h"
 #include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power.h"
@@ -117,6 +120,18 @@ TEST_F(PartyTest, ALostRunIsOneDeathAlsoWhenTheFriendLeavesIt) {
     GameMaster::SetCoopActive(false, {}, false);
     EXPECT_TRUE(game.Until(IsOver, 5));
     EXPECT_EQ(deaths, before + 1);
+}
+
+TEST_F(PartyTest, WhoComesAppearsOnTheSideWithoutATrap) {
+    const Ref<SceneObject> trap = SceneObject::Make("Trap");
+    trap->AddComponent<BoxCollider>()->isTrigger = true;
+    trap->AddComponent<CheckPlayerTrigger>();
+    for (const float side : {2.f, -2.f}) {
+        Go();
+        trap->SetPosition(first->Position() + Vec3(side, 0.5f));
+        Come();
+        EXPECT_LT((second->Position().x - first->Position().x) * side, 0);
+    }
 }
 
 TEST_F(PartyTest, WhoComesBackIsAsHeLeft) {

@@ -4,6 +4,7 @@
 #include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -12,6 +13,7 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
 #include "hero/crosshair.h"
 #include "hero/figure/head_rotation.h"
@@ -27,12 +29,21 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kBeside = 2; // units: where a friend appears
+constexpr float kBeside = 2, kDeepest = 60; // units: where a friend appears, and how far he may fall
 
-// Puts a hero beside his friend, who may be in the middle of a jump, even of the one that leads up into the room. The
-// floor's opening has room for one.
+// Returns how far beside his partner a friend can appear without landing in a trap.
+float SafeSide(const PlatformerCharacter2D& partner) {
+    if (partner.stopAtOneWayPlatform) return 0; // he comes up through the floor, where the opening has room for one
+    for (const float aside : {kBeside, -kBeside}) {
+        const RayHit floor = Physics::Ray(partner.Position() + Vec3(aside, 1), {0, -1}, kDeepest, kGround);
+        if (floor && !IsBesideTrap(floor.point)) return aside;
+    }
+    return 0;
+}
+
+// Puts a hero beside his friend, who may be in the middle of a jump.
 void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner) {
-    PlaceHero(hero, partner.Position(), partner.stopAtOneWayPlatform ? 0 : kBeside);
+    PlaceHero(hero, partner.Position(), SafeSide(partner));
     hero.thisRigidbody->velocity = partner.thisRigidbody->velocity;
     hero.velocityWhenPaused = partner.velocityWhenPaused;
     hero.stopAtOneWayPlatform = partner.stopAtOneWayPlatform;
