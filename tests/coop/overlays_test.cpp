@@ -14,6 +14,7 @@
 #include "npc_windows.h"
 #include "two_devices.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/panels/confirm_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
 #include "ui/ui_root.h"
@@ -171,10 +172,15 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
         EventSystem::Current()->Select(screen->FindChild("Second"));
         game.Frames(2);
         EXPECT_EQ(isBanOffered(), TorvexMultiplayer::IsHost());
-        game.Press("MenuAdditionalAction2");
-        game.Frames(2);
-        device->Frame();
-        EXPECT_EQ(device->service->Members().size(), TorvexMultiplayer::IsHost() ? 1u : 2u);
+        for (const bool isMeant : {false, true}) { // one press by mistake sends nobody away
+            game.Press("MenuAdditionalAction2");
+            game.Frames(2);
+            ASSERT_EQ(Screens().ConfirmPanel()->Object().IsActive(), TorvexMultiplayer::IsHost());
+            if (TorvexMultiplayer::IsHost()) game.Press(isMeant ? "Submit" : "Cancel");
+            game.Frames(2);
+            device->Frame();
+            EXPECT_EQ(device->service->Members().size(), TorvexMultiplayer::IsHost() && isMeant ? 1u : 2u);
+        }
         if (TorvexMultiplayer::IsHost()) {
             game.Frames(2);
             EXPECT_FALSE(screen->FindChild("Second")->IsActive() || isBanOffered());

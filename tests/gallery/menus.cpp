@@ -10,6 +10,7 @@
 #include "menu_screens.h"
 #include "presentation/sound/rhythm_based_time.h"
 #include "run_tools.h"
+#include "ui/panels/confirm_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/popups/ui_error_popup.h"
 #include "ui/popups/ui_killed_bosses_comic_unlocked.h"
@@ -132,6 +133,12 @@ GALLERY(online) {
     game.Seconds(0.5f);
     screens.PauseMenuPanel()->PlayersButton();
     game.Seconds(0.5f);
-    Menu().ScreenOf(MainMenu::Panel::Players)->FindChild("Second")->SetActive(true);
+    const Ref<SceneObject> second = Menu().ScreenOf(MainMenu::Panel::Players)->FindChild("Second");
+    second->SetActive(true);
+    sheet.Add(ShootScreen());
+    Texts::SetLanguage("de");
+    UIRoot::Get()->ConfirmPanel()->Ask(
+        MainMenu::Panel::Players, second->Parent(), [] {}, "MainMenu.Ban.Text");
+    game.Seconds(0.5f);
     sheet.Add(ShootScreen());
 }

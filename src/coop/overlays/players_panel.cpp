@@ -8,6 +8,7 @@
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/looks/hero_picture.h"
+#include "ui/panels/confirm_panel.h"
 #include "ui/panels/main_menu.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
@@ -43,7 +44,12 @@ private:
     void OnClickBack() { Menu().Back(Object()); }
 
     void OnClickBan() {
-        if (CanBan()) TorvexMultiplayer::Lobby()->SendFriendAway(true);
+        if (!CanBan()) return;
+        const auto ban = [] {
+            TorvexMultiplayer::Lobby()->SendFriendAway(true);
+            UIRoot::Get()->ConfirmPanel()->Back();
+        };
+        UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Players, Object(), ban, "MainMenu.Ban.Text");
     }
 
     bool CanBan() const {

@@ -10,6 +10,7 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "hero/platformer_character_2d.h"
+#include "ui/panels/confirm_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -80,6 +81,7 @@ class SendFriendAway : public Errand {
         const PauseMenuPanel& menu = *screens.PauseMenuPanel();
         const SceneObject& list = *screens.MainMenu()->ScreenOf(MainMenu::Panel::Players);
         const bool isHere = TorvexMultiplayer::Get()->isOnlineMultiplayer;
+        if (screens.ConfirmPanel()->IsActiveAndEnabled()) return false; // Confirm answers
         if (list.IsActive()) {
             if (isHere) EventSystem::Current()->Select(list.FindChild("Second", true));
             bot.controls.Tap(isHere ? "MenuAdditionalAction2" : "Cancel");
