@@ -15,7 +15,7 @@
 #include "world/level.h"
 
 namespace {
-constexpr Vec3 kOutOfSight{0, 500, 0}; // from the hero
+constexpr float kOutOfSight = 500, kBetweenGivers = 1000; // units above the hero
 
 GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
     return challenge ? challenge
@@ -41,10 +41,12 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     return reward;
 }
 
+// Online a box is known by its place. A friend who joins gets all boxes of a hero at once, so each giver's has its own.
 Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
-    const Ref<Package> box = Instantiate(PrefabReference::GetInstance()->package, hero->Position() + kOutOfSight,
-                                         Rotation(0), SessionData::FindInstance()->Object())
-                                 ->GetComponent<Package>();
+    const Vec3 place = hero->Position() + Vec3(0, kOutOfSight + kBetweenGivers * float(Index(giver)));
+    const Ref<Package> box =
+        Instantiate(PrefabReference::GetInstance()->package, place, Rotation(0), SessionData::FindInstance()->Object())
+            ->GetComponent<Package>();
     box->isGolden = isGolden;
     box->challengeRewardPackage = true;
     box->rewardNpcType = giver;

@@ -250,6 +250,16 @@ TEST_F(WorldAndItemMessagesTest, OfTwoBoxesSideBySideTheNearerOneIsMeant) {
     }
 }
 
+TEST_F(WorldAndItemMessagesTest, OfTwoRewardsOfAHeroTheHostsOneOpens) {
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
+    const Ref<Package> meant = GameplayTools::CreateRewardPackage(hero, false, NPCType::Doc);
+    GameplayTools::CreateRewardPackage(hero, false, NPCType::Vlad);
+    game.Frames(2);
+    HostTells([&] { InteractableItemUsedMessage::Send(0, *meant); });
+    ASSERT_TRUE(InteractableItemUI::Shown());
+    EXPECT_EQ(InteractableItemUI::Shown()->displayedInteractableItem, meant);
+}
+
 TEST_F(WorldAndItemMessagesTest, WhatAHeroFindsBesideABoxIsTheHostsWord) {
     const Ref<InteractableItem> box = Put("Package", 1);
     box->player = SessionData::FindInstance()->players.at(0);
