@@ -53,6 +53,7 @@ public:
     // The last hit.
     DamageInfo lastDamageInfo;
     int lastDamageTakenValue = 0;
+    std::array<int, 2> damageByHero{};                                // that each has dealt so far
     Ref<PlatformerCharacter2D> lastDamageSourcePlatformerCharacter2D; // also credited with fire and poison damage
     Ref<ComboSystem> comboSystem;                                     // of the hero who hit it first
     std::vector<Ref<IOnDamage>> RegisteredIOnDamages;

@@ -102,6 +102,19 @@ void SendEnemies(const Level& room, int framesLeftOut) {
         }
     }
 }
+
+// A boss who falls with the last of his parts has only their health. Others share the damage of their parts.
+bool HasOwnHealth(const DamageableObjectBase& boss) {
+    const Ref<DamageableObjectBase>& whole = boss.parentDamageableObjectEnemy;
+    return whole ? whole->waitForAllChildsToDie : !boss.waitForAllChildsToDie;
+}
+
+void SendDamageToBosses(const Level& room) {
+    for (const auto& [id, object] : room.syncedObjectsByID) {
+        const auto* boss = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
+        if (boss && boss->isBoss && !boss->isDead && HasOwnHealth(*boss)) BossDamageMessage::Send(*boss);
+    }
+}
 }
 
 void TorvexMultiplayer::SendOneTimePresses() {
@@ -119,6 +132,7 @@ void TorvexMultiplayer::sendPositions() {
     if (IsHost() && GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver)
         ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
     SendHeroes(session);
+    SendDamageToBosses(*room);
     if (IsHost()) SendEnemies(*room, FramesLeftOut(*room, updateFrequency));
 }
 

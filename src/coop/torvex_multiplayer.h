@@ -45,7 +45,7 @@ public:
                ChosenPathPointMessage, EnableMonsterTrapMessage, EnableSkullTrapMessage,
                InteractableItemTrapStatusMessage, BossFightClientClickedMessage, RandomSpawnMessage,
                FirstNpcAppearanceMessage, IncredibleUpgradeParameterMessage, OnStartSpawnMessage, TankPathSyncMessage,
-               CheatItemsUsedMessage, DropCollecitbleMessage, ContractTimeMessage, NumTypes)
+               CheatItemsUsedMessage, DropCollecitbleMessage, ContractTimeMessage, BossDamageMessage, NumTypes)
 
     static constexpr int MAX_PACKET_SIZE = 1180; // a packet stays below it
 

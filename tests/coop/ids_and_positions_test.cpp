@@ -286,6 +286,27 @@ TEST_F(IdsAndPositionsTest, AThrownGrenadeArrivesAlsoOnABadLine) {
     EXPECT_FALSE(arrives(&Platformer2DUserControl::PlayerInput::shoot, &PlayerInputMessage::shoot));
 }
 
+// The friend has dealt 300 of 1000. A hit more or less may still be on its way, and nobody dies of a message.
+TEST_F(IdsAndPositionsTest, ABossHasTheSameHealthOnBothDevicesAlsoWhenOneMissesTheFriendsHits) {
+    const auto boss = PutListed(8);
+    boss->isBoss = true;
+    game.Frames(2);
+    const struct { int seen, health, after; } cases[] = {{0, 900, 600}, {400, 500, 600}, {295, 605, 605}, {0, 200, 1}};
+    for (const auto& c : cases) {
+        boss->Health = boss->initialHealth = 1000;
+        boss->damageByHero = {};
+        boss->Hit(300, {}, {}, boss->Position(), other, 0);
+        std::swap(hero->isLocalPlayer, other->isLocalPlayer);
+        for (int times = 0; times < 2; ++times) two->client.Frame();
+        std::swap(hero->isLocalPlayer, other->isLocalPlayer);
+
+        boss->Health = c.health; // as the host sees it
+        boss->damageByHero = {0, c.seen};
+        two->host.Frame();
+        EXPECT_EQ(boss->Health, c.after) << c.seen;
+    }
+}
+
 TEST_F(IdsAndPositionsTest, AFullerRoomSendsEachEnemyLessOften) {
     const auto enemy = PutListed(8);
     const struct {

@@ -135,7 +135,7 @@ TEST_F(MessagesTest, HaveTheCodeOfTheirName) {
         const std::string name = NameOf(Type(kind->code));
         if (kind->name != name && kind->name != name + "Message") others.insert(std::string(kind->name));
     }
-    EXPECT_EQ(AllKinds().size(), 87u);
+    EXPECT_EQ(AllKinds().size(), 88u);
     EXPECT_EQ(others, (std::set<std::string>{"EasyModeSettingsMessage", "FinalBossFightProgressMessage"}));
 }
 

@@ -45,6 +45,7 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     damage = Scale(damage, info);
     if (!isSpawn) HeroStats::IncrementStat(StatsNames::DamageDealt, std::min(Health, damage));
     if (parentDamageableObjectEnemy) PassOn(std::min(Health, damage), velocity, info, pushForceModifier);
+    if (source) damageByHero.at(size_t(source->playerIndex)) += damage;
     Health = DeveloperTools::immortalEnemies ? initialHealth : Health - damage;
 
     if (!notDisplayHealth && healthBar) healthBar->Object().SetActive(true);

@@ -76,6 +76,29 @@ void BossStateChangedMessage::Process() {
     boss->stateChangesQueue.push_back(newStateIndex);
 }
 
+void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
+    const int dealt = boss.damageByHero.at(size_t(TorvexMultiplayer::GetLocalPlayerIndex()));
+    if (dealt > 0) SendValues(boss.objectID, dealt);
+}
+
+// A hit may be seen a little before or after the message that tells of it, so a small difference stays. The health
+// never gets to 0 here: only a hit kills, so that somebody has the kill.
+void BossDamageMessage::Process() {
+    constexpr float kNoticed = 0.01f; // of the whole health
+    const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
+    const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
+    if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
+    if (boss->Health < 1 || boss->Health > boss->initialHealth) return; // he hasn't started
+    int& seen = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
+    const int missed = std::clamp(damage - seen, boss->Health - boss->initialHealth, boss->Health - 1);
+    if (float(std::abs(missed)) < kNoticed * float(boss->initialHealth)) return;
+    seen += missed;
+    for (Ref<DamageableObjectBase> hurt = boss; hurt; hurt = hurt->parentDamageableObjectEnemy) {
+        hurt->Health -= missed;
+        hurt->ShowHealth();
+    }
+}
+
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
     SendValues(boss.Body()->objectID, boss.player->playerIndex);
 }

@@ -34,6 +34,7 @@ MESSAGE(ChosenPathPointMessage, 92, ActsOn::Client)
 MESSAGE(BossFightClientClickedMessage, 96, ActsOn::Host)
 MESSAGE(RandomSpawnMessage, 97, ActsOn::Client)
 MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)
+MESSAGE(BossDamageMessage, 105)
 
 namespace {
 Ref<DamageableObjectEnemy> FindEnemy(int objectID) {

@@ -5,6 +5,7 @@ class BossStateMachine;
 class BossStateMachine2;
 class CircularMovement;
 class Component;
+class DamageableObjectEnemy;
 class PersistentObject;
 class PlatformerCharacter2D;
 class SpiderStateMachine;
@@ -126,6 +127,14 @@ struct BossStateChangedMessage : Message<BossStateChangedMessage> {
     static void Send(const BossStateMachine& boss);
     void Process() override;
     int Awaits() const override { return bossObjectID; }
+};
+// Only the device of a hero sees all his hits: on a bad line, many of his shots miss on the friend's device.
+struct BossDamageMessage : Message<BossDamageMessage> {
+    int objectID = 0;
+    int damage = 0; // that the sender's hero has dealt since the fight began, so that a message may get lost
+    FIELDS(objectID, damage)
+    static void Send(const DamageableObjectEnemy& boss);
+    void Process() override;
 };
 struct EnemyTargetChangedMessage : Message<EnemyTargetChangedMessage> {
     int objectID = 0, targetPlayerIndex = 0;
