@@ -125,8 +125,8 @@ constexpr std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules
     {Modifier::RandomFreeItemInShop, 1},
     {Modifier::AcidInk, 5},
     {Modifier::ElementalInkBonus, 20},
-    {Modifier::MaxHpAfterKillsWithoutHit, 10},
-    {Modifier::MaxHpAfterKills, 10},
+    {Modifier::MaxHpAfterKillsWithoutHit, 10, Effect::Recurs},
+    {Modifier::MaxHpAfterKills, 10, Effect::Recurs},
     {Modifier::ElementalCriticalBonus, 25},
     {Modifier::ReduceChapelCost, 20},
     {Modifier::IncreaseChapelChance, 15},
@@ -148,7 +148,7 @@ constexpr std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules
     {Modifier::DevilItemAbsorbHealthDrop, 10},
     {Modifier::DevilBonusEliteGold, 3},
     {Modifier::DevilBonusGold, 20},
-    {Modifier::DevilMaxHpAfterKills, 2},
+    {Modifier::DevilMaxHpAfterKills, 2, Effect::Recurs},
     {Modifier::DevilBossArmorRepair, 7},
     {Modifier::DevilInstantGold, 1000},
     {Modifier::DarkEnergyShockOnDeath, 30},
@@ -173,3 +173,9 @@ static_assert([] {
         if (Index(kModifierRules[i].modifier) != i) return false;
     return true;
 }());
+
+float ModifierRule::Together(float value, float more) const {
+    if (effect == Effect::Camouflages) return value + (100 - value) * more / 100;
+    if (effect == Effect::Recurs && value > 0 && more > 0) return std::ceil(value * more / (value + more));
+    return value + more;
+}

@@ -6,6 +6,7 @@ struct ModifierRule {
     enum class Effect {
         None,
         Camouflages, // doesn't add, but takes a share of what is missing: 50 and 50 make 75
+        Recurs,      // doesn't add, as it comes once in so many kills: 10 and 10 make 5
         RevealsMap,
         BurnsInDash,
         FreezesInDash,
@@ -17,6 +18,8 @@ struct ModifierRule {
     Modifier modifier;
     float defaultValue; // the value when the property is added at random
     Effect effect = Effect::None;
+
+    float Together(float value, float more) const; // of two things that both give it
 };
 extern const std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules; // by Modifier
 

@@ -69,12 +69,9 @@ void Inventory::AddWornItems() {
         if (!info) continue;
         for (const ItemInfo::Property& property : info->properties) {
             float& value = modifiers.at(Index(property.modifier));
-            const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
-            if (effect == Effect::Camouflages) {
-                value += (100 - value) * property.modifierValue / 100;
-                continue;
-            }
-            value += property.modifierValue;
+            const ModifierRule& rule = kModifierRules.at(Index(property.modifier));
+            value = rule.Together(value, property.modifierValue);
+            const Effect effect = rule.effect;
             if (effect == Effect::RevealsMap && property.modifierValue > 0)
                 if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
                     world->worldMap->RevealMap();

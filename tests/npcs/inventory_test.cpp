@@ -63,6 +63,7 @@ TEST_F(InventoryTest, WhatIsWornHeldAndDrunkBecomesOneTable) {
         {{{{Camouflage, 50}}, {{Camouflage, 50}}}, {}, {}, Camouflage, 75},
         {{{{Camouflage, 50}}, {{Camouflage, 50}}, {{Camouflage, 50}}}, {}, {}, Camouflage, 87.5f},
         {{{{Camouflage, 50}}, {{Camouflage, 50}}}, {{Camouflage, 10}}, {}, Camouflage, 85}, // a gun only adds
+        {{{{MaxHpAfterKills, 10}}, {{MaxHpAfterKills, 10}}}, {}, {}, MaxHpAfterKills, 5},
         {{{{SuperPiercingBullets, 1}, {PiercingBullets, 50}}}, {}, {}, PiercingBullets, 50},
         {{{{PiercingBullets, 50}}}, {{SuperPiercingBullets, 1}}, {}, PiercingBullets, 1},
         {{{{PiercingBullets, 50}}}, {{SuperPiercingBullets, 0}}, {}, PiercingBullets, 50},

@@ -7,6 +7,7 @@
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item_ui.h"
 #include "npcs/inventory.h"
+#include "npcs/modifier_rule.h"
 #include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/shown_number.h"
 
@@ -36,7 +37,8 @@ void PackageBlessing::HandOverBlessingItem() {
 void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
     HandOverBlessingItem();
     if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player))
-        owned->modifierValue += blessing.modifierValue;
+        owned->modifierValue =
+            kModifierRules.at(Index(blessing.modifier)).Together(owned->modifierValue, blessing.modifierValue);
     else
         playerBlessingItem->GetComponent<ItemInfo>()->properties.push_back(blessing);
     player->inventory->RecalculateModifiers();
