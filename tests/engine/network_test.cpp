@@ -517,12 +517,14 @@ TEST_F(UdpNetworkTest, ThePlayerIsToldWhatIsWrongWithAServer) {
     Network::SetServer("127.0.0.1");
 }
 
-TEST_F(UdpNetworkTest, AServerRunsBesideTheGame) {
-    RoomServerThread beside(0, "127.0.0.1");
-    ann.service = udp::MakeService("127.0.0.1", beside.Port());
+TEST_F(UdpNetworkTest, AServerRunsBesideTheGameAndSaysWhenItEnds) {
+    auto beside = std::make_unique<RoomServerThread>(0, "127.0.0.1");
+    ann.service = udp::MakeService("127.0.0.1", beside->Port());
     ann.service->AddListener(ann.diary);
     ann.service->Connect();
     EXPECT_TRUE(Hears(ann, "ready"));
+    beside.reset();
+    EXPECT_TRUE(Until([&] { return ann.diary.Has("disconnected CutOff"); }, 1));
 }
 
 // Ben's game keeps its files, so that it can crash and be started again.

@@ -22,6 +22,7 @@ namespace {
 constexpr size_t kMostPlayers = 1000, kMostFromOneAddress = 16;
 constexpr int kServeTime = 50;     // milliseconds until the server looks whether it shall end
 constexpr uint32_t kOnPurpose = 1; // sent along with a farewell
+constexpr int kMostFarewells = 30; // tries, each of 10 ms, until a server ends without all answers
 // Milliseconds without any answer until a line counts as cut. A busy machine stalls a game for seconds.
 constexpr uint32_t kLongestSilence = 8000;
 constexpr uint32_t kSuspiciousSilence = 3000; // the same, when the player seems to be back on another line
@@ -262,7 +263,12 @@ udp::Server::Server(int port, const std::string& address) : host_(std::make_uniq
     host_->enet->intercept = GiveWay;
     host_->port = place.port;
 }
-udp::Server::~Server() = default;
+
+// The players learn at once that it ends, instead of waiting for its next word.
+udp::Server::~Server() {
+    for (const auto& [player, peer] : host_->peers) enet_peer_disconnect_later(peer, 0);
+    for (int i = 0; i < kMostFarewells && !host_->peers.empty(); ++i) Serve(10);
+}
 
 int udp::Server::Port() const {
     return host_->port;
