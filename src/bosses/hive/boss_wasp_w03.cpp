@@ -76,10 +76,11 @@ public:
         if (eventName != "Spawn") return;
         for (const Ref<SceneObject>& point : RandomOf(spawnPointsList).spawnPoints) {
             if (spawnedWasps.empty()) return;
-            SceneObject& wasp = *spawnedWasps.front();
+            const Ref<SceneObject> wasp = spawnedWasps.front();
             spawnedWasps.erase(spawnedWasps.begin());
-            wasp.SetPosition(point->Position());
-            wasp.SetActive(true);
+            if (!wasp) continue; // online the other hero may have killed it before it is released here
+            wasp->SetPosition(point->Position());
+            wasp->SetActive(true);
             Effects::Show(spawnParticle, point->Position());
         }
     }
