@@ -84,7 +84,7 @@ void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
 // A hit may be seen a little before or after the message that tells of it, so a small difference stays. The health
 // never gets to 0 here: only a hit kills, so that somebody has the kill.
 void BossDamageMessage::Process() {
-    constexpr float kNoticed = 0.01f; // of the whole health
+    constexpr float kNoticed = 0.03f; // of the whole health
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
     if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
