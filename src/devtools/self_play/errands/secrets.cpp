@@ -11,7 +11,7 @@ namespace {
 // needs no combo, or few runs would ever see a secret.
 class EnterSecret : public Errand {
     static constexpr float kPatience = 25;  // seconds in one visit to the room
-    static constexpr float kBesideWall = 3; // units
+    static constexpr float kBesideWall = 4; // units
 
     void EnterRoom() override { spent_ = 0; }
 
