@@ -194,6 +194,21 @@ TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {
     }
 }
 
+TEST_F(OnlineScreensTest, OnlyAHostIsWarnedThatTheRunWillBeLost) {
+    for (Device* device : {&devices->client, &devices->host}) {
+        SeenBy(*device);
+        game.Press("Pause");
+        game.Seconds(0.5f);
+        Screens().PauseMenuPanel()->QuitButton();
+        game.Frames(2);
+        const std::string& question = Screens().LoseProgressPanel()->questionText->text;
+        EXPECT_EQ(question == LocalizedText("LoseProgressPanel.Question"), TorvexMultiplayer::IsHost()) << question;
+        Screens().LoseProgressPanel()->NoButton();
+        Screens().PauseMenuPanel()->Continue();
+        game.Frames(2);
+    }
+}
+
 TEST_F(OnlineScreensTest, TheHudCountsOnlyWhatIsInOwnHands) {
     for (Device* device : {&devices->client, &devices->host}) {
         SeenBy(*device);

@@ -200,7 +200,7 @@ std::string LobbiesListPanel::Problem() const {
     if (!lobbyListRequest->HasAnswer())
         key = "Searching";
     else if (lobbyListRequest->lobbies.empty())
-        key = "NoGamesFound";
+        key = bringsRoomServer ? "NoGamesHere" : "NoGamesFound";
     else if (IsUpdateNeeded(lobbyListRequest->lobbies))
         key = "UpdateNeeded";
     else if (joinLobbyRequest && joinLobbyRequest->IsFinished)

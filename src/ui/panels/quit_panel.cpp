@@ -1,6 +1,7 @@
 #include "ui/panels/quit_panel.h"
 
 #include "coop/lobby/lobbies_list_panel.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/run_life_cycle.h"
@@ -78,6 +79,11 @@ void QuitPanel::HighlightFirstButton() {
     const Button& answer = *FirstAnswer();
     if (Ref<EventSystem> events = EventSystem::Current()) events->Select(answer.Object());
     if (Ref<Animator> animator = answer.GetComponent<Animator>()) animator->SetTrigger("Highlighted");
+}
+
+void LoseProgressPanel::ShowQuestion(bool isFromTitle) const {
+    const bool isGuest = !isFromTitle && TorvexMultiplayer::HasJoined();
+    questionText->text = LocalizedText(isGuest ? "LoseProgressPanel.LeaveFriend" : "LoseProgressPanel.Question");
 }
 
 // A friend who is about to join may press a button before he has read anything.

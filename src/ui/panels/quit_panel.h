@@ -36,6 +36,6 @@ public:
     void NoButton() override;
 
 protected:
-    void ShowQuestion(bool) const override {} // content has its texts
+    void ShowQuestion(bool isFromTitle) const override;
     Ref<Button> FirstAnswer() const override;
 };
