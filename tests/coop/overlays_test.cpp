@@ -17,7 +17,9 @@
 #include "ui/panels/confirm_panel.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "ui/panels/quit_panel.h"
 #include "ui/ui_root.h"
+#include "ui/widgets/localized_text_label.h"
 #include "ui/widgets/ui_buttons.h"
 
 namespace {

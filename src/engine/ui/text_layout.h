@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/render/sprite.h"
 #include "engine/ui/font.h"
 
 // A label's text on its way to the screen: read into marks, broken into lines, and drawn at the scale of the screen.
