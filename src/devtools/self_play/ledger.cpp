@@ -100,13 +100,16 @@ void CountRewards(Amounts& amounts) {
 constexpr const char *kMainBoss = "beaten main boss ", *kBlueprint = "blueprint of ";
 constexpr std::string_view kCarried = "carried ";
 
-void CountVictories(Amounts& amounts) {
-    const std::vector<int>& wins = Profile().heroStats.winCount;
+void AddVictories(Amounts& amounts, const std::vector<int>& wins) {
     for (size_t i = 0; i < wins.size(); ++i) {
         const bool isMainBoss = DamageInfo::GetMainBossNumber(DamageSource(i)) > 0;
         const char* what = isMainBoss ? kMainBoss : "victories over ";
         if (wins[i] > 0) amounts[what + NameOf(DamageSource(i))] = wins[i];
     }
+}
+
+void CountVictories(Amounts& amounts) {
+    AddVictories(amounts, Profile().heroStats.winCount);
 }
 
 // One that isn't delivered is lost with the run.
@@ -163,13 +166,6 @@ void CountState(Amounts& amounts) {
     });
 }
 
-// The heroes may have picked up more in the very frame in which the run was stored.
-void LeaveOutWhatCameLater(Amounts& gold, Amounts& ink) {
-    const Json run = Json::parse(Profile().jsonSavedSession), profile = Json::parse(Profile().jsonSavedGameData);
-    gold["gold"] -= RunNow().goldenInk - run.at("goldenInk").get<int>();
-    ink["ink"] -= *Profile().inkByMode[0] - profile.at("inkByMode").at(0).get<int>();
-}
-
 struct Account {
     void (*count)(Amounts& amounts);
     int excuses;
@@ -192,6 +188,18 @@ Ledger::Book Count() {
     Ledger::Book book;
     for (const Account& account : kAccounts) account.count(book.emplace_back());
     return book;
+}
+
+// The heroes may have picked up or beaten more in the very frame in which the run was stored.
+void LeaveOutWhatCameLater(Ledger::Book& book) {
+    const auto amounts = [&](auto count) -> Amounts& {
+        return book.at(size_t(std::ranges::find(kAccounts, count, &Account::count) - kAccounts));
+    };
+    const Json run = Json::parse(Profile().jsonSavedSession), profile = Json::parse(Profile().jsonSavedGameData);
+    amounts(CountGold)["gold"] -= RunNow().goldenInk - run.at("goldenInk").get<int>();
+    amounts(CountInk)["ink"] -= *Profile().inkByMode[0] - profile.at("inkByMode").at(0).get<int>();
+    amounts(CountVictories).clear();
+    AddVictories(amounts(CountVictories), profile.at("heroStats").at("winCount").get<std::vector<int>>());
 }
 
 // A friend who has left comes back with what he had.
@@ -377,7 +385,7 @@ std::string Ledger::FollowStoredRun(Book now, bool hasLeftRoom) {
     const bool isStored = std::exchange(storedText_, Profile().jsonSavedGameData) != Profile().jsonSavedGameData;
     const bool wasBookOver = std::exchange(wasBookOver_, IsBookOver()), hasLeftBook = wasBookOver_ && !wasBookOver;
     if (isStored && isHost && !storedText_.empty()) {
-        if (!CommonElementsLoader::isMainMenu) LeaveOutWhatCameLater(now[0], now[1]);
+        if (!CommonElementsLoader::isMainMenu) LeaveOutWhatCameLater(now);
         stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
     }
     if (isStored || hasLeftRoom) {
