@@ -159,7 +159,7 @@ struct ClientTest : JoinTest {
 };
 
 TEST_F(ClientTest, WhoIsSentAwayGetsItsOwnGameBack) {
-    two->host.lobby.SendFriendAway(false);
+    two->host.lobby.SendFriendAway();
     two->client.Frame();
     ExpectOwnGameAfter("OnlineSessionNotification.YouHaveBeenBanned");
 }
@@ -307,7 +307,7 @@ TEST_F(ClientTest, AChallengeThatTheHostStartsAgainStaysWonAtHome) {
 TEST_F(JoinTest, WhoIsSentAwayGetsNoMoreAnswers) {
     AskToJoin();
     EXPECT_EQ(Time::Scale(), 0);
-    two->host.lobby.SendFriendAway(false);
+    two->host.lobby.SendFriendAway();
     HostFrames(2);
     EXPECT_FALSE(friendsHero->IsConnected());
     AskToJoin();

@@ -318,7 +318,7 @@ TEST_F(TwoGamesTest, AFriendJoinsInTheMiddleOfAPageAgainAndAgain) {
         ExpectSameRun();
         friendsHero().playerData.Health = 40;
         if (way == "quit") Tell("quit");
-        if (way == "kick") TorvexMultiplayer::Lobby()->SendFriendAway(false);
+        if (way == "kick") TorvexMultiplayer::Lobby()->SendFriendAway();
         if (way == "power cut") Kill();
         Until([] { return !Hub().isOnlineMultiplayer && GameBench::IsPagePlayed(); });
         if (process) UntilOther("menu MainMenu plays alone");
@@ -794,7 +794,7 @@ TEST_P(LosingAFriendTest, LeavesTheOtherOneAGameThatGoesOn) {
     if (moment == "defeat") LoseRun();
 
     if (way == "quits") Tell("quit");
-    if (way == "is sent away") TorvexMultiplayer::Lobby()->SendFriendAway(false);
+    if (way == "is sent away") TorvexMultiplayer::Lobby()->SendFriendAway();
     if (way == "loses power") Kill();
     if (way == "is left") GameMaster::gm->ForceQuitToMainMenu();
     if (way != "is left")

@@ -30,9 +30,9 @@ void MultiplayerLobby::UpdateLobbyMembers() {
         TorvexMultiplayer::Get()->ConnectionLost();
 }
 
-void MultiplayerLobby::SendFriendAway(bool forGood) {
+void MultiplayerLobby::SendFriendAway() {
     for (const RoomMember& member : service.Members())
-        if (member.number != service.LocalNumber()) service.Remove(member.number, forGood);
+        if (member.number != service.LocalNumber()) service.Remove(member.number, false);
 }
 
 void MultiplayerLobby::LeaveLobby() {

@@ -22,8 +22,8 @@ public:
     std::deque<Message> messages;
 
     bool IsPlaying() const { return inRoom && service.IsReady(); }
-    void UpdateLobbyMembers();         // removes the hero of a member who has left
-    void SendFriendAway(bool forGood); // from the host's room, whether he plays already or still waits
+    void UpdateLobbyMembers(); // removes the hero of a member who has left
+    void SendFriendAway();     // from the host's room, whether he plays already or still waits
     void LeaveLobby();
     void Reset();
 

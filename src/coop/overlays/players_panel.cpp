@@ -44,9 +44,10 @@ private:
     void OnClickBack() { Menu().Back(Object()); }
 
     void OnClickBan() {
-        if (!CanBan()) return;
-        const auto ban = [] {
-            TorvexMultiplayer::Lobby()->SendFriendAway(true);
+        const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
+        if (!CanBan() || members.size() < 2) return;
+        const auto ban = [meant = members[1].number] { // by the time of the answer, somebody else may be there
+            TorvexMultiplayer::Lobby()->service.Remove(meant, true);
             UIRoot::Get()->ConfirmPanel()->Back();
         };
         UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Players, Object(), ban, "MainMenu.Ban.Text");

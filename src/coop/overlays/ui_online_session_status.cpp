@@ -22,7 +22,7 @@ constexpr float kDotEvery = 0.5f; // seconds; the dots show that the holding cou
 
 void GiveUpWaiting() {
     if (TorvexMultiplayer::IsHost())
-        TorvexMultiplayer::Lobby()->SendFriendAway(false);
+        TorvexMultiplayer::Lobby()->SendFriendAway();
     else
         GameMaster::gm->ForceQuitToMainMenu();
 }
