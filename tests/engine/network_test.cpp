@@ -315,6 +315,14 @@ struct ServerTest : testing::Test {
         message.Text("Ann").Text(room).Texts({}).Number(uint8_t(2)).Number(uint32_t(0));
         server.Received(player, message.bytes, true);
     }
+    bool Joins(int player) {
+        server.Received(player, protocol::Writer(protocol::Ask::Join).Text("Eve").Text("Jungle").bytes, true);
+        return protocol::Say(heard[player].back()[0]) == protocol::Say::Joined;
+    }
+    void Ban(int host, int number) {
+        protocol::Writer message(protocol::Ask::Remove);
+        server.Received(host, message.Number(int32_t(number)).Number(uint8_t(1)).bytes, true);
+    }
 };
 
 TEST_F(ServerTest, ManyGamesAreListedButFewOfOneAddress) {
@@ -332,22 +340,40 @@ TEST_F(ServerTest, ManyGamesAreListedButFewOfOneAddress) {
 }
 
 TEST_F(ServerTest, ABanIsNotEscapedWithAnotherKeyOrFromAnotherAddress) {
-    using protocol::Ask;
-    using protocol::Writer;
-    const std::string join = Writer(Ask::Join).Text("Eve").Text("Jungle").bytes;
     const std::string first = "the first key of Eve", second = "the second key of Eve";
     Host(1, 1, "Jungle");
     Enter(2, 2, first);
-    server.Received(2, join, true);
-    server.Received(1, Writer(Ask::Remove).Number(int32_t(2)).Number(uint8_t(1)).bytes, true);
+    EXPECT_TRUE(Joins(2));
+    Ban(1, 2);
     Enter(3, 2, second);
     Enter(4, 3, first);
     Enter(5, 3, second);
-    for (const int player : {3, 4, 5}) {
-        server.Received(player, join, true);
-        EXPECT_EQ(protocol::Say(heard[player].back()[0]),
-                  player == 5 ? protocol::Say::Joined : protocol::Say::JoinFailed);
-    }
+    for (const int player : {3, 4, 5}) EXPECT_EQ(Joins(player), player == 5);
+}
+
+TEST_F(ServerTest, ABanAlsoReachesWhoLeftAndCameBackWhileTheHostWasAsked) {
+    Host(1, 1, "Jungle");
+    Enter(2, 2, "the only key of Eve");
+    EXPECT_TRUE(Joins(2));
+    server.Disconnected(2, true);
+    Enter(3, 3, "the only key of Eve");
+    EXPECT_TRUE(Joins(3));
+    Ban(1, 2); // the number that she had when the question came
+    EXPECT_EQ(protocol::Say(heard[3].back()[0]), protocol::Say::Gone);
+    EXPECT_FALSE(Joins(3));
+    Enter(4, 2, "another key of Eve");
+    EXPECT_FALSE(Joins(4));
+}
+
+TEST_F(ServerTest, ABanSparesTheHostAndHisHouse) {
+    constexpr int kHouse = 1;
+    Host(1, kHouse, "Jungle");
+    Enter(2, kHouse, "the key of player 1"); // whose profile was copied
+    EXPECT_TRUE(Joins(2));
+    Ban(1, 2);
+    EXPECT_FALSE(Joins(2));
+    Enter(3, kHouse, "the key of player 3");
+    EXPECT_TRUE(Joins(3)) << "the room goes with its host";
 }
 
 TEST_F(ServerTest, NoiseDisturbsNobody) {

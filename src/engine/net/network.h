@@ -80,7 +80,8 @@ public:
     bool CreateRoom(std::string name, RoomOptions options = {});
     bool JoinRoom(std::string name);
     bool SetProperties(const RoomProperties& properties); // host only; other keys keep their values
-    // Host only: frees the member's place at once. With `forGood` that player can't come back into this room.
+    // Host only: frees the member's place at once. With `forGood` that player can't come back into this room, also when
+    // he has left it by now.
     bool Remove(int member, bool forGood);
     // Reliable events arrive once and in order; others may get lost, but none overtakes a later one.
     bool Raise(int code, std::string_view bytes, To to, bool reliable);

@@ -3,6 +3,8 @@
 #include "engine/log.h"
 #include "engine/net/protocol.h"
 
+#include <deque>
+
 using protocol::Ask;
 using protocol::Reader;
 using protocol::Say;
@@ -11,6 +13,7 @@ using protocol::Writer;
 namespace {
 constexpr size_t kMostUsers = 20000;  // remembered at a time
 constexpr int kMostOfOneAddress = 10; // listed rooms: nobody fills the list alone
+constexpr size_t kMostLeavers = 1000; // remembered in a room
 constexpr double kGreetingTime = 5;   // seconds to say who one is
 // Seconds between two lists of games: at least so many, and more for each room, because a long list is long on its way.
 constexpr double kListPause = 1, kRoomPause = 0.01;
@@ -42,7 +45,8 @@ struct Room {
     double patience;
     uint32_t serial; // so that what was meant for an earlier room isn't taken for this one
     int nextNumber = 1;
-    std::vector<Seat> seats; // the first is the host
+    std::vector<Seat> seats;    // the first is the host
+    std::deque<Seat> leavers{}; // the last one last: a ban is also for who goes while the host is being asked
     // Players who were removed for good. A changed game may come back with another key, so the address counts, too.
     std::set<uint64_t> bannedUsers{};
     std::set<uint32_t> bannedAddresses{};
@@ -156,6 +160,8 @@ struct RoomServer::Rooms {
 
     void RemoveSeat(Room& room, size_t index) {
         int number = room.seats[index].member.number;
+        if (room.leavers.size() >= kMostLeavers) room.leavers.pop_front();
+        room.leavers.push_back(room.seats[index]);
         room.seats.erase(room.seats.begin() + ptrdiff_t(index));
         room.info.members = int(room.seats.size());
         listChanged = true;
@@ -192,21 +198,32 @@ struct RoomServer::Rooms {
         return player.room && player.room->seats[0].member.number == player.number;
     }
 
+    static const Seat* FindSeat(const auto& seats, int number) {
+        const auto found = std::ranges::find_if(seats, [&](const Seat& seat) { return seat.member.number == number; });
+        return found == seats.end() ? nullptr : &*found;
+    }
+
     void Remove(const Player& host, Reader& message) {
         const int number = message.Number<int32_t>();
         const bool forGood = message.Number<uint8_t>() != 0;
         if (!message.IsComplete() || !IsHost(host) || number == host.number) return;
         Room& room = *host.room;
-        for (size_t i = 0; i < room.seats.size(); ++i) {
+        const Seat* meant = FindSeat(room.seats, number);
+        if (!meant) meant = FindSeat(room.leavers, number);
+        if (!meant) return;
+        const uint64_t user = meant->member.user;
+        if (forGood) {
+            room.bannedUsers.insert(user);
+            // Others in the host's own house must still find their way in.
+            if (meant->address != host.address) room.bannedAddresses.insert(meant->address);
+        }
+        // The host stays in any case: his friend's profile may be a copy of his, with the same key.
+        for (size_t i = room.seats.size(); --i > 0;) {
             const Seat seat = room.seats[i];
-            if (seat.member.number != number) continue;
-            if (forGood) {
-                room.bannedUsers.insert(seat.member.user);
-                room.bannedAddresses.insert(seat.address);
-            }
+            if (seat.member.number != number && !(forGood && seat.member.user == user)) continue;
             if (seat.player) players.at(seat.player).room = nullptr;
-            Say(seat.player, Writer(Say::Gone).Number(int32_t(number)));
-            return RemoveSeat(room, i);
+            Say(seat.player, Writer(Say::Gone).Number(int32_t(seat.member.number)));
+            RemoveSeat(room, i);
         }
     }
 
