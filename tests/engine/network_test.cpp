@@ -376,6 +376,23 @@ TEST_F(ServerTest, ABanSparesTheHostAndHisHouse) {
     EXPECT_TRUE(Joins(3)) << "the room goes with its host";
 }
 
+TEST_F(ServerTest, AGameIsFoundOnlyWhileItsHostIsThere) {
+    for (const bool isOnPurpose : {true, false}) {
+        protocol::Writer create(protocol::Ask::Create);
+        create.Text("Ann").Text("Jungle").Texts({}).Number(uint8_t(3)).Number(uint32_t(10'000));
+        const int host = isOnPurpose ? 1 : 11, guest = host + 1, late = host + 2;
+        for (const int player : {host, guest, late}) Enter(player, 1, Join("the key of player ", player));
+        server.Received(host, create.bytes, true);
+        EXPECT_TRUE(Joins(guest)); // who stays and reads how it ended
+        server.Received(late, protocol::Writer(protocol::Ask::JoinLobby).bytes, true);
+        server.Disconnected(host, isOnPurpose);
+        server.Advance(host * 10);
+        EXPECT_EQ(heard[late].back(), protocol::Writer(protocol::Say::Rooms).Number(uint16_t(0)).bytes);
+        EXPECT_FALSE(Joins(late));
+        server.Disconnected(guest, true);
+    }
+}
+
 TEST_F(ServerTest, NoiseDisturbsNobody) {
     const std::vector<std::string> requests = Requests();
     Host(1, 1, "Jungle");

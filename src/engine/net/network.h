@@ -42,7 +42,7 @@ public:
     virtual void ReadyForLobby() {} // after connecting and after leaving a room
     virtual void Disconnected(Cause cause) { (void)cause; }
     virtual void LobbyJoined() {}
-    virtual void RoomsListed(const std::vector<RoomInfo>& rooms) { (void)rooms; } // all there are, at each change
+    virtual void RoomsListed(const std::vector<RoomInfo>& rooms) { (void)rooms; } // all with a host, at each change
     virtual void RoomCreated() {}                                                 // RoomJoined follows
     virtual void RoomCreateFailed(Fault fault) { (void)fault; }
     virtual void RoomJoined() {}

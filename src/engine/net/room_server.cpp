@@ -50,6 +50,9 @@ struct Room {
     // Players who were removed for good. A changed game may come back with another key, so the address counts, too.
     std::set<uint64_t> bannedUsers{};
     std::set<uint32_t> bannedAddresses{};
+
+    // A game ends with the host who opened it, though his friends may still read there how it went.
+    bool IsOpen() const { return seats[0].member.number == 1 && seats[0].player; }
 };
 }
 
@@ -76,7 +79,8 @@ struct RoomServer::Rooms {
         std::vector<const Room*> listed;
         std::map<uint32_t, int> shares;
         for (const auto& [name, room] : rooms)
-            if (listed.size() < protocol::kMostListed && ++shares[room.seats[0].address] <= kMostOfOneAddress)
+            if (room.IsOpen() && listed.size() < protocol::kMostListed &&
+                ++shares[room.seats[0].address] <= kMostOfOneAddress)
                 listed.push_back(&room);
         Writer message(Say::Rooms);
         message.Number(uint16_t(listed.size()));
@@ -134,7 +138,8 @@ struct RoomServer::Rooms {
         auto found = rooms.find(message.Text());
         if (!message.IsComplete() || player.room) return;
         using Fault = NetworkListener::Fault;
-        if (found == rooms.end()) return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::NotThere)));
+        if (found == rooms.end() || !found->second.IsOpen())
+            return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::NotThere)));
         Room& room = found->second;
         if (room.bannedUsers.contains(player.user) || room.bannedAddresses.contains(player.address))
             return Say(id, Writer(Say::JoinFailed).Number(uint8_t(Fault::Other)));
@@ -180,6 +185,7 @@ struct RoomServer::Rooms {
                 seat.player = 0;
                 seat.cutOff = now;
                 seat.member.isAway = true;
+                listChanged = true;
                 SayOthers(room, &player, Writer(Say::Away).Number(int32_t(player.number)));
             }
             break;
