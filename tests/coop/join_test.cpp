@@ -14,6 +14,7 @@
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "game_bench.h"
+#include "hero/crosshair.h"
 #include "hero/platformer_character_2d.h"
 #include "progression/challenge_life.h"
 #include "progression/combo_challenge_wave_system.h"
@@ -111,6 +112,28 @@ TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     GameData::CleanJsons();
     AskToJoin();
     EXPECT_EQ(friendsHero->playerData.Health, friendsHero->playerData.MaxHealth);
+}
+
+TEST_F(JoinTest, WhoComesInPlaceOfAFallenFriendLives) {
+    const auto comeAs = [&](const char* name) {
+        two->client.service->Disconnect();
+        HostFrames(2);
+        two->client.service->SetName(name);
+        two->client.Enter(false);
+        AskToJoin();
+        GameMaster::gm->EndPauses();
+        HostFrames(2);
+        ASSERT_EQ(friendsHero->playerInfo.userName, name);
+    };
+    comeAs("Ben");
+    GameMaster::gm->KillPlayer(friendsHero);
+    HostFrames(2);
+    comeAs("Cem");
+    EXPECT_FALSE(friendsHero->isDead);
+    EXPECT_GT(friendsHero->playerData.Health, 0);
+    EXPECT_TRUE(friendsHero->crosshair->Object().IsActive());
+    comeAs("Ben");
+    EXPECT_TRUE(friendsHero->isDead);
 }
 
 TEST_F(JoinTest, WhoComesHasAllChargesOfHisPower) {

@@ -50,6 +50,12 @@ void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner
     hero.stopAtOneWayPlatformTime = partner.stopAtOneWayPlatformTime;
 }
 
+// Online a fallen hero waits for his own player. Who comes in that one's place is known by another name.
+bool IsSomebodyElse(const PlatformerCharacter2D& hero) {
+    const std::map<std::string, float>& left = TorvexMultiplayer::Get()->hpWhenLeft;
+    return !left.empty() && !left.contains(hero.playerInfo.userName);
+}
+
 void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     hero.Object().SetActive(isShown);
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
@@ -120,7 +126,7 @@ void SessionData::Join() {
         TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
     else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
         GameplayTools::ReadLastWill(*hero);
-    if (hero->isDead && hasPageTurnedSinceFriendLeft) Revive(hero);
+    if (hero->isDead && (hasPageTurnedSinceFriendLeft || IsSomebodyElse(*hero))) Revive(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();
