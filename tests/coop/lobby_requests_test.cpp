@@ -66,7 +66,7 @@ TEST_F(LobbyRequestsTest, TwoHostsOfOneNameEachGetTheirFriend) {
     EXPECT_EQ(rooms[0].lobbyName, "Ann");
     EXPECT_EQ(rooms[1].lobbyName, "Ann");
     const std::string name = second.service->Room().name;
-    EXPECT_FALSE(Ask<JoinLobbyRequest>(friendOfSecond, name, data->BuildVersion()->actualPCBuildVersion)->failure);
+    EXPECT_FALSE(Ask<JoinLobbyRequest>(friendOfSecond, name, OnlineVersion())->failure);
     EXPECT_FALSE(friendOfSecond.lobby.isHost);
     EXPECT_EQ(second.service->Members().size(), 1u);
     second.Frame();
@@ -97,7 +97,7 @@ TEST_F(LobbyRequestsTest, TheListSaysHowFarTheHostIs) {
 }
 
 TEST_F(LobbyRequestsTest, AJoinFailsForAReason) {
-    const std::string version = data->BuildVersion()->actualPCBuildVersion, full = Host("Ann").service->Room().name;
+    const std::string version = OnlineVersion(), full = Host("Ann").service->Room().name;
     ASSERT_FALSE(Ask<JoinLobbyRequest>(Arrive("Ben"), full, version)->failure);
     const struct {
         std::string room, version;

@@ -43,7 +43,7 @@ struct LobbyScreenTest : testing::Test {
         player->Deliver();
         return *player;
     }
-    void Host(const std::string& name, const std::string& version = OwnVersion()) {
+    void Host(const std::string& name, const std::string& version = OnlineVersion()) {
         const std::string room = Join(1000 + players.size());
         Arrive().CreateRoom(room, {.properties = {{"name", name}, {"difficulty", "2"}, {"version", version}}});
         players.back()->Deliver();
@@ -55,7 +55,6 @@ struct LobbyScreenTest : testing::Test {
         Arrive().JoinRoom(room);
         network.Pass(1);
     }
-    static std::string OwnVersion() { return GameData::FindInstance()->BuildVersion()->actualPCBuildVersion; }
 
     // The answers also pass through a thread, which has no frames.
     bool Until(const std::function<bool()>& condition) {
@@ -150,6 +149,7 @@ TEST_F(LobbyScreenTest, ItSaysWhyAGameCantBeJoined) {
         const char *name, *version, *key;
     } cases[] = {{"Full", "", "LobbiesList.Full"},
                  {"Old", "0.9", "LobbiesList.VersionMismatch"},
+                 {"Of another day", "1.9 0", "LobbiesList.VersionMismatch"},
                  {"New", "1.10", "LobbiesList.UpdateNeeded"}};
     GameData::FindInstance()->BuildVersion()->actualPCBuildVersion = "1.9";
     GameData::FindInstance()->gameMode = GameData::GameMode::Hard;

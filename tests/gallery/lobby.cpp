@@ -14,7 +14,7 @@ GALLERY(lobby) {
     Network::Use(network.MakeService());
     Sheet sheet("lobby");
     MenuScreens::GoTo(game, MainMenu::Panel::Main);
-    const std::string version = GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
+    const std::string version = OnlineVersion();
 
     std::vector<std::shared_ptr<NetworkService>> hosts;
     const auto host = [&](const std::string& name, const std::string& progress, int mode,

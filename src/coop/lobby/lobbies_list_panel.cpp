@@ -67,10 +67,10 @@ std::vector<long> NumbersOf(const std::string& version) {
 
 // Returns whether the player would find a game to join if he had a newer version.
 bool IsUpdateNeeded(const std::vector<LobbyInfo>& lobbies) {
-    const std::string& own = ThisBuild().actualPCBuildVersion;
-    if (ThisBuild().isDevBuild || std::ranges::count(lobbies, own, &LobbyInfo::version)) return false;
-    return std::ranges::any_of(lobbies,
-                               [&](const LobbyInfo& lobby) { return NumbersOf(lobby.version) > NumbersOf(own); });
+    const std::vector<long> own = NumbersOf(ThisBuild().actualPCBuildVersion);
+    const auto isOwn = [&](const LobbyInfo& lobby) { return NumbersOf(lobby.version) == own; };
+    const auto isNewer = [&](const LobbyInfo& lobby) { return NumbersOf(lobby.version) > own; };
+    return !ThisBuild().isDevBuild && std::ranges::none_of(lobbies, isOwn) && std::ranges::any_of(lobbies, isNewer);
 }
 }
 
@@ -137,7 +137,7 @@ void LobbiesListPanel::FollowSessionHandle() {
     if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
     if (sessionHandle != "join" || !lobbyListRequest) return;
     for (const LobbyInfo& lobby : std::vector(lobbyListRequest->lobbies))
-        if (lobby.numMembers < 2 && lobby.version == ThisBuild().actualPCBuildVersion) OnLobbyClick(lobby);
+        if (lobby.numMembers < 2 && lobby.version == OnlineVersion()) OnLobbyClick(lobby);
 }
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {

@@ -1,17 +1,27 @@
 #include "coop/lobby/lobby_requests.h"
 
+#include "coop/messages/multiplayer_message.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
 #include "core/start/build_version.h"
 #include "engine/log.h"
 #include "world/world.h"
 
+#include <zlib.h>
+
 #include <charconv>
 #include <random>
 
 namespace {
-std::string OwnVersion() {
-    return GameData::FindInstance()->BuildVersion()->actualPCBuildVersion;
+unsigned long ChecksumOfMessages() {
+    std::string text;
+    for (const auto& message : MessageKind::MakeAll()) {
+        if (!message) continue;
+        text += Join(message->kind->code, ":");
+        for (const Field& field : message->kind->fields.fields)
+            text += Join(field.type->exact.name(), " ", field.name, ",");
+    }
+    return crc32_z(0, reinterpret_cast<const Bytef*>(text.data()), text.size());
 }
 
 // Players may have equal names, rooms may not. The time comes first because rooms are listed by name, and a new one
@@ -36,6 +46,11 @@ std::optional<int> ReadNumber(const RoomProperties& properties, const char* key)
 }
 }
 
+std::string OnlineVersion() {
+    static const unsigned long checksum = ChecksumOfMessages();
+    return Join(GameData::FindInstance()->BuildVersion()->actualPCBuildVersion, " ", checksum);
+}
+
 RoomProperties DescribeRoom() {
     const std::string name = TorvexMultiplayer::Lobby()->service.Name();
     GameData& data = *GameData::FindInstance();
@@ -44,7 +59,7 @@ RoomProperties DescribeRoom() {
             {"progress", world ? world->GetCurrentSessionProgress() : ""},
             {"isdev", data.BuildVersion()->isDevBuild ? "1" : "0"},
             {"difficulty", Join(Index(data.gameMode))},
-            {"version", OwnVersion()}};
+            {"version", OnlineVersion()}};
 }
 
 LobbyRequest::LobbyRequest(std::string name_)
@@ -71,7 +86,7 @@ void CreateLobbyRequest::RoomCreateFailed(Fault fault) {
 
 JoinLobbyRequest::JoinLobbyRequest(std::string roomName_, std::string lobbyVersion_)
     : LobbyRequest("JoinLobbyRequest"), roomName(std::move(roomName_)), lobbyVersion(std::move(lobbyVersion_)),
-      hasOwnVersion(lobbyVersion == OwnVersion()) {
+      hasOwnVersion(lobbyVersion == OnlineVersion()) {
     TorvexMultiplayer::Lobby()->isHost = false;
 }
 

@@ -1,6 +1,10 @@
 #pragma once
 #include "coop/lobby/online_requests.h"
 
+// Must be equal on both devices. Two builds with the same number may still have different messages, and one would
+// misread the other's; so these count, too.
+std::string OnlineVersion();
+
 // What players see of a room before they join it: the host's name, how far the run is, its mode and the game's version.
 RoomProperties DescribeRoom();
 
