@@ -49,7 +49,7 @@ constexpr Option kOptions[] = {
     {"--saves", "FOLDER", "keep the player's progress there; that of --room and --boss isn't kept", &Settings::saves},
     {"--describe-classes", "FILE", "write down all classes for the content builder", &Settings::classes},
     {"--host", nullptr, "host an online game", nullptr, nullptr, &Settings::host},
-    {"--join", nullptr, "join the first online game that there is", nullptr, nullptr, &Settings::join},
+    {"--join", nullptr, "join the first online game that has a place", nullptr, nullptr, &Settings::join},
     {"--server", "HOST[:PORT]", "the machine on which players meet; this one without it", &Settings::server},
     {"--room-server", "[PORT]", "let players meet here, and run no game; ADDRESS:PORT is open only to that network",
      &Settings::roomServerPlace, nullptr, &Settings::roomServer},

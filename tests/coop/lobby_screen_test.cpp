@@ -189,10 +189,15 @@ TEST_F(LobbyScreenTest, TheCommandLineJoinsTheFirstGameThatAppears) {
     game.Press("Submit"); // players nothing
     game.Frames(5);
     HostFull();
+    Host("Quick");
+    const std::string room = players.back()->Room().name;
+    Arrive().JoinRoom(room); // which the list doesn't tell yet
+    EXPECT_TRUE(Until([] { return Network::Service().InLobby() && Names() == Rooms{"Full"}; }));
     Host("Ann");
     EXPECT_TRUE(Until([] { return !TorvexMultiplayer::IsHost() && !Screen().Object().IsActive(); }));
     players.back()->Deliver();
     EXPECT_EQ(players.back()->Members().size(), 2u);
+    EXPECT_EQ(LobbiesListPanel::sessionHandle, "") << "the title would lead here again after the game";
 }
 
 TEST_F(LobbyScreenTest, TheHostPicksAComicWhileFriendsFindTheGame) {

@@ -127,6 +127,7 @@ void LobbiesListPanel::Update() {
     if (joinLobbyRequest && joinLobbyRequest->IsFinished) {
         if (!joinLobbyRequest->failure) return OnlineSessionJoined();
         TorvexMultiplayer::Lobby()->isHost = true; // whoever joins nobody is his own host
+        if (sessionHandle == "join") LookFurther();
     }
     if (MainMenu::WasCancelPressed()) GoBack();
 }
@@ -135,20 +136,34 @@ void LobbiesListPanel::Update() {
 void LobbiesListPanel::FollowSessionHandle() {
     if (GameOptions::FindInstance()->blockInput) return;
     if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
-    if (sessionHandle != "join" || !lobbyListRequest) return;
-    for (const LobbyInfo& lobby : std::vector(lobbyListRequest->lobbies))
-        if (lobby.numMembers < 2 && lobby.version == OnlineVersion()) OnLobbyClick(lobby);
+    if (sessionHandle != "join" || !lobbyListRequest || joinLobbyRequest) return;
+    const auto canJoin = [](const LobbyInfo& lobby) {
+        return lobby.numMembers < 2 && lobby.version == OnlineVersion();
+    };
+    const auto found = std::ranges::find_if(lobbyListRequest->lobbies, canJoin);
+    if (found != lobbyListRequest->lobbies.end()) JoinLobby(*found);
+}
+
+// Somebody else was quicker, or the host is gone: the next list will tell.
+void LobbiesListPanel::LookFurther() {
+    const std::string tried = std::exchange(joinLobbyRequest, nullptr)->roomName;
+    std::erase_if(lobbyListRequest->lobbies, [&](const LobbyInfo& lobby) { return lobby.roomName == tried; });
 }
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
     if (joinLobbyRequest) return;
     sessionHandle.clear();
+    JoinLobby(lobby);
+}
+
+void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     TorvexMultiplayer::Get()->gameStateReceived = false;
     joinLobbyRequest = std::make_shared<JoinLobbyRequest>(lobby.roomName, lobby.version);
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
 void LobbiesListPanel::OnlineSessionJoined() {
+    sessionHandle.clear();
     // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);

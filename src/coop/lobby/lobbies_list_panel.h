@@ -11,8 +11,8 @@ public:
     static constexpr int kRows = 10; // on a page
 
     static inline int64_t connectToLobby = 0; // an invitation that was accepted; 0: none
-    // What the player asked for when he started the game: "host", or "join" for the first game that there is. The title
-    // then leads here by itself.
+    // What the player asked for when he started the game: "host", or "join" for the first game that has a place for
+    // him. The title then leads here by itself.
     static inline std::string sessionHandle;
     // Set when the player has chosen no room server. The game then brings one, and two friends need nothing else.
     static inline bool bringsRoomServer = false;
@@ -40,6 +40,8 @@ public:
 private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
     void FollowSessionHandle();
+    void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
+    void LookFurther();
     void OnlineSessionJoined();
     void GoBack();
 
