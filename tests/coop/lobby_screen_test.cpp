@@ -1,3 +1,4 @@
+#include "common/texts.h"
 #include "coop/lobby/lobbies_list_panel.h"
 #include "coop/overlays/ui_online_session_notification.h"
 #include "coop/torvex_multiplayer.h"
@@ -278,6 +279,29 @@ TEST_F(LobbyScreenTest, ItNamesTheServerThatDoesntAnswer) {
     game.Press("Cancel");
     game.Frames(5);
     EXPECT_FALSE(Screen().Object().IsActive());
+}
+
+// A server that hangs up as soon as it hears this game's version.
+struct Refusal final : NetworkService {
+    std::deque<Arrival::Kind> arrivals;
+    bool Open() override { return arrivals = {Arrival::Opened, Arrival::Closed}, true; }
+    void Close() override {}
+    bool Send(std::string_view, bool) override { return true; }
+    bool Receive(Arrival& arrival) override {
+        if (arrivals.empty()) return false;
+        arrival.kind = arrivals.front();
+        arrivals.pop_front();
+        return true;
+    }
+};
+TEST_F(LobbyScreenTest, ItSaysThatTheServerIsOfAnotherVersion) {
+    game.Restart();
+    const auto server = std::make_shared<Refusal>();
+    Begin(server);
+    Open();
+    std::string text = LocalizedText("LobbiesList.ServerDiffers");
+    CommonTools::ReplaceAll(text, "[#V]", server->Server());
+    for (int i = 0; i < 20; ++i, game.Seconds(0.2f)) EXPECT_EQ(Caption(), text);
 }
 
 // A server that takes the call and then says nothing.

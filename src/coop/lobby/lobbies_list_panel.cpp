@@ -204,8 +204,9 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
 }
 
 std::string LobbiesListPanel::Problem() const {
-    if (calls > 1 && !Service().IsConnected()) {
-        std::string text = LocalizedText("LobbiesList.NoServer");
+    const bool isRefused = TorvexMultiplayer::Lobby()->isRefused;
+    if ((isRefused || calls > 1) && !Service().IsConnected()) {
+        std::string text = LocalizedText(isRefused ? "LobbiesList.ServerDiffers" : "LobbiesList.NoServer");
         if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
         CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
         return text;

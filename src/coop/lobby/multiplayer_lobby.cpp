@@ -52,6 +52,7 @@ void MultiplayerLobby::Reset() {
 
 void MultiplayerLobby::Connected() {
     Log("connected");
+    isRefused = false;
 }
 void MultiplayerLobby::ReadyForLobby() {
     Log("connected to master");
@@ -60,6 +61,7 @@ void MultiplayerLobby::ReadyForLobby() {
 void MultiplayerLobby::Disconnected(Cause cause) {
     Log("disconnected  ", NameOf(cause));
     inRoom = false;
+    isRefused = cause == Cause::Refused;
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->ConnectionLost();
     Reset();
 }

@@ -18,6 +18,7 @@ public:
     NetworkService& service;
     bool isHost = true;
     bool inRoom = false;
+    bool isRefused = false;                  // by a room server of another version, at the last call
     std::vector<RoomMember> existingMembers; // of the room, as last seen
     std::deque<Message> messages;
 
