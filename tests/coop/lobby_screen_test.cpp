@@ -178,6 +178,11 @@ TEST_F(LobbyScreenTest, ANewerGameHidesNoOthers) {
     EXPECT_EQ(Names(), (Rooms{"Ann", "Stranger"}));
 }
 
+TEST_F(LobbyScreenTest, ItTellsTheNameUnderWhichFriendsFindThisPlayer) {
+    Open();
+    EXPECT_NE(Screen().ownName->text.find(Network::Service().Name()), std::string::npos) << Screen().ownName->text;
+}
+
 TEST_F(LobbyScreenTest, ANameIsNoFormatting) {
     Host("<size=900>Ann");
     Open();

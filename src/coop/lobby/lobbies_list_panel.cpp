@@ -87,6 +87,8 @@ void LobbiesListPanel::Opened() {
     const std::string name = LocalGamesService::UserName();
     Service().SetName(name);
     TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
+    ownName->text = LocalizedText("LobbiesList.OwnName");
+    CommonTools::ReplaceAll(ownName->text, "[#V]", name);
     if (bringsRoomServer && !ownServer) {
         try {
             ownServer = std::make_unique<RoomServerThread>();

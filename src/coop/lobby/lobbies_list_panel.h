@@ -22,10 +22,11 @@ public:
     Ref<SceneObject> rows; // holds the rows, below their headings
     Ref<LobbyRow> rowPrefab;
     Ref<Text> caption;                   // says why there are no rows
+    Ref<Text> ownName;                   // by which friends find this player's game
     Ref<Button> arrowUp, arrowDown;      // turn the page
     Ref<SceneObject> prevPage, nextPage; // the keys that do it, too
     Ref<Button> hostPublicSessionButton;
-    FIELDS(rows, rowPrefab, caption, arrowUp, arrowDown, prevPage, nextPage, hostPublicSessionButton)
+    FIELDS(rows, rowPrefab, caption, ownName, arrowUp, arrowDown, prevPage, nextPage, hostPublicSessionButton)
 
     void OnClickHostPublic();
     void TurnPage(int step);
