@@ -153,6 +153,9 @@ TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
     EXPECT_TRUE(notice.Object().IsActive());
     game.Seconds(0.4f);
     EXPECT_FALSE(notice.Object().IsActive());
+    notice.EnableAndSetMessage("OnlineSessionNotification.NotHosting", ""); // much longer to read
+    game.Seconds(4.5f);
+    EXPECT_EQ(notice.slip->alpha, 1);
 }
 
 TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {

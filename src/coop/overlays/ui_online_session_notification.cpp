@@ -9,7 +9,8 @@
 COMPONENT(UIOnlineSessionNotification)
 
 namespace {
-constexpr float kLength = 3;          // seconds
+constexpr float kShortest = 3;        // seconds
+constexpr float kPerLetter = 0.06f;   // seconds: a longer text also takes longer to read
 constexpr float kLongestStep = 0.05f; // seconds: people come and go while a page loads, which must not swallow it
 constexpr float kMoving = 0.1f;       // of the length, at both ends
 constexpr float kWay = 200;           // units
@@ -19,13 +20,14 @@ void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, co
     lastTagSet = tag;
     message->text = LocalizedText(tag);
     CommonTools::ReplaceAll(message->text, "[#PLAYER_NAME]", EscapeTags(playerName));
+    length_ = std::max(kShortest, kPerLetter * float(message->text.size()));
     currentNotificationProgress = 0;
     Place();
     Object().SetActive(true);
 }
 
 void UIOnlineSessionNotification::Update() {
-    currentNotificationProgress += std::min(Time::UnscaledDelta(), kLongestStep) / kLength;
+    currentNotificationProgress += std::min(Time::UnscaledDelta(), kLongestStep) / length_;
     Place();
     if (currentNotificationProgress > 1) Object().SetActive(false);
 }

@@ -21,4 +21,6 @@ public:
 
 private:
     void Place() const;
+
+    float length_ = 0; // seconds
 };
