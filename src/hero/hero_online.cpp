@@ -10,14 +10,14 @@
 #include "world/level.h"
 
 namespace {
-constexpr float kSnap = 2.5f, kClose = 0.1f; // units away from where it should be: too far to drift, near enough
-constexpr float kDrift = 1;                  // units a second
-constexpr float kOffFloor = 1, kOffFor = 1;  // units up or down, and seconds: he must be on the other side of a floor
-constexpr float kGuessedFor = 0.25f;         // seconds in which he goes on as he did last, when nothing is heard of him
-constexpr float kTravel = 8;                 // units: a longer way is a journey, which nobody sees
-constexpr float kCatchUp = 0.08f;            // seconds in which the figure makes up for two thirds of a jump
-constexpr Vec2 kEdge{0.01f, 0.02f};          // of the screen, as parts of it
-constexpr Vec2 kMarkerSize{2, 2};            // units
+constexpr float kAstray = 1.5f;             // units away from where he should be: something here is in his way
+constexpr float kPutRight = 0.3f;           // of a shorter way, each time that his place comes
+constexpr float kOffFloor = 1, kOffFor = 1; // units up or down, and seconds: he must be on the other side of a floor
+constexpr float kGuessedFor = 0.25f;        // seconds in which he goes on as he did last, when nothing is heard of him
+constexpr float kTravel = 8;                // units: a longer way is a journey, which nobody sees
+constexpr float kCatchUp = 0.08f;           // seconds in which the figure makes up for two thirds of a jump
+constexpr Vec2 kEdge{0.01f, 0.02f};         // of the screen, as parts of it
+constexpr Vec2 kMarkerSize{2, 2};           // units
 }
 
 void HeroOnline::FindCoOpMarker() {
@@ -25,7 +25,8 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// When the body has to jump to its place, the figure and its marker stay behind and glide after it.
+// The hero does what his keys say, and is led to where he is on the friend's device. When he has to jump there, his
+// figure and its marker stay behind and glide after him.
 void HeroOnline::ProcessRemotePosition() {
     const auto moveFigure = [&](Vec3 way) {
         for (const Ref<SceneObject>& part : {animParent, coopMarker})
@@ -33,28 +34,31 @@ void HeroOnline::ProcessRemotePosition() {
     };
     const Vec3 ahead = centerPointPosition - animParent->LocalPosition();
     if (ahead != Vec3()) moveFigure(ahead * (1 - std::exp(-Time::Delta() / kCatchUp)));
-    if (isLocalPlayer) return;
+    if (isLocalPlayer || isDead) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
         return;
     }
-    remotePositionUpdatedTime += Time::Delta();
     if (remotePositionUpdatedTime > kGuessedFor) { // else he would run on, and be put back again and again
         userControl->playerInput.Clear();
         userControl->playerInput.horizontalMovement = 0;
         return;
     }
-    const Vec2 way = remotePosition - Vec2(Position());
+    const bool hasCome = remotePositionUpdatedTime == 0;
+    remotePositionUpdatedTime += Time::Delta();
+    if (!hasCome) return;
+    Vec2 way = remotePosition - Position();
     offFloorFor = std::abs(way.y) > kOffFloor ? offFloorFor + Time::Delta() : 0;
-    if (way.Length() > kSnap || offFloorFor > kOffFor) {
+    if (way.Length() > kAstray || offFloorFor > kOffFor) {
         offFloorFor = 0;
         if (isStomping) StopStompPlayer(false, false);
         SetPosition(remotePosition);
         if (way.Length() < kTravel) moveFigure(-way);
         thisRigidbody->velocity = remoteMovementVector;
-    } else if (way.Length() > kClose) {
-        SetPosition(Position() + Vec3(way.Unit() * (kDrift * Time::Delta())));
+        return;
     }
+    if (isOnGround) way.y = 0; // he stands on what is here: a lift may be a little higher on the other device
+    SetPosition(Position() + Vec3(way * kPutRight));
 }
 
 // The marker stays inside the room's panel and on the screen, where it shows the way to who has left the picture.

@@ -50,10 +50,8 @@ void PlatformerCharacter2D::Update() {
     CheckBackFromDead();
     ReplaceSpritesDefault();
     UpdateComboAura();
-    if (!isDead) {
-        UpdateEntranceUpAssist();
-        ProcessRemotePosition();
-    }
+    if (!isDead) UpdateEntranceUpAssist();
+    ProcessRemotePosition();
     UpdateCoOpMarkerPosition();
 }
 

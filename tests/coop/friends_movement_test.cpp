@@ -70,6 +70,19 @@ TEST_F(FriendsMovementTest, HeIsSeenToRunAndNotToJumpFromPlaceToPlace) {
     EXPECT_GT(bodysLongest, 2.5f) << "nothing had to be put right";
 }
 
+TEST_F(FriendsMovementTest, HeIsSeenWhereHeIs) {
+    const Line usual{"usual", 4, 1, 1};
+    int far = 0;
+    for (int beat = 0; beat < 100; ++beat) {
+        PressAnything();
+        for (int i = 0; i < 15; ++i) {
+            Frame(usual);
+            far += (Seen() - other->remotePosition).Length() > 1;
+        }
+    }
+    EXPECT_LT(far, 15) << "of 1500 frames";
+}
+
 // Where he has run to meanwhile isn't known, and whoever guessed would have to put him back again and again.
 TEST_F(FriendsMovementTest, HeStandsStillWhileHisLineIsBroken) {
     const Line good{"good", 0, 0, 0}, broken{"broken", 0, 0, 100};

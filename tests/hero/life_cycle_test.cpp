@@ -162,20 +162,17 @@ TEST_F(HeroLifeTest, AFriendsHeroIsWhereTheOtherDeviceSays) {
     GameMaster::SetCoopActive(true, {}, true);
     const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
     other->isLocalPlayer = false;
-    struct Case {
-        float away, after; // units, after half a second
-    };
-    for (const Case& c : {Case{4, 0}, Case{2, 1.5f}, Case{0.05f, 0.05f}}) {
+    for (const float away : {4.f, 1.f, 0.05f}) {
         other->hasReceivedRemotePositionInCurrentLevelYet = false;
         other->SetPosition(hero->Position() + Vec3(4, 0));
         game.Seconds(0.3f);
         other->hasReceivedRemotePositionInCurrentLevelYet = true;
-        other->remotePosition = Vec2(other->Position()) + Vec2(c.away, 0);
+        other->remotePosition = Vec2(other->Position()) + Vec2(away, 0);
         for (int frame = 0; frame < 30; ++frame) {
             other->remotePositionUpdatedTime = 0; // it says so again and again
             game.Frames(1);
         }
-        EXPECT_NEAR(other->remotePosition.x - other->Position().x, c.after, 0.11f) << c.away;
+        EXPECT_NEAR(other->remotePosition.x - other->Position().x, 0, 0.05f) << away;
     }
 }
 
