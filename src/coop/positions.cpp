@@ -21,7 +21,9 @@ constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
 constexpr float kFrame = 0.017f; // seconds
 constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
 constexpr float kTravel = 4, kNear = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
-constexpr float kCatchUp = 0.1f;            // seconds in which a figure makes up for two thirds of its way
+constexpr float kMostAway = 0.8f;           // units that a figure is away from where it can be hit
+constexpr float kCatchUp = 0.08f;           // seconds in which a figure makes up for two thirds of its way
+constexpr float kLongestStep = 0.5f;        // in parts of that: after longer ones it would swing to and fro
 
 uint16_t CompressCoordinate(double coordinate) {
     return uint16_t((coordinate + double(kFarthest)) / double(2 * kFarthest) * double(kCoordinateSteps));
@@ -43,7 +45,8 @@ int FramesLeftOut(const Level& room, int updateFrequency) {
 }
 
 // Between two positions an enemy moves by itself, and is then put back a little. Its figure glides after it, or it
-// would be seen to tremble.
+// would be seen to tremble. Where it is put forward again and again, the figure takes up that speed, or it would trail
+// behind the place where the enemy can be hit.
 class GlidingFigure : public Component {
 public:
     static Ref<GlidingFigure> Of(const SyncedObject& enemy) {
@@ -56,14 +59,20 @@ public:
     void StayBehind(Vec2 way) {
         if (!std::exchange(isAway_, true)) place_ = Object().LocalPosition();
         away_ = away_ - way;
-        if (away_.Length() > kTravel) away_ = {};
+        const float far = away_.Length();
+        if (far > kTravel)
+            away_ = speed_ = {};
+        else if (far > kMostAway)
+            away_ = away_ * (kMostAway / far);
     }
 
     void LateUpdate() override {
         if (!isAway_) return;
-        away_ = away_ * std::exp(-Time::Delta() / kCatchUp);
-        isAway_ = away_.Length() > kNear;
-        if (!isAway_) away_ = {};
+        const float time = std::min(Time::Delta() / kCatchUp, kLongestStep);
+        away_ = away_ + (speed_ - away_ * 2) * time;
+        speed_ = speed_ - away_ * time;
+        isAway_ = away_.Length() > kNear || speed_.Length() > kNear;
+        if (!isAway_) away_ = speed_ = {};
         const SceneObject& above = *Object().Parent();
         Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
         const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
@@ -75,6 +84,7 @@ public:
 private:
     Vec3 place_; // in its parent, when it isn't away from there
     Vec2 away_;  // in the world
+    Vec2 speed_; // beside that of the body, in units for each kCatchUp
     bool isAway_ = false;
 };
 COMPONENT(GlidingFigure)

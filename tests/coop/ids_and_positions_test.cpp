@@ -141,6 +141,22 @@ TEST_F(IdsAndPositionsTest, AnEnemyIsNotSeenToTrembleWhileTheHostPutsItBack) {
     EXPECT_NEAR(figure->Position().x, enemy->Position().x, 0.01f);
 }
 
+// The host's enemy flies on, and the client's doesn't by itself.
+TEST_F(IdsAndPositionsTest, AnEnemyIsSeenWhereItCanBeHit) {
+    constexpr float kHostsStep = 0.2f; // units a frame
+    const auto enemy = PutListed(8);
+    const Ref<SceneObject> figure = enemy->Object().FindChild("Figure");
+    const Vec3 start = enemy->Position();
+    for (int i = 0; i < 40; ++i) {
+        enemy->SetPosition(start + Vec3(kHostsStep * float(i), 0));
+        const std::string place = FromHost([&] { ObjectPositionMessage::Send(*enemy); });
+        enemy->SetPosition(start + Vec3(kHostsStep * float(i - 1), 0));
+        ToClient(place);
+        game.Frames(1);
+    }
+    EXPECT_NEAR(figure->Position().x, enemy->Position().x, 0.1f);
+}
+
 TEST_F(IdsAndPositionsTest, ASpiderStaysWhereItHasLandedUntilTheClientHearsHowItWalksOn) {
     two->client.Use();
     const auto enemy = PutAhead("W01_Spider_02", 8);
