@@ -131,7 +131,8 @@ Ref<SceneObject> MoveToPoint::ChooseInitialPoint() const {
 }
 
 Ref<SceneObject> MoveToPoint::ChoosePointNearHero() {
-    return Columns()->GetPointInVerticalColumn(OrFirstHero({})->playerCenter->Position(), true);
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero(boss && IsInPlay(boss->player) ? boss->player : nullptr);
+    return Columns()->GetPointInVerticalColumn(hero->playerCenter->Position(), true);
 }
 
 Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {

@@ -10,7 +10,7 @@ class SoundEventEmitter;
 // unless it is given others.
 class MoveToPoint : public Component {
 public:
-    // PointsInZones: to the column of points above the hero. PointsFromMesh: straight from neighbour to neighbour.
+    // PointsInZones: to the column of points above its target. PointsFromMesh: straight from neighbour to neighbour.
     // CustomPosition: to where the boss's states say. All but the mesh take the same time for every flight.
     CLASS_ENUM(MoveType, PointsInZones, PointsFromMesh, RandomPoints, CustomPosition)
 

@@ -1,3 +1,4 @@
+#include "boss_fight.h"
 #include "bosses/move_to_point.h"
 #include "bosses/path_boss_point.h"
 #include "common/current.h"
@@ -66,6 +67,28 @@ TEST_F(BossFlightTest, OfTwoHeroesItFollowsTheOneWhoIsAlive) {
     SessionData::FindInstance()->ReduceHP(hero, 1000);
     ASSERT_TRUE(game.Until([&] { return hero->isDead; }, 1));
     EXPECT_EQ(OrFirstHero({}), friendOfHis);
+}
+
+// He takes turns on the two, who stand far apart.
+TEST(TwoHeroes, ABossHoversOverTheOneHeIsAfter) {
+    constexpr float kBeside = 4; // units
+    BossFight fight(DamageSource::W02BossHeli02, 1, [] { GameMaster::SetCoopActive(true, {}, false); });
+    fight.CloseCard();
+    const Ref<BossStateMachine> boss = fight.machines.at(0);
+    const auto& heroes = SessionData::FindInstance()->players;
+    for (const Ref<PlatformerCharacter2D>& target : {heroes[1], heroes[0]}) {
+        const auto hovers = [&] {
+            for (const Ref<PlatformerCharacter2D>& each : heroes) {
+                each->isInvulnerable = true;
+                each->ResetMovement();
+                each->SetPosition(
+                    Vec2(fight.room->description.center.x + (each->playerIndex ? 12.f : -12.f), each->Position().y));
+            }
+            boss->player = target;
+            return std::abs(boss->Body()->Position().x - target->Position().x) < kBeside;
+        };
+        EXPECT_TRUE(fight.game.Until(hovers, 8)) << "hero " << target->playerIndex + 1;
+    }
 }
 
 TEST_F(BossFlightTest, OverAMeshItVisitsEveryPointButCrossesNoWall) {
