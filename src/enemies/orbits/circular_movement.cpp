@@ -34,8 +34,7 @@ void CircularMovement::Place() {
 void CircularMovement::Update() {
     const auto owner = center ? center->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
     if (!center || (owner && owner->isDead)) return Destroy(Object());
-    baseAngleRadians += (moveLeft ? -moveSpeed : moveSpeed) * EnemyDelta();
-    if (baseAngleRadians >= kFullTurn) baseAngleRadians -= kFullTurn;
+    baseAngleRadians = std::fmod(baseAngleRadians + (moveLeft ? -moveSpeed : moveSpeed) * EnemyDelta(), kFullTurn);
     Place();
     if (isLookAt)
         Object().SetWorldRotation(

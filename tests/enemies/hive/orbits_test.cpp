@@ -85,6 +85,17 @@ TEST_F(OrbitTest, SurvivorsCloseTheGap) {
     }
 }
 
+// A client drops a number that has grown out of range.
+TEST_F(OrbitTest, TheAngleStaysWithinATurnBothWays) {
+    for (const bool goesLeft : {false, true}) {
+        const auto movement = PutOrbiter(0);
+        movement->moveLeft = goesLeft;
+        movement->moveSpeed = 30;
+        game.Seconds(1);
+        EXPECT_LE(std::abs(movement->baseAngleRadians), 2 * kPi) << goesLeft;
+    }
+}
+
 TEST_F(OrbitTest, TheClientTakesTheHostsAngleOnlyWhenItIsOffAndSane) {
     const auto movement = PutOrbiter(0);
     const auto synced = movement->Object().AddComponent<SyncedObject>();
