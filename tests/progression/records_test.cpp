@@ -118,6 +118,24 @@ TEST_F(RecordScreensTest, TheStatsRememberTheChosenHero) {
     EXPECT_EQ(TextOf({"PlayerNumber", "Words"}), "Player 1");
 }
 
+TEST_F(RecordScreensTest, WhoOpensTheStatsSeesHisOwn) {
+    game.StartRun();
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::SetCoopActive(true, Input::Controllers(ControllerType::Joystick).at(0), false);
+    game.Seconds(0.3f);
+    const auto openStats = [&] {
+        Tap("Hero Stats");
+        const std::string plate = TextOf({"PlayerNumber", "Words"});
+        Tap("Cancel");
+        return plate;
+    };
+    EXPECT_EQ(openStats(), "Player 1");
+    pad.Set("Left Stick X", 1); // from now on his device is the one that was used last
+    game.Frames(2);
+    EXPECT_EQ(openStats(), "Player 2");
+}
+
 TEST_F(RecordScreensTest, FingersTurnTheStatsPagesAndLeave) {
     game.StartRun();
     Tap("Hero Stats");

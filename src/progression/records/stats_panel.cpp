@@ -82,8 +82,9 @@ public:
     OPERATIONS(activePage, ChangePage)
 
     void Opened() override {
-        if (TorvexMultiplayer::Get()->isOnlineMultiplayer)
-            displayedPlayerIndex = size_t(TorvexMultiplayer::GetLocalPlayerIndex());
+        const Ref<PlatformerCharacter2D> opener = UIButtons::WhoSteers();
+        if (std::exchange(openedBy, opener) != opener || TorvexMultiplayer::Get()->isOnlineMultiplayer)
+            displayedPlayerIndex = size_t(opener->playerIndex);
         DisplayPlayer();
         toggleTabs.at(0)->SetOn(true);
         activePage(0);
@@ -299,7 +300,8 @@ private:
     }
 
     int iPage = 0;
-    size_t displayedPlayerIndex = 0; // into the active heroes; kept from one opening to the next
+    size_t displayedPlayerIndex = 0; // into the active heroes; kept until somebody else opens the screen
+    Ref<PlatformerCharacter2D> openedBy;
     Ref<PlatformerCharacter2D> displayedPlayer;
     std::vector<Ref<SceneObject>> puppet; // one, while the screen is open
     std::vector<Ref<ItemIcon>> inventoryItemIcons;
