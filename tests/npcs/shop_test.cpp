@@ -1,6 +1,8 @@
+#include "../coop/two_devices.h"
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
+#include "coop/messages/hero_messages.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
@@ -300,6 +302,29 @@ TEST_F(ShopTest, ThePeerBuysOnlyRealSlotsAndCannotStockTheHostsShop) {
     EXPECT_EQ(Gold(), 1000 - price);
     window->ReceiveAction(kLeaveShopAction, "");
     EXPECT_FALSE(InteractableItemUI::Shown());
+    Hero()->isLocalPlayer = true;
+}
+
+// The host also tells what is left, sometimes before he tells of the purchase.
+TEST_F(ShopTest, AClientCountsTheHostsPurchaseOnce) {
+    Begin();
+    const Ref<PackageShop> shop = Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    HostedGame online;
+    online.client.Use();
+    Hero()->isLocalPlayer = false;
+    Gold() = 1000;
+    for (const int slot : {1, 2}) {
+        const int left = Gold() - shop->itemsPrices[size_t(slot)];
+        const auto buy = [&] { window->ReceiveAction(kAcceptAction, std::to_string(slot)); };
+        if (slot == 1) buy();
+        ResourcesStateMessage purse;
+        purse.goldenInk = left;
+        purse.Process();
+        if (slot == 2) buy();
+        EXPECT_EQ(Gold(), left);
+        EXPECT_FALSE(shop->IsForSale(slot));
+    }
     Hero()->isLocalPlayer = true;
 }
 

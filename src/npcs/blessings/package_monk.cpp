@@ -156,7 +156,7 @@ private:
         ShowResult(true);
         LetRead(kGlance);
         ChangePackageContent();
-        session.Pay(price);
+        if (!RepeatsHost()) session.Pay(price);
         session.heroStats[StatsNames::InkUsedForBlessings] += price;
         GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] += price;
         GameplayTools::HighlightFirstButton(Object());

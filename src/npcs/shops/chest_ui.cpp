@@ -69,7 +69,6 @@ void ChestUI::OpenChest() {
     ShowItem();
 }
 
-// Both devices charge the price.
 void ChestUI::RepeatOpening(const std::string& itemText) {
     if (IsOpen() || itemText.empty() || !CanPay(packageChest->openPrice)) return;
     packageChest->ReadItem(itemText);
