@@ -29,8 +29,8 @@ void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
 }
 
 void AssignObjectIDMessage::Process() {
-    if (objectID < SyncedObject::kFirstHostID || !std::isfinite(objectPosition.LengthSquared()))
-        return LogWarning("AssignObjectIDMessage: dropped, its id or place is out of range");
+    if (objectID < SyncedObject::kFirstHostID)
+        return LogWarning("AssignObjectIDMessage: dropped, its id is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     if (hub.receivedIDs.size() + (room ? room->objectIDsPendingAssignment.size() : 0) >= kMostUnboundIDs)

@@ -165,6 +165,7 @@ bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
         return true;
     }
     try {
+        message.ExpectSane();
         message.Process();
         return true;
     } catch (const std::exception& error) {

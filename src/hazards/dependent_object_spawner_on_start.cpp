@@ -114,7 +114,6 @@ COMPONENT(DependentObjectSpawnerOnStart)
 
 void OnStartSpawnMessage::Process() {
     const Vec3 place{chosenPositionX, chosenPositionY};
-    if (!std::isfinite(place.Length())) return LogWarning("The host spawns at a place that there isn't");
     for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active()))
         if (const auto spawner = owner->GetComponentInChildren<DependentObjectSpawnerOnStart>();
             spawner && owner->objectID == spawnerId)

@@ -144,7 +144,6 @@ void SketchLevelTrap::ShowReward() const {
 COMPONENT(SketchLevelTrap)
 
 void ActiveWavePointMessage::Process() {
-    if (!std::isfinite(toEnableTime)) return LogWarning("The host's wave has no time to come");
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
         arena->lastActivatedEnemySpawn = arena->waveSystemSpawnPointsList[size_t(pointIndex)]->Object();
@@ -159,7 +158,7 @@ void ActiveWavePointMessage::Process() {
 void SketchTrapEndMessage::Process() {
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
     if (!trap) return;
-    if (trap->challengePackage && std::isfinite(rewardPosition.Length()))
+    if (trap->challengePackage)
         trap->challengePackage->SetPosition({rewardPosition, trap->challengePackage->Position().z});
     trap->EndTrap();
 }

@@ -195,10 +195,9 @@ void SketchLevelTrap::Enabled() {
 
 void PreInstantiateEnemiesWavePointMessage::Process() {
     constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
-    const auto isNowhere = [](Vec2 place) { return !std::isfinite(place.LengthSquared()); };
     const size_t count = enemiesDamageSources.size();
     if (count != wavePointsIndex.size() || count != enemiesIDs.size() || count > kMostEnemies ||
-        wavePointsPositions.size() > kMostPoints || std::ranges::any_of(wavePointsPositions, isNowhere))
+        wavePointsPositions.size() > kMostPoints)
         return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
                           wavePointsIndex.size(), " points");
     // The host's arena may start before this one is switched on.

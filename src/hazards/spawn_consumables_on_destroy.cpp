@@ -131,7 +131,7 @@ void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& instantiatedConsum
 COMPONENT(SpawnConsumablesOnDestroy)
 
 void ConsumableSpawnedMessage::Process() {
-    if (!std::isfinite(position.Length()) || !SpawnConsumablesOnDestroy::InstantiateConsumable(prefabID, position))
+    if (!SpawnConsumablesOnDestroy::InstantiateConsumable(prefabID, position))
         LogWarning("The host drops a consumable that there isn't");
 }
 

@@ -1,4 +1,5 @@
 #include "coop/messages/enemy_messages.h"
+#include "expected_errors.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "two_devices.h"
 #include "world/persistent_object.h"
@@ -39,11 +40,13 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
         EXPECT_EQ(machine->Position(), c.place);
         EXPECT_EQ(cannon->currentTime, c.after);
     }
-    two.client.Use();
-    auto& lie = two.client.The<MachineSyncMessage>();
+    const ExpectedErrors errors{"position is out of range"};
+    two.host.Use();
+    auto& lie = MachineSyncMessage::instance();
     lie.persistentObjectID = 7;
     lie.position = {std::numeric_limits<float>::infinity(), 4};
-    lie.Process();
+    lie.Write();
+    two.Frames(3);
     EXPECT_EQ(machine->Position(), Vec3(1, 1, 5));
     World::instance = nullptr;
 }

@@ -139,6 +139,41 @@ TEST_F(PacketsTest, WhatCannotBeReadEndsThePacket) {
     }
 }
 
+// Sets every number with a fraction, also in lists. Returns false if the message has none.
+bool SetFractions(MultiplayerMessage& message, float value) {
+    bool hasAny = false;
+    const auto set = [&]<class T>(const Field& field, const T& to) {
+        if (field.type->exact != typeid(T)) return;
+        *static_cast<T*>(field.In(&message)) = to;
+        hasAny = true;
+    };
+    for (const Field& field : message.kind->fields.fields) {
+        set(field, value);
+        set(field, Vec2{0, value});
+        set(field, Vec3{0, 0, value});
+        set(field, std::vector<Vec2>{{}, {value, 0}});
+    }
+    return hasAny;
+}
+
+TEST_F(PacketsTest, ANumberBeyondAnythingCostsOnlyItsMessage) {
+    TwoDevices two;
+    for (const auto& message : two.host.hub->messagesByCode)
+        for (const float number : {NAN, -INFINITY, 1e30f, -2e6f}) {
+            if (!message || message->kind->who == ActsOn::Host || !SetFractions(*message, number)) continue;
+            const ExpectedErrors errors{"is out of range"};
+            two.host.Use();
+            message->Write();
+            GamePauseMessage::Send(true);
+            const std::string packet = two.host.Take();
+            two.client.Use();
+            two.client.hub->isOtherPlayerPaused = false;
+            two.client.hub->processPacket(packet, 1);
+            EXPECT_TRUE(two.client.hub->isOtherPlayerPaused) << message->kind->name;
+            EXPECT_EQ(errors.Count(), 1) << message->kind->name;
+        }
+}
+
 TEST_F(PacketsTest, NoiseDisturbsNothing) {
     TwoDevices two;
     two.host.Use();

@@ -302,9 +302,8 @@ TEST_F(MapTest, WhoIsLeftAloneIsSeenToArrive) {
 
 TEST_F(MapTest, ATravelMessageToNowhereIsDropped) {
     FastTravelMessage& message = FastTravelMessage::instance();
-    for (const auto& [x, place] : {std::pair{99, 0.f}, {-1, 0.f}, {1, NAN}}) {
+    for (const int x : {99, -1, INT_MAX}) {
         message.targetLevelX = x;
-        message.enteredEntrancePosition = {place, 0};
         message.Process();
     }
     EXPECT_EQ(world->currentLevel, world->initialLvl);

@@ -150,8 +150,7 @@ void HeadAnimationSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;
     if (!body || !body->headAnimator) return;
-    if (!std::isfinite(animationProgress) || animationProgress < 0)
-        return LogWarning("HeadAnimationSyncMessage: dropped, its time is out of range");
+    if (animationProgress < 0) return LogWarning("HeadAnimationSyncMessage: dropped, its time is out of range");
     Animator& head = *body->headAnimator;
     head.Play(head.State().name, 0, std::fmod(animationProgress, 1.f)); // the time of a loop goes on past 1
 }

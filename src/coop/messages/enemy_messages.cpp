@@ -91,7 +91,7 @@ void EnemyKilledMessage::Process() {
                              Member<Powers>(activeSuperPower), isCritical};
     enemy->Health = std::min(enemy->Health, 0);
     if (enemy->healthBar) enemy->healthBar->UpdateHealth(0, enemy->initialHealth);
-    enemy->Kill(std::isfinite(velocity.Length()) ? velocity : Vec2(), killer);
+    enemy->Kill(velocity, killer);
 }
 
 // The look comes last, because it also says how much is seen of the new bar.
@@ -112,7 +112,7 @@ void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool fac
 
 void SpiderJumpMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
-    if (spider && std::isfinite(jumpVelocity.Length())) spider->Leap(jumpVelocity, facingRight);
+    if (spider) spider->Leap(jumpVelocity, facingRight);
 }
 
 void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targetVertex, bool facesRight, Vec2 place) {
@@ -124,7 +124,7 @@ void SpiderLandMessage::Process() {
     constexpr int kFactoryBook = 1;
     constexpr float kJustLanded = 0.1f; // seconds
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
-    if (!spider || !std::isfinite(landPosition.Length())) return;
+    if (!spider) return;
     if (World::FindInstance()->worldIndex != kFactoryBook || spider->TimeInActiveState() > kJustLanded)
         ApplyTo(*spider);
     else
@@ -148,7 +148,6 @@ void MachineSyncMessage::Process() {
     constexpr float kJustShot = 0.2f; // seconds
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
-    if (!std::isfinite(position.Length())) return LogWarning("MachineSyncMessage: dropped, its place is out of range");
     if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
         cannon->currentTime = 0;
     machine->SetPosition(position);

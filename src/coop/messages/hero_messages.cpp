@@ -3,6 +3,7 @@
 #include "combat/combo_system.h"
 #include "common/current.h"
 #include "common/prefab_reference.h"
+#include "common/ranges.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/start/build_version.h"
@@ -36,12 +37,7 @@ namespace {
 constexpr int kMostPoints = 10'000'000; // of health or damage
 constexpr int kMostCombo = 100'000;     // it becomes a record of the profile
 constexpr int kMostInk = 1'000'000'000;
-constexpr float kLongestAim = 1e6f; // units
 
-// Throws for a number from the other device that is out of range, or is no number.
-template <class Number> void CheckRange(std::string_view what, Number value, Number least, Number most) {
-    if (!(value >= least && value <= most)) throw GameError(Join(what, " out of range: ", value));
-}
 void CheckHealth(int health) {
     CheckRange("health", health, -kMostPoints, kMostPoints);
 }
@@ -76,7 +72,6 @@ void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex)
 // Several records may arrive in one frame, so a press is kept until the hero has acted on it.
 void PlayerInputMessage::Process() {
     CheckRange("movement", horizontalMovement, -1.f, 1.f);
-    for (const float aim : {aimDirectionX, aimDirectionY}) CheckRange("aim", aim, -kLongestAim, kLongestAim);
     const PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer) return; // nobody steers it from elsewhere
     Platformer2DUserControl::PlayerInput& input = hero.userControl->playerInput;
@@ -146,7 +141,6 @@ void PlayerStateMessage::Process() {
         return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
     CheckHealth(playerHealth);
     for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostCombo, kMostCombo);
-    if (!std::isfinite(comboTime)) throw GameError("the combo's time is no number");
     ShowHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
     // Only the numbers that were received tell a step: this device may have counted kills of its own in between.

@@ -12,6 +12,7 @@ struct WireType {
     std::type_index type;
     void (*write)(std::string& packet, const void* value);
     void (*read)(std::string_view& packet, void* value);
+    bool (*isSane)(const void* value);
 };
 
 namespace {
@@ -79,9 +80,29 @@ void Take(std::string_view& packet, std::string& text) {
     text.resize(size_t(end - start));
 }
 
+// Far beyond every room, speed and time, and small enough to be calculated with.
+constexpr float kMostAnything = 1e6f;
+
+bool IsSane(const auto&) {
+    return true;
+}
+bool IsSane(float value) {
+    return std::abs(value) <= kMostAnything; // not so for what is no number
+}
+bool IsSane(Vec2 value) {
+    return IsSane(value.x) && IsSane(value.y);
+}
+bool IsSane(const Vec3& value) {
+    return IsSane(Vec2(value)) && IsSane(value.z);
+}
+template <class T> bool IsSane(const std::vector<T>& list) {
+    return std::ranges::all_of(list, [](const T& value) { return IsSane(value); });
+}
+
 template <class T> WireType Wire() {
     return {typeid(T), [](std::string& packet, const void* value) { Put(packet, *static_cast<const T*>(value)); },
-            [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); }};
+            [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); },
+            [](const void* value) { return IsSane(*static_cast<const T*>(value)); }};
 }
 const WireType& WireTypeOf(const ValueType& type) {
     static const WireType types[] = {
@@ -149,4 +170,9 @@ int MultiplayerMessage::ReadCode(std::string_view& packet) {
 void MultiplayerMessage::Read(std::string_view& packet, int from) {
     for (size_t i = 0; i < kind->types.size(); ++i) kind->types[i]->read(packet, kind->fields.fields[i].In(this));
     sender = from;
+}
+void MultiplayerMessage::ExpectSane() const {
+    for (size_t i = 0; i < kind->types.size(); ++i)
+        if (const Field& field = kind->fields.fields[i]; !kind->types[i]->isSane(field.In(this)))
+            throw GameError(Join(field.name, " is out of range"));
 }

@@ -31,6 +31,7 @@ public:
     // These remove what they read from the front of `packet`, and throw when it is too short.
     static int ReadCode(std::string_view& packet);
     void Read(std::string_view& packet, int from);
+    void ExpectSane() const; // throws when a field holds no number, or one beyond anything in the game
 
     const MessageKind* kind = nullptr;
 

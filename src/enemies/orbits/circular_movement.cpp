@@ -72,7 +72,7 @@ void CircularMovementSyncMessage::Process() {
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
     if (!movement) return;
     const auto isSane = [](float number) { return std::abs(number) < kWildest; };
-    if (!isSane(baseAngleRadians) || !isSane(moveSpeed) || !isSane(storedSpeed) || !std::isfinite(position.Length()))
+    if (!isSane(baseAngleRadians) || !isSane(moveSpeed) || !isSane(storedSpeed))
         return LogWarning("CircularMovementSyncMessage: dropped, a number is out of range");
     movement->moveLeft = moveLeft;
     movement->moveSpeed = moveSpeed;

@@ -307,8 +307,7 @@ void WorldMap::LetGo(const Hero& hero) {
 void FastTravelMessage::Process() {
     const std::shared_ptr<Level> target =
         World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
-    if (!target || !std::isfinite(enteredEntrancePosition.LengthSquared()))
-        return LogWarning("The other device travels to a room that isn't here");
+    if (!target) return LogWarning("The other device travels to a room that isn't here");
     if (World::FindInstance()->goingToNextWorld) return LogWarning("The other device travels between two pages");
     if (!TorvexMultiplayer::IsHost()) {
         World::FindInstance()->StartRoutine(FollowTraveller(enteredEntrancePosition, target));
