@@ -184,10 +184,9 @@ void Collectible::Announce() {
 }
 
 void DropCollecitbleMessage::Process() {
-    constexpr int kMostWorth = 100'000; // the best boss leaves less than that
-    const float timers = time + timeToEnableCollection + timeToAutoCollection;
-    if (bubbleValue < 0 || bubbleValue > kMostWorth ||
-        !std::isfinite(position.Length() + velocity.Length() + scale + timers))
+    constexpr int kMostWorth = 100'000; // the best boss leaves less than that,
+    constexpr float kLargest = 10;      // and drops of a quarter of this size
+    if (bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest)
         return LogWarning("The host's drop has impossible values");
     const PrefabReference& registry = *PrefabReference::GetInstance();
     const Kind type = Kind(bubbleTypeNumber);

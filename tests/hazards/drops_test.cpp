@@ -323,13 +323,12 @@ TEST_F(OnlineDropsTest, AFriendGetsWhatHeHearsOfWhenThePageTurnsAlready) {
     EXPECT_EQ(GameData::FindInstance()->inkGainedWhileCoopClient, 6);
 }
 
-TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutAPlaceThatThereIs) {
-    const float nowhere = std::numeric_limits<float>::quiet_NaN();
-    for (const auto& [from, x, copies] :
-         {std::tuple{&devices->client, 0.f, 0u}, {&devices->host, nowhere, 0u}, {&devices->host, 0.f, 1u}}) {
+TEST_F(OnlineDropsTest, OnlyTheHostIsBelievedAndOnlyAboutASizeThatThereIs) {
+    for (const auto& [from, size, copies] :
+         {std::tuple{&devices->client, 1.f, 0u}, {&devices->host, 1e5f, 0u}, {&devices->host, 1.f, 1u}}) {
         from->Use();
         const DropCollecitbleMessage::CollecitbleType unknown{7}; // whatever isn't known is gold
-        DropCollecitbleMessage::Send(unknown, {x, 0}, {}, 0, 1, 0, false, 0, 0);
+        DropCollecitbleMessage::Send(unknown, {}, {}, 0, size, 0, false, 0, 0);
         devices->Frames(5);
         EXPECT_EQ(Pooled("GoldDrop").size(), copies);
     }
