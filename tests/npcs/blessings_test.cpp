@@ -139,6 +139,19 @@ TEST_F(BlessingTest, TheDevilsGoldIsPaidAtOnce) {
     EXPECT_EQ(Value(Modifier::DevilInstantGold), 0);
 }
 
+TEST_F(BlessingTest, AHeroWithAllBlessingsOfAGiverKeepsThemInTheRecord) {
+    for (const char* name : {"Monk", "Devil", "VotedBlessing"}) {
+        const Ref<PackageBlessing> giver = Meet<PackageBlessing>(name);
+        const Ref<SceneObject> item = giver->CreateItem(giver->blessingItemPrefab);
+        ItemInfo& info = *item->GetComponent<ItemInfo>();
+        for (const Offer& each : giver->blessingProperties)
+            info.properties.push_back({each.modifier, std::max({each.modifierValue, each.largestModifierValue,
+                                                                float(each.maxBlessingValue)})});
+        const ItemInfo::ParsedItem stored(ItemInfo::GetItemJsonString(item, NameOf(info.itemType)));
+        EXPECT_EQ(ToJson(stored.properties), ToJson(info.properties)) << name;
+    }
+}
+
 TEST_F(BlessingTest, HealthForKillsGetsCheaperFromBookToBook) {
     const Ref<PackageBlessingChoice> devil = MeetOffering("Devil", Modifier::DevilMaxHpAfterKills);
     for (int book = 0; const int price : {80, 70, 50}) {

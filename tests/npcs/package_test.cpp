@@ -538,28 +538,51 @@ TEST_F(PackageTest, EveryItemOfTheCatalogueReadsBackAsItWasWritten) {
         return Join(item->name, ToJson(Info(item)), gun ? gun->damage : 0);
     };
     ASSERT_FALSE(InteractableItem::Catalogue().empty());
-    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
-        for (const Item& original : group.list) {
-            EXPECT_TRUE(GameData::GetBlueprint(Info(original).itemGroup)) << original->name;
-            box->instantiated = box->CreateItem(original);
-            ASSERT_TRUE(box->instantiated) << original->name;
-            InteractableItem::AddRandomProperties(box->instantiated);
-            const Item copy = box->CreateShopItemFromString(box->ToJson(), Hero());
-            ASSERT_TRUE(copy) << original->name;
-            EXPECT_EQ(describe(copy), describe(box->instantiated));
-        }
+    World::FindInstance()->worldIndex = kEpilogue; // where they are strongest
+    for (size_t mode = 0; mode < Index(GameData::GameMode::OnlineMultiplayerClient); ++mode) {
+        Profile().gameMode = GameData::GameMode(mode);
+        for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+            for (const Item& original : group.list) {
+                EXPECT_TRUE(GameData::GetBlueprint(Info(original).itemGroup)) << original->name;
+                box->instantiated = box->CreateItem(original);
+                ASSERT_TRUE(box->instantiated) << original->name;
+                InteractableItem::AddRandomProperties(box->instantiated);
+                const Item copy = box->CreateShopItemFromString(box->ToJson(), Hero());
+                ASSERT_TRUE(copy) << original->name;
+                EXPECT_EQ(describe(copy), describe(box->instantiated));
+            }
+    }
 }
 
-TEST_F(PackageTest, AnUnreadableEntryCostsOnlyItself) {
+TEST_F(PackageTest, AnUnreadableOrImpossibleEntryCostsOnlyItself) {
     const ExpectedErrors errors{"reading an item"};
     const std::string shoes = ItemInfo::GetItemJsonString(Make("Shoes_Jumper_01"), "Shoes");
-    std::string gun = ItemInfo::GetItemJsonString(Make("SMG"), "Firearm");
-    gun.replace(gun.find("\"slot\":1"), 8, "\"slot\":7");
-    const std::string broken[] = {"Hat", "HelmetIDx/ID", "BodyID5/IDProp{/Prop", gun,
-                                  R"(BodyID5/IDProp{"modifier":9999,"modifierValue":1}/Prop)"};
+    std::vector<std::string> broken{"Hat",
+                                    "HelmetIDx/ID",
+                                    "BodyID5/IDProp{/Prop",
+                                    R"(BodyID5/IDProp{"modifier":9999,"modifierValue":1}/Prop)",
+                                    R"(BodyID5/IDProp{"modifier":1,"modifierValue":1e30}/Prop)",
+                                    "BodyID5/IDGPrice2147483646/GPrice"};
+    struct Case {
+        const char *item, *type, *field, *value;
+    };
+    for (const Case& c :
+         {Case{"SMG", "Firearm", "slot", "7"}, Case{"SMG", "Firearm", "fireRate", "1e30"},
+          Case{"SMG", "Firearm", "gunClipSize", "2147483647"}, Case{"SMG", "Firearm", "damage", "-1"},
+          Case{"SMG", "Firearm", "reloadTime", "1e300"}, Case{"SMG", "Firearm", "maxSpeed", "99999"},
+          Case{"IceGrenade", "Grenade", "radius", "1e30"}, Case{"FireAxe", "Melee", "meleeAttackDamage", "2147483647"},
+          Case{"BulletTimePower", "SuperPower", "radius", "2147483647"},
+          Case{"BulletTimePower", "SuperPower", "timeModifier", "-1"},
+          Case{"BulletTimePower", "SuperPower", "duration", "2147483647"}}) {
+        std::string text = ItemInfo::GetItemJsonString(Make(c.item), c.type);
+        const size_t value = text.find(Join('"', c.field, "\":")) + std::string_view(c.field).size() + 3;
+        broken.push_back(text.replace(value, text.find_first_of(",}", value) - value, c.value));
+    }
+    int refused = 0;
     for (const std::string& entry : broken) {
         Hero()->inventory->Remove(Hero()->inventory->GetItemByType(ItemType::Shoes));
         Inventory::GetInventoryValuesFromJsonString(entry + '|' + shoes + '|', Hero());
+        EXPECT_EQ(errors.Count(), ++refused) << entry;
         EXPECT_GT(Hero()->inventory->GetTotalArmor(), 0) << entry;
         EXPECT_EQ(Hands().GetFirearms().size(), 1u) << entry;
     }

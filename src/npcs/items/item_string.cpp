@@ -9,6 +9,7 @@
 #include "combat/projectiles/explosion.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
+#include "common/ranges.h"
 #include "common/texts.h"
 #include "devtools/developer_tools.h"
 #include "engine/log.h"
@@ -24,6 +25,14 @@
 
 namespace {
 using Item = InteractableItem::Item;
+
+// Far beyond the strongest items of any mode, and small enough for the game to count with.
+constexpr int kMostDamage = 10'000'000; // developers raise a gun's as far
+constexpr int kMostPrice = 100'000;
+constexpr int kMostShots = 10'000, kMostSeconds = 1000, kMostCharges = 1000;
+constexpr float kMostEffect = 10'000, kFastestFire = 1000, kFastestShot = 1000, kFarthestBlast = 100;
+constexpr size_t kMostEffects = 100; // of one item; a blessing collects several
+constexpr size_t kMostItems = 2000;  // of one hero
 
 std::string Tagged(std::string_view tag, const auto& value) {
     return Join(tag, value, '/', tag);
@@ -56,10 +65,10 @@ std::string ValueOfTag(std::string_view entry, std::string_view tag) {
     return entry.find(tag) == std::string_view::npos ? "" : DeveloperTools::ExtractValueFromTags(entry, tag);
 }
 
-int NumberOfTag(std::string_view entry, std::string_view tag) {
+int NumberOfTag(std::string_view entry, std::string_view tag, int most) {
     if (entry.find(tag) == std::string_view::npos) return 0;
-    const std::optional<int> number = InteractableItemUI::ParseIndex(ValueOfTag(entry, tag), INT_MAX);
-    if (!number) throw GameError(Join("an item's ", tag, " is no number"));
+    const std::optional<int> number = InteractableItemUI::ParseIndex(ValueOfTag(entry, tag), most);
+    if (!number) throw GameError(Join("an item's ", tag, " is out of range"));
     return *number;
 }
 
@@ -70,17 +79,45 @@ template <class Part, class Take> void ReadBlock(const SceneObject& item, const 
     take(*item.GetComponent<Part>(), stored);
 }
 
+void CheckGun(const Firearm& gun) {
+    CheckRange("a gun's slot", gun.slot, 1, 2);
+    CheckRange("a gun's damage", gun.damage, 0, kMostDamage);
+    CheckRange("a gun's rate of fire", gun.fireRate, 0.f, kFastestFire);
+    CheckRange("a gun's clip", gun.gunClipSize, 0, kMostShots);
+    CheckRange("a gun's reload time", gun.reloadTime, 0.f, float(kMostSeconds));
+    CheckRange("a gun's speed", float(gun.maxSpeed), 0.f, kFastestShot);
+}
+
+void CheckPower(const SuperPowerParameters& power) {
+    CheckRange("a power's duration", power.duration, 0, kMostSeconds);
+    CheckRange("a power's charges", power.requiredCharges, 0, kMostCharges);
+    CheckRange("a power's reach", power.radius, 0.f, kFarthestBlast);
+    for (const float factor : {power.timeModifier, power.rageWeaponSpeedModifier, float(power.rageCriticalModifier)})
+        CheckRange("a power's strength", factor, 0.f, kMostEffect);
+    for (const int damage : {power.droneDamage, power.turretDamage})
+        CheckRange("a power's damage", damage, 0, kMostDamage);
+}
+
 void ReadKindBlocks(const SceneObject& item, const ItemInfo::ParsedItem& parsed) {
-    const auto copy = [](auto& to, const auto& from) { to.CopyUniqueValues(from); };
     ReadBlock<Firearm>(item, parsed.firearmJson, [&](Firearm& to, const Firearm& from) {
-        if (from.slot != 1 && from.slot != 2) throw GameError(Join("a gun is in slot ", from.slot));
+        CheckGun(from);
         to.CopyUniqueValues(from);
         Log(item.name, ' ', from.slot);
     });
-    ReadBlock<Explosion>(item, parsed.explosionJson, copy);
-    ReadBlock<SuperPowerParameters>(item, parsed.superPowerJson, copy);
-    ReadBlock<MeleeWeapon>(item, parsed.meleeJson,
-                           [](auto& to, const auto& from) { to.meleeAttackDamage = from.meleeAttackDamage; });
+    ReadBlock<Explosion>(item, parsed.explosionJson, [](Explosion& to, const Explosion& from) {
+        CheckRange("a grenade's damage", from.damage, 0, kMostDamage);
+        CheckRange("a grenade's reach", from.radius, 0.f, kFarthestBlast);
+        to.CopyUniqueValues(from);
+    });
+    ReadBlock<SuperPowerParameters>(item, parsed.superPowerJson,
+                                    [](SuperPowerParameters& to, const SuperPowerParameters& from) {
+                                        CheckPower(from);
+                                        to.CopyUniqueValues(from);
+                                    });
+    ReadBlock<MeleeWeapon>(item, parsed.meleeJson, [](MeleeWeapon& to, const MeleeWeapon& from) {
+        CheckRange("a blade's damage", from.meleeAttackDamage, 0, kMostDamage);
+        to.meleeAttackDamage = from.meleeAttackDamage;
+    });
 }
 
 template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
@@ -135,15 +172,18 @@ std::string ItemInfo::CreateItemJson(ItemType type, const PlatformerCharacter2D&
 ItemInfo::ParsedItem::ParsedItem(std::string_view savedString) {
     const std::string_view tag = savedString.substr(0, savedString.find("ID"));
     if (!Parse(tag, itemType) || itemType == ItemType::NumTypes) throw GameError("an item is of no known type");
-    prefabInfoID = NumberOfTag(savedString, "ID");
-    goldPrice = NumberOfTag(savedString, "GPrice");
-    bloodPrice = NumberOfTag(savedString, "BPrice");
+    prefabInfoID = NumberOfTag(savedString, "ID", INT_MAX);
+    goldPrice = NumberOfTag(savedString, "GPrice", kMostPrice);
+    bloodPrice = NumberOfTag(savedString, "BPrice", kMostPrice);
 
     std::string list = ValueOfTag(savedString, "Prop");
     CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
-    for (const Json& record : ParseRecord('[' + list + ']')) {
+    const Json records = ParseRecord('[' + list + ']');
+    CheckRange("an item's effects", records.size(), size_t(0), kMostEffects);
+    for (const Json& record : records) {
         FromJson(properties.emplace_back(), record);
         if (Index(properties.back().modifier) >= kModifierRules.size()) throw GameError("an item has no known effect");
+        CheckRange("an item's effect", properties.back().modifierValue, -kMostEffect, kMostEffect);
     }
     if (itemType == ItemType::Firearm) firearmJson = ValueOfTag(savedString, "JsonFirearm");
     if (itemType == ItemType::Grenade) explosionJson = ValueOfTag(savedString, "JsonGrenade");
@@ -199,7 +239,9 @@ std::string Inventory::ActualItemsToJson() const {
 }
 
 void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
-    for (const std::string& entry : CommonTools::Split(jsonString, '|')) {
+    const std::vector<std::string> entries = CommonTools::Split(jsonString, '|');
+    CheckRange("a hero's items", entries.size(), size_t(0), kMostItems);
+    for (const std::string& entry : entries) {
         const Item item = MakeFromEntry(entry, hero);
         if (!item) continue;
         const Ref<Firearm> gun = item->GetComponent<Firearm>();
