@@ -26,11 +26,6 @@ std::optional<RoomMember> FindMember(int number) {
     return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
-void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
-    hero.playerInfo.userName = member.name;
-    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
-}
-
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const SessionData& session = *SessionData::FindInstance();
@@ -46,6 +41,11 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
         GameMaster::gm->KillPlayer(hero);
 }
+}
+
+void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
+    hero.playerInfo.userName = member.name;
+    if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
 void TorvexMultiplayer::SessionJoined() {

@@ -189,9 +189,12 @@ void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     const NetworkService& service = TorvexMultiplayer::Lobby()->service;
     const std::vector<RoomMember> members = service.Members();
-    if (std::ranges::find(members, actorNumber, &RoomMember::number) == members.end())
-        throw GameError("a hero is played by somebody who isn't here");
-    if (!hero.IsConnected()) hero.playerInfo = {userName, actorNumber};
+    const auto member = std::ranges::find(members, actorNumber, &RoomMember::number);
+    if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
+    if (!hero.IsConnected()) {
+        TakeName(hero, *member);
+        hero.playerInfo.playerId = actorNumber;
+    }
     hero.isLocalPlayer = hero.playerInfo.playerId == service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

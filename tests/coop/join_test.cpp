@@ -187,6 +187,17 @@ TEST_F(ClientTest, WhoIsSentAwayGetsItsOwnGameBack) {
     ExpectOwnGameAfter("OnlineSessionNotification.YouHaveBeenBanned");
 }
 
+TEST_F(ClientTest, AHostIsCalledAsInTheRoomsListWhateverHisGameSays) {
+    hero->playerInfo = {};
+    auto& said = two->client.The<PlayerInitialStateMessage>();
+    said.playerIndex = 0;
+    said.actorNumber = two->client.service->HostNumber();
+    said.userName = std::string(100'000, 'a');
+    said.Process();
+    EXPECT_EQ(hero->playerInfo.playerId, said.actorNumber);
+    EXPECT_EQ(hero->playerInfo.userName, two->client.service->Members().at(0).name);
+}
+
 TEST_F(ClientTest, WhoLosesTheLineGetsItsOwnGameBack) {
     two->network.CutOff(*two->client.service);
     two->client.Frame();

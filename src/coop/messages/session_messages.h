@@ -1,7 +1,13 @@
 #pragma once
 #include "coop/messages/multiplayer_message.h"
 
+class PlatformerCharacter2D;
+struct RoomMember;
+
 // Messages for joining, running and leaving a session.
+
+// Calls the hero's player as the room's list of members does: what a message says may be as long as it likes.
+void TakeName(PlatformerCharacter2D& hero, const RoomMember& member);
 
 struct RequestGameStateMessage : Message<RequestGameStateMessage> {
     void Process() override;
@@ -58,7 +64,7 @@ struct PlayerInitialStateMessage : Message<PlayerInitialStateMessage> {
     std::string userName;
     int playerIndex = 0, fragsCount = 0;
     FIELDS(actorNumber, userName, playerIndex, fragsCount)
-    static void Send(const class PlatformerCharacter2D& hero);
+    static void Send(const PlatformerCharacter2D& hero);
     void Process() override;
 };
 
@@ -72,7 +78,7 @@ struct PlayerCustomizationMessage : Message<PlayerCustomizationMessage> {
     float headScale = 0;
     FIELDS(playerCustomizablesValues, playerCustomColorsValues, isCustomHeadActive, chosenGender, customHeadData0,
            customHeadData1, customHeadData2, customHeadData3, customHeadData4, customHeadSkinColor, headScale)
-    static void Send(const class PlatformerCharacter2D& hero);
+    static void Send(const PlatformerCharacter2D& hero);
     void Process() override;
     void PutOn(PlatformerCharacter2D& hero) const;
 };
