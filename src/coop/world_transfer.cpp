@@ -37,6 +37,17 @@ constexpr std::pair<std::string WorldStateMessage::*, std::string GameData::*> k
 };
 using RunTexts = std::array<std::string, std::size(kTexts)>;
 
+// In play the page has up to three million letters, most of them about stains, and no other part has 60,000. Reading a
+// longer one, or making what it lists, would hold up the game.
+constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
+
+void CheckLengthOfParts() {
+    const GameData& data = *GameData::FindInstance();
+    for (const auto& [sent, part] : kTexts)
+        if ((data.*part).size() > (part == &GameData::jsonSavedWorld ? kLongestPage : kLongestPart))
+            throw GameError("a part of the host's run is too long");
+}
+
 void SwapWithStoredRun(RunTexts& texts) {
     GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
@@ -158,6 +169,7 @@ void WorldStateMessage::Process() {
     for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(this->*kTexts[i].first);
     SwapWithStoredRun(texts);
     try {
+        CheckLengthOfParts();
         GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
         SwapWithStoredRun(texts); // all of them are replaced or none

@@ -14,6 +14,7 @@
 #include "hazards/consumable.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"
+#include "presentation/gore/blood_debris.h"
 #include "progression/challenge_component.h"
 #include "ui/ui_root.h"
 #include "world/generator/room_names.h"
@@ -28,7 +29,8 @@ using Room = World::Room;
 using Enemy = Ref<DamageableObjectEnemy>;
 using CommonTools::Split;
 
-constexpr int kLargestPage = 32; // cells along an edge; the epilogue has 14, the tutorial 15
+constexpr int kLargestPage = 32;                         // cells along an edge; the epilogue has 14, the tutorial 15
+constexpr size_t kMostInRoom = 500, kMostEnemies = 2000; // of one kind; on the page. Real pages have about 100 enemies
 
 // The class that a stored package is read into: the first whose name is part of the stored one.
 constexpr std::string_view kPackageKinds[] = {"PackageDevil",        "PackageGunlordShop", "PackageArmorerShop",
@@ -153,9 +155,16 @@ struct StoredPage {
 
         CommonTools::Array2DWrapper<bool> taken(head.worldWidth, head.worldHeight);
         int firstRooms = 0;
+        size_t enemies = 0;
         for (size_t i = 2; i + 1 < parts.size(); ++i) {
             const Level& room = *rooms.emplace_back(ReadRoom(parts[i]));
             CheckAgainstCatalogue(room);
+            for (const size_t count :
+                 {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),
+                  room.sketchTrapSpawnPointsPositions.size(), room.toForceGameplaySettingType.size()})
+                Expect(count <= kMostInRoom, "an endless list");
+            enemies += room.enemiesStringsList.size();
+            Expect(enemies <= kMostEnemies, "endless enemies");
             std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
             for (int setting : room.toForceGameplaySettingType)
                 Expect(!NameOf(ChangeLevelSettingMessage::LevelSettingType(setting)).empty(), "an unknown setting");
@@ -274,6 +283,7 @@ std::shared_ptr<Level> Level::CreateLevelFromJson(std::string_view text) {
         Expect(parts.size() == 2 && room->chosenVariants.emplace(parts[0], std::stoi(parts[1])).second,
                "a broken choice of variants");
     }
+    room->BloodStainsStructs.resize(std::min(room->BloodStainsStructs.size(), BloodDebris::kMostStains));
     room->wasSetup = false;
     return room;
 }

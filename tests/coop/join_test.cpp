@@ -429,6 +429,8 @@ TEST_F(JoinTest, ABrokenRunIsRefusedAsAWhole) {
     const std::string endless = StorageModule::Zip(std::string(200'000, '[') + std::string(200'000, ']'));
     for (const auto text : {&WorldStateMessage::jsonSavedSession, &WorldStateMessage::jsonSavedGameData})
         expectRefusal(text, endless);
+    const std::string right = StorageModule::Unzip(whole.jsonSavedSession);
+    expectRefusal(&WorldStateMessage::jsonSavedSession, StorageModule::Zip(right + std::string(200'000, ' ')));
 }
 
 TEST_F(JoinTest, AFriendsLookIsShownAndKeptNowhere) {

@@ -460,6 +460,9 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         std::string GameData::*text;
         std::string_view what, with; // without `what`, the text is cut in half
     };
+    std::string endless = "\"toForceGameplaySettingType\":[1";
+    for (int more = 0; more < 500; ++more) endless += ",1";
+    endless += ']';
     const Case cases[] = {
         {&GameData::jsonSavedWorld},
         {&GameData::jsonSavedPlayer1},
@@ -473,6 +476,7 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         {&GameData::jsonSavedWorld, "\"hasNPC\":0", "\"hasNPC\":999"},
         {&GameData::jsonSavedWorld, "\"enemiesStringsList\":[\"", "\"enemiesStringsList\":[\"999"},
         {&GameData::jsonSavedWorld, "\"isLeftTopLevel\":true", "\"isLeftTopLevel\":false"},
+        {&GameData::jsonSavedWorld, "\"toForceGameplaySettingType\":[]", endless},
         {&GameData::jsonSavedSession, "\"statsValues\":[", "\"statsValues\":[0,"},
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
     };

@@ -47,6 +47,7 @@ MESSAGE(ContractTimeMessage, 104, ActsOn::Client)
 namespace {
 constexpr float kItemWithin = 5; // units from the place that a message names
 constexpr int kMostSkulls = 8;
+constexpr size_t kLongestStat = 200; // letters of one line in the page's summary
 
 // Returns the item nearest to that place. Of two in the very same place, the last one has just replaced the other.
 template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>& items, Vec2 place, float within) {
@@ -198,8 +199,8 @@ void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
 void PageStatsBoxMessage::Process() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
     if (!box) return;
-    if (!std::isfinite((color1 + color2 + color3 + color4).Length()))
-        return LogWarning("The host's page summary has impossible colours");
+    for (const std::string& value : {value1, value2, value3, value4})
+        if (value.size() > kLongestStat) throw GameError("the host's page summary is endless");
     const auto show = [&](size_t row, const std::string& value, Vec3 color) {
         box->statsValues.at(row)->text = EscapeTags(value);
         box->statsValues.at(row)->color = {color.x, color.y, color.z, 1};

@@ -27,6 +27,7 @@ MESSAGE(PlayerCustomizationMessage, 76)
 MESSAGE(RestartGameMessage, 87, ActsOn::Client)
 
 namespace {
+constexpr size_t kLongestChat = 500;                              // letters
 constexpr size_t kLargestHead = 100'000;                          // bytes: about a second on the way
 constexpr float kSmallestHeadScale = 0.5f, kLargestHeadScale = 2; // beyond what the slider allows
 
@@ -89,6 +90,12 @@ void PingMessage::Process() {
     hub.highestPing = int(hub.pings[sender] * 1000);
     DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
     hub.pingMessages.erase(sent);
+}
+
+// The host passes it on. A long one would hold up all that follow.
+void ChatMessage::Process() {
+    if (text.size() > kLongestChat) throw GameError("an endless text");
+    Send();
 }
 
 void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {

@@ -96,5 +96,5 @@ struct ChatMessage : Message<ChatMessage> {
     std::string text;
     uint64_t Player = 0;
     FIELDS(text, Player)
-    void Process() override { Send(); } // the host passes it on
+    void Process() override;
 };
