@@ -12,7 +12,7 @@ protected:
     void SetUp() override {
         FightTest::SetUp();
         hands = hero->playerWeaponController;
-        Hands::MoveMouse({1200, 240});
+        Hands::MoveMouse({1200, 120});
         game.Frames(2);
     }
     static Ref<Firearm> Make(std::string_view name) {

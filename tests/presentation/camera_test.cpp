@@ -26,6 +26,20 @@ protected:
         const Vec2 half = camera->cameraComponent->HalfView(), at = camera->Position();
         return {at.x - half.x, at.y - half.y, half.x * 2, half.y * 2};
     }
+    // Plays on, and returns how far the picture moved sideways in a frame at most, in pixels.
+    float WidestStep(
+        float seconds, const std::function<void()>& beforeEach = [] {}) {
+        float widest = 0;
+        game.Until(
+            [&, before = camera->Position().x]() mutable {
+                const float now = camera->Position().x;
+                widest = std::max(widest, std::abs(now - std::exchange(before, now)) / Seen().width * 1280);
+                beforeEach();
+                return false;
+            },
+            seconds);
+        return widest;
+    }
 };
 
 TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
@@ -101,6 +115,19 @@ TEST_F(CameraTest, DrawsBackForTwoWhoAreFarApart) {
     EXPECT_TRUE(Seen().Contains(second->playerCenter->Position()));
     stand(10);
     EXPECT_NEAR(Seen().width, usual, 0.3f);
+}
+
+TEST_F(CameraTest, ThePictureDoesNotLeapWhenAPlayerMovesAgain) {
+    EnterRoom("W01_PracticeRoom_Plain");
+    for (auto [ahead, frames] : {std::pair(8.f, 180), {-8.f, 30}}) // at last he aims behind his back
+        for (int frame = 0; frame < frames; ++frame) {
+            const Vec2 aim = hero->playerCenter->Position() + Vec3(ahead, 0);
+            Hands::MoveMouse(camera->cameraComponent->WorldToScreen(aim) + Vec2(0, float(frame % 2)));
+            game.Frames(1);
+        }
+    game.Seconds(5);
+    Hands::MoveMouse(Input::Pointer() + Vec2(0, 2));
+    EXPECT_LT(WidestStep(0.3f), 15);
 }
 
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {

@@ -186,7 +186,8 @@ Vec2 CameraController::FindFollowPoint() {
     }
     const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
     Vec2 goal = ahead;
-    float time = Time::UnscaledDelta();
+    // The look ahead rests with the picture, or that would leap as soon as the player moves again.
+    float time = Time::UnscaledDelta() * (1 - camera_frame::IdleBlend(timeNotMoving));
     if (!player->usesPad && !isMouseResting_) {
         time *= kMouseLook; // the cursor moves along with the picture, so that must be slow enough for the hand
     } else {
