@@ -63,6 +63,32 @@ TEST(CameraFrameTest, TheHeroStaysInThePicture) {
     }
 }
 
+TEST(CameraFrameTest, AFriendWhoIsLeftBehindCountsLessAndLess) {
+    const Vec2 half{30, 17}; // two fit in who are 54 units apart, or 25.5 one above the other
+    for (auto [apart, share] :
+         {std::pair(Vec2(-54, 25), 1.f), {{54 * 1.15f, 0}, 0.5f}, {{0, -25.5f * 1.15f}, 0.5f}, {{100, 0}, 0.f}})
+        EXPECT_NEAR(FriendsShare(apart, half), share, 0.001f) << apart.x;
+}
+
+TEST(CameraFrameTest, BothOfTwoStayInThePicture) {
+    const Vec2 half{30, 17};
+    const struct {
+        Vec2 camera, aside, held;
+    } cases[] = {
+        {{5, -1}, {20, 0}, {5, -1}},                               // both are in it
+        {{50, -1}, {20, 0}, {7, -1}},                              // 3 units from its left edge
+        {{50, -1}, {-20, 0}, {7, -1}},                             // whoever it is
+        {{-50, -1}, {20, 0}, {-7, -1}}, {{0, 40}, {0, 5}, {0, 9}}, // 3 above its lower edge
+        {{0, -40}, {0, 5}, {0, -6.5f}},                            // and under the HUD
+        {{9, 9}, {40, 0}, {0, 9}}, // no room for both: each is as near to it as the other
+    };
+    for (const auto& one : cases) {
+        const Vec2 held = HoldBoth(one.camera, {}, one.aside, half);
+        EXPECT_NEAR(held.x, one.held.x, 0.001f) << one.camera.x;
+        EXPECT_NEAR(held.y, one.held.y, 0.001f) << one.camera.y;
+    }
+}
+
 TEST(CameraFrameTest, NothingOutsideTheBordersIsSeen) {
     const Vec2 low{-30, -20}, high{30, 20};
     EXPECT_EQ(KeepInside({50, 50}, low, high, 10, 2, 0), Vec2(10, 10));

@@ -117,6 +117,38 @@ TEST_F(CameraTest, DrawsBackForTwoWhoAreFarApart) {
     EXPECT_NEAR(Seen().width, usual, 0.3f);
 }
 
+TEST_F(CameraTest, WhoeverOfTwoRunsAwayStaysInThePicture) {
+    EnterRoom("W01_Room_31_21_01"); // three cells wide
+    LetFriendJoin();
+    const auto& heroes = SessionData::FindInstance()->players;
+    for (const size_t runner : {0u, 1u})
+        for (float way = 0; way < 90; way += 0.25f) { // as fast as they run
+            for (const size_t one : {0u, 1u}) heroes[one]->SetPosition({-45 + (one == runner ? way : 0), 0});
+            game.Frames(1);
+            ASSERT_TRUE(Seen().Contains(heroes[runner]->playerCenter->Position())) << runner << " after " << way;
+        }
+}
+
+TEST_F(CameraTest, ThePictureOfTwoGlidesWhateverHappensToThem) {
+    constexpr float kCalm = 15; // pixels a frame
+    EnterRoom("W01_Room_31_21_01");
+    GameOptions::FindInstance()->cameraShakeModifier = 0;
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    hero->SetPosition({-20, 0});
+    second->SetPosition({20, 0});
+    Hands::MoveMouse({1200, 300});
+    game.Seconds(3);
+    Hands::MoveMouse({80, 300});
+    EXPECT_LT(WidestStep(1), kCalm) << "one aims the other way";
+    const auto throwAside = [&] {
+        for (const auto& one : {hero, second}) one->SetPosition(one->Position() + Vec3(1, 0));
+    };
+    EXPECT_LT(WidestStep(0.2f, throwAside), kCalm) << "both are thrown aside";
+    GameMaster::gm->KillPlayer(second);
+    EXPECT_LT(WidestStep(3), kCalm) << "one dies";
+    EXPECT_NEAR(camera->Position().x, hero->Position().x, 12);
+}
+
 TEST_F(CameraTest, ThePictureDoesNotLeapWhenAPlayerMovesAgain) {
     EnterRoom("W01_PracticeRoom_Plain");
     for (auto [ahead, frames] : {std::pair(8.f, 180), {-8.f, 30}}) // at last he aims behind his back

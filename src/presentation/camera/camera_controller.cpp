@@ -1,6 +1,7 @@
 #include "presentation/camera/camera_controller.h"
 
 #include "combat/player_weapon_controller.h"
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
@@ -32,6 +33,9 @@ constexpr float kZoomSpeed = 2;
 constexpr float kUsualFov = 60;     // degrees
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
+constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
+constexpr float kGlide = 1.3f; // half widths of the picture a second: faster sideways would be a jolt for one of two
+constexpr float kLeap = 3;     // units in a frame: nobody runs so fast, so the heroes were put somewhere else
 
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);
@@ -92,11 +96,13 @@ void CameraController::Update() {
     if (isFollowing) at = Follow(at, goal);
     if (isStatic) at = HoldStill(at);
     lerpBoost = 1;
-    const float wider = IsForTwo() ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
+    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
+    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
     if (!otherTarget) {
-        const camera_frame::Hold hold = camera_frame::HoldHero(at, player->Position(), aspect, kUnit * wider);
+        const camera_frame::Hold hold = camera_frame::HoldHero(at, held_, aspect, kUnit * wider);
         at = hold.at;
         lerpBoost = hold.boost;
+        if (isShared) at = ShareCalmly(at);
     }
     at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
     SetPosition({at, camera_frame::EyeDepth(aspect) * kFartherOff});
@@ -155,12 +161,39 @@ bool CameraController::IsForTwo() {
 void CameraController::ChooseHero() {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
-    if (alive.size() == 2)
-        player = alive[1]->isLocalPlayer ? alive[1] : alive[0];
-    else
-        player = alive.size() == 1 ? alive[0] : session.player;
+    if (alive.size() == 1)
+        player = alive[0];
+    else if (!IsForTwo())
+        player = alive.size() == 2 && alive[1]->isLocalPlayer ? alive[1] : session.player;
+    LookBetweenHeroes();
     playerWeaponController = player->playerWeaponController;
     Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
+}
+
+// The picture is held to the middle between two who play on this device. When they get too far apart for that, it goes
+// with the one who went away.
+void CameraController::LookBetweenHeroes() {
+    const auto& heroes = SessionData::FindInstance()->players;
+    const PlatformerCharacter2D &first = *heroes.at(0), &second = *heroes.at(1);
+    const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
+    const Vec2 widest{halfHeight * cameraComponent->Aspect(), halfHeight};
+    const Vec2 apart = second.Position() - first.Position();
+    const float share = IsForTwo() ? camera_frame::FriendsShare(apart, widest) : 0;
+    const float drift = (Vec2(first.Position()) + apart / 2 - held_).Dot(apart); // the middle goes along with who runs
+    if (share == 1 && gaze_ == 0.5f && drift != 0) player = heroes[drift > 0];
+    const float own = float(player->playerIndex), goal = Lerp(own, 0.5f, share);
+    gaze_ = goToTargetPosition || IsPlayedOnline() ? goal : Toward(gaze_, goal, Time::Delta() / kTurnTime);
+    aside_ = apart * std::min(gaze_, 1 - gaze_);
+    const Vec2 before = std::exchange(held_, Vec2(player->Position()) + apart * (gaze_ - own));
+    if (IsForTwo() && !otherTarget && (held_ - before).Length() > kLeap) goToTargetPosition = true;
+}
+
+// Keeps both in the picture, which only glides sideways, however fast one of them is.
+Vec2 CameraController::ShareCalmly(Vec2 at) const {
+    const Vec2 halfView = cameraComponent->HalfView();
+    at = camera_frame::HoldBoth(at, held_, aside_, halfView);
+    if (!goToTargetPosition) at.x = Toward(Position().x, at.x, halfView.x * kGlide * Time::Delta());
+    return at;
 }
 
 void CameraController::UpdateIdleTime() {
@@ -175,20 +208,15 @@ void CameraController::UpdateIdleTime() {
 
 Vec2 CameraController::FindFollowPoint() {
     if (otherTarget) return Target->Position();
-    if (IsForTwo()) {
-        Vec2 middle, aims;
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-            const Vec3 center = hero->playerCenter->Position();
-            middle += Vec2(center) / 2;
-            aims += (hero->crosshair->Position() - center).Unit();
-        }
-        return middle + aims * kBothAhead * kUnit;
-    }
     const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
     Vec2 goal = ahead;
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
     float time = Time::UnscaledDelta() * (1 - camera_frame::IdleBlend(timeNotMoving));
-    if (!player->usesPad && !isMouseResting_) {
+    if (IsForTwo()) {
+        goal = {};
+        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+            goal += (hero->crosshair->Position() - hero->playerCenter->Position()).Unit() * kBothAhead * kUnit;
+    } else if (!player->usesPad && !isMouseResting_) {
         time *= kMouseLook; // the cursor moves along with the picture, so that must be slow enough for the hand
     } else {
         goal = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
@@ -196,7 +224,7 @@ Vec2 CameraController::FindFollowPoint() {
         goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
     }
     followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, goal, time, player->isDashing, kUnit);
-    return center + followCrosshairOffset;
+    return center + (held_ - Vec2(player->Position())) + followCrosshairOffset;
 }
 
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {

@@ -66,6 +66,8 @@ private:
     void UpdateDistortion();
     static bool IsForTwo(); // who play on this device
     void ChooseHero();
+    void LookBetweenHeroes();
+    Vec2 ShareCalmly(Vec2 at) const;
     void UpdateIdleTime();
     Vec2 FindFollowPoint();
     Vec2 Follow(Vec2 at, Vec2 goal) const;
@@ -75,5 +77,8 @@ private:
     float FovForTwo(float aspect) const;     // degrees: then both heroes are in the picture
     float Zoom(float fov) const;             // how many times more is seen now than at `fov`
 
+    float gaze_ = 0;              // where between two heroes the picture is held: 0 is at the first, 1 at the second
+    Vec2 held_;                   // that place
+    Vec2 aside_;                  // from there to the nearer hero
     bool isMouseResting_ = false; // the player is using only the keyboard
 };

@@ -7,9 +7,18 @@ constexpr float kLookSpeed = 20, kLongestLook = 0.15f; // units a second, second
 constexpr float kDashLook = 4;                         // times as fast
 constexpr float kHigh = 4;                             // units above the middle
 
+// Units between the feet of two heroes and the picture's edges. The HUD lies along the upper one.
+constexpr float kBeside = 3, kBelow = 3, kAbove = 5.5f;
+constexpr float kLeftBehind = 1.3f; // times as far as both fit in: there a friend no longer counts
+
 // Returns 0 for a screen of 4:3 and 1 for one of 16:9.
 float Wideness(float aspect) {
     return (aspect - 1.333f) / 0.444f;
+}
+
+// Where the picture and what it has to keep to don't fit, the camera stands between the two limits.
+float Between(float value, float low, float high) {
+    return low < high ? std::clamp(value, low, high) : (low + high) / 2;
 }
 }
 
@@ -47,14 +56,23 @@ camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, floa
     return hold;
 }
 
+float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
+    const Vec2 room = halfView * 2 - Vec2(2 * kBeside, kBelow + kAbove);
+    const float far = std::max(std::abs(apart.x) / room.x, std::abs(apart.y) / room.y);
+    return std::clamp((kLeftBehind - far) / (kLeftBehind - 1), 0.f, 1.f);
+}
+
+Vec2 camera_frame::HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView) {
+    const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
+    const float free = halfView.x - kBeside - side.x;
+    return {Between(at.x, middle.x - free, middle.x + free),
+            Between(at.y, middle.y + side.y + kAbove - halfView.y, middle.y - side.y - kBelow + halfView.y)};
+}
+
 Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;
-    // Where the room is smaller than the picture, the camera stands between the two limits.
-    auto between = [](float value, float low, float high) {
-        return low < high ? std::clamp(value, low, high) : (low + high) / 2;
-    };
-    return {between(at.x, left, right), between(at.y, bottom, top)};
+    return {Between(at.x, left, right), Between(at.y, bottom, top)};
 }
 
 camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges, int baseDistance) {
