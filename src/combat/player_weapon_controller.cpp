@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/random.h"
 #include "engine/render/particle_system.h"
+#include "engine/scratch.h"
 #include "engine/time.h"
 #include "hero/crosshair.h"
 #include "hero/figure/arm_rotation.h"
@@ -168,12 +169,20 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
     return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
 }
 
-// Turns the arms to where the hero aims; the first shot waits a frame for this.
+// The first shot waits a frame for this.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>())
-        for (int i = 0; i < kAimsSettle && arm->IsEnabled(); ++i) arm->LateUpdate(); // each raises the muzzle, too
+    TurnArms(kAimsSettle);
+}
+
+// Turns the arms to where the hero aims now.
+void PlayerWeaponController::TurnArms(int steps) const {
+    if (crosshair) crosshair->LateUpdate();
+    Scratch<Ref<ArmRotation>> arms;
+    Object().CollectBelow(arms, false);
+    for (const Ref<ArmRotation>& arm : arms)
+        for (int i = 0; i < steps && arm->IsEnabled(); ++i) arm->LateUpdate(); // each raises the muzzle, too
 }
 
 bool PlayerWeaponController::IsOnFreshBeat() const {
@@ -243,6 +252,7 @@ void PlayerWeaponController::Shoot() {
         return;
     }
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
+    TurnArms(1); // else the shot would go where a moving mouse was a frame ago
     if (gun->handHolding == Firearm::kPair)
         ShootInTurn();
     else

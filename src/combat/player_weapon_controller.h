@@ -98,6 +98,7 @@ private:
     bool IsFreshPress() const;
     bool MayFire(const Firearm& gun) const;
     void RaiseArms();
+    void TurnArms(int steps) const;
     void ShootOnBeat(Firearm& gun);
     void SpinUpAndShoot(Firearm& gun);
     void ShootInTurn();

@@ -1,4 +1,5 @@
 #include "combat/gun_test.h"
+#include "engine/render/camera.h"
 #include "engine/render/particle_system.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/crosshair.h"
@@ -43,6 +44,27 @@ TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
         }
         game.Release("Fire1");
     }
+}
+
+TEST_F(WeaponHandTest, ShotsGoWhereAMovingMouseIsAndNotWhereItWas) {
+    constexpr float kTurn = 4; // degrees a frame
+    const Ref<Firearm> gun = Take("AssaultRifle");
+    gun->playerRecoil = gun->MaxSpread = 0;
+    gun->actualClipSize = 1000;
+    float behind = 0, shots = 0;
+    game.Hold("Fire1");
+    for (int frame = 0; frame < 180; ++frame) { // twice round him
+        const Vec2 middle = Camera::Main()->WorldToScreen(hero->playerCenter->Position());
+        const Vec2 mouse = middle + Rotation(float(frame) * kTurn) * Vec2(250, 0);
+        Hands::MoveMouse(mouse);
+        game.Frames(1);
+        if (!gun->didFireLastFrame) continue;
+        const Vec2 wanted = Camera::Main()->ScreenToWorld(mouse) - gun->firePoint->Position();
+        behind += Rotation(wanted.Angle() - gun->shootingDirection.Angle()).Signed();
+        ++shots;
+    }
+    ASSERT_GT(shots, 10);
+    EXPECT_NEAR(behind / shots, 0, kTurn / 2);
 }
 
 TEST_F(WeaponHandTest, TheHandThatStruckAimsItsGunOfAPairAgain) {
