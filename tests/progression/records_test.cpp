@@ -1,3 +1,4 @@
+#include "common/current.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "engine/data/files.h"
@@ -14,8 +15,11 @@
 #include "progression/records/achievements_panel.h"
 #include "progression/records/stat_lines.h"
 #include "run_tools.h"
+#include "ui/hud/boss_ui.h"
+#include "ui/hud/in_game_ui.h"
 #include "ui/items/item_icon.h"
 #include "ui/panels/pause_menu_panel.h"
+#include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 #include "ui/widgets/ui_buttons.h"
 
 #include <gtest/gtest.h>
@@ -247,6 +251,28 @@ TEST_F(RecordScreensTest, AnAwardWaitsUntilTheSummaryOfThePageWasRead) {
     RunTools::PressOnToNextPage(game);
     EXPECT_TRUE(game.Until(isSeen, 3));
     EXPECT_EQ(popup->achievementName->text, Texts::Get("Achievement.Inker"));
+}
+
+TEST_F(RecordScreensTest, AnAwardLiesOnNoPageThatHasToBeRead) {
+    game.StartRun();
+    const Ref<AchievementPopup> popup = UIRoot::Get()->achievementPopup;
+    const Ref<SceneObject> notice = popup->Object().Children().at(0);
+    Record(Medal::Inker).conditionMet = true;
+    ASSERT_TRUE(game.Until([&] { return popup->isVisible; }, 3));
+
+    UIRoot& screens = *UIRoot::Get();
+    for (const Ref<SceneObject>& page : {screens.guiEvent, Ref(screens.uiComicUnlocked->Object()),
+                                         Hud()->endWorldCutscene, Ref(screens.BossUI()->Object())}) {
+        page->SetActive(true);
+        game.Frames(2);
+        EXPECT_FALSE(notice->IsActive()) << page->name;
+        page->SetActive(false);
+        game.Frames(2);
+        EXPECT_TRUE(notice->IsActive()) << page->name;
+    }
+    game.Press("ShowMap");
+    game.Frames(2);
+    EXPECT_FALSE(notice->IsActive());
 }
 
 TEST_F(RecordScreensTest, TheNoticeHoldsTheTaskOfEveryAchievement) {

@@ -8,14 +8,20 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/time.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "npcs/interactable_item_ui.h"
 #include "ui/gameplay_tools.h"
+#include "ui/hud/boss_ui.h"
 #include "ui/hud/in_game_ui.h"
+#include "ui/hud/main_boss_ui.h"
+#include "ui/popups/ui_killed_bosses_comic_unlocked.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
+#include "world/world.h"
+#include "world/world_map.h"
 
 COMPONENT(AchievementInfo)
 COMPONENT(AchievementsPanel)
@@ -25,6 +31,19 @@ namespace {
 constexpr Color kPopupOrange = CommonTools::Rgb(255, 170, 6);
 constexpr float kFadeOutSpeed = 2; // the clock runs back twice as fast
 constexpr Vec3 kPlaceInCoop{-90, 150, 0};
+
+// Returns whether the player reads a page on which a notice would lie.
+bool IsPageShown() {
+    UIRoot& screens = *UIRoot::Get();
+    const Ref<Component> panels[] = {screens.BossUI(), screens.MainBossUI(), screens.uiComicUnlocked};
+    if (std::ranges::any_of(panels, [](const auto& panel) { return panel && panel->Object().IsActive(); })) return true;
+
+    const Ref<InGameUI> hud = Hud();
+    if (hud && (hud->openNextPageCutscene->IsActive() || hud->endWorldCutscene->IsActive())) return true;
+    const Ref<World> world = World::FindInstance();
+    const bool isMapOpen = world && world->worldMap && world->worldMap->canvas->IsEnabled();
+    return isMapOpen || screens.guiEvent->IsActive() || screens.TellsHowItEnds() || InteractableItemUI::Shown();
+}
 }
 
 std::string AchievementInfo::GetName() const {
@@ -94,9 +113,7 @@ void AchievementPopup::Add(const std::string& id) {
 }
 
 void AchievementPopup::Update() {
-    // It would lie on what the player reads, so it is put aside until that is closed.
-    const bool isReading = (Hud() && Hud()->openNextPageCutscene->IsActive()) || UIRoot::Get()->TellsHowItEnds() ||
-                           InteractableItemUI::Shown();
+    const bool isReading = IsPageShown(); // then it waits until that is closed
     Object().Children().at(0)->SetActive(!isReading);
     animator->SetEnabled(!isReading);
     if (isReading) return;
