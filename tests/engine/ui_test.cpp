@@ -560,6 +560,21 @@ TEST_F(UiTest, ScrollingFollowsWheelBarAndSelection) {
     EXPECT_EQ(list->Bounds().y, -50);
 }
 
+TEST_F(UiTest, AListThatWasJustFilledShowsItsSelection) {
+    Ref<ScrollView> view = Make<ScrollView>("view", {100, 100}, {100, 100});
+    Ref<VerticalLayout> list = Make<VerticalLayout>("list", {50, 0}, {100, 300}, view->Object());
+    list->fitSize = true;
+    view->content = list->GetComponent<UiRect>();
+    Frame();
+    std::vector<Ref<Button>> rows;
+    for (int i = 0; i < 10; ++i) rows.push_back(Make<Button>("row", {}, {100, 30}, list->Object()));
+    rows[4]->Select();
+    Frame();
+    const Rect row = rows[4]->GetComponent<UiRect>()->Bounds(), seen = RectOf(*view).Bounds();
+    EXPECT_GE(row.y, seen.y);
+    EXPECT_LE(row.Max().y, seen.Max().y);
+}
+
 TEST_F(UiTest, AScreenAtRestAsksForNoMemory) {
     Ref<VerticalLayout> list = Make<VerticalLayout>("list", {500, 250}, {400, 400});
     list->childSize = true;

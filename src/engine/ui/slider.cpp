@@ -1,5 +1,6 @@
 #include "engine/ui/slider.h"
 
+#include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
 
 COMPONENT(Slider)
@@ -187,7 +188,11 @@ void ScrollView::LateUpdate() {
     if (selected != revealed_) {
         revealed_ = selected;
         if (selected && selected->IsBelow(content->Object()))
-            if (Ref<UiRect> rect = selected->GetComponent<UiRect>()) Reveal(*rect);
+            if (Ref<UiRect> rect = selected->GetComponent<UiRect>()) {
+                // A list that was filled in this frame has not given its rows their places yet.
+                if (Ref<Canvas> canvas = GetComponentInParent<Canvas>()) canvas->Arrange();
+                Reveal(*rect);
+            }
     }
     MoveTo(ContentArea().Min()); // back into the view, should the content have shrunk
     Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
