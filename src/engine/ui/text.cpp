@@ -57,7 +57,7 @@ const TextLayout& Label::Layout() const {
     FitsAt(fontSize, kEndless, made);
     made.naturalWidth = made.size.x;
     ChooseSize(made);
-    if (wrap && ColumnOf(align) == 1) EvenOut(made);
+    if (wrap) EvenOut(made);
     while (truncate && made.lines.size() > 1 && made.size.y > GetRect().Size().y + TextLayout::kSlack) {
         made.lines.pop_back();
         made.size.y = HeightOf(made);
