@@ -28,9 +28,9 @@ using enum RowType;
 constexpr Color kSame{0, 0, 0, 1}, kWorse{1, 0, 0, 1}, kBetter = CommonTools::uiDarkGreen;
 constexpr Color kBetterGun = CommonTools::Rgb(0, 120, 0), kWorseGun = CommonTools::Rgb(190, 0, 0);
 constexpr float kRowStep = 0.8f, kHalfLine = 0.33f; // parts of the label's height
-constexpr Vec2 kSentenceSize{380, 80};
-constexpr int kLongestLabel = 25, kBreakNear = 19; // characters
-constexpr float kPreviewReloadSpeed = 50;          // percent
+constexpr float kSentenceWidth = 1.5f;              // of a label's, because it also takes the figure's place
+constexpr int kLongestLabel = 25, kBreakNear = 19;  // characters
+constexpr float kPreviewReloadSpeed = 50;           // percent
 
 Color Judge(int shown, int reference, Color better = kBetter, Color worse = kWorse) {
     return shown > reference ? better : shown < reference ? worse : kSame;
@@ -132,7 +132,7 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
     if (isSentence) {
         label->wrap = true;
         label->align = TextAlign::MiddleCenter;
-        label->GetRect().SetSizeDelta(kSentenceSize);
+        label->GetRect().SetSizeDelta({size.x * kSentenceWidth, 2 * size.y});
         CommonTools::ReplaceAll(label->text, "[#V]", type == PropertyText ? ShownNumber(value) : ComicName(value));
     } else if (label->CharacterCount() > kLongestLabel) {
         label->text.insert(GetNearestSpaceIndex(label->text, kBreakNear), "\n");
