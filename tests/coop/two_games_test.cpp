@@ -30,6 +30,7 @@
 #include "npcs/shops/shop_ui.h"
 #include "progression/challenge_component.h"
 #include "progression/challenge_reward.h"
+#include "progression/tutorial.h"
 #include "run_tools.h"
 #include "ui/gameplay_tools.h"
 #include "ui/hud/main_boss_ui.h"
@@ -375,6 +376,20 @@ TEST_F(TwoGamesTest, AFriendWaitsAtTheDeskAndTurnsThePagesToo) {
     PressOn();
     EXPECT_EQ(World::FindInstance()->worldSubIndex, 0);
     ExpectSameRun();
+}
+
+TEST_F(TwoGamesTest, AFriendKnowsWhatForHeWaitsWhileTheHostReadsTheOpening) {
+    Tutorial::isLeftOut = false;
+    MenuTools::OpenDesk(*game);
+    Host();
+    const Ref<SceneObject> opening = UIRoot::Get()->introPanelTutorial;
+    Until([&] {
+        if (Time::Frame() % 30 == 0) game->Press("Submit");
+        return opening->IsActive();
+    });
+    Tell("join");
+    UntilOther("waits:OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    PressOn();
 }
 
 TEST_F(TwoGamesTest, AFriendWhoStillWaitsForTheRunComesBackToTheTitleWhenTheHostLeaves) {

@@ -40,11 +40,13 @@ template <NamedEnum E> E Checked(int value) {
 const char* ReasonToWait(GameMaster::GameState ofHost) {
     using enum GameMaster::GameState;
     switch (ofHost) {
+    case MainMenu:
     case DeskPanel:
     case Handbook:
         return CommonElementsLoader::isMainMenu ? "OnlineSessionStatus.AwaitingForHostToStart"
                                                 : "OnlineSessionStatus.AwaitingForHostToRestart";
     case LoadingWorld: return "OnlineSessionStatus.AwaitingForHostToLoadLevels";
+    case AwaitingForContinue: return "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     case BossFight: return "OnlineSessionStatus.BossFight";
     case SpecialEvent: return "OnlineSessionStatus.SpecialEvent";
     case GameOver: return "OnlineSessionStatus.AwaitingForHostToRestart";
