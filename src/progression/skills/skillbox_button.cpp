@@ -23,7 +23,7 @@
 
 namespace {
 constexpr float kUnlocksAfter = 1; // seconds on the page, so that the player sees it happen
-constexpr Color kAffordable{0.13f, 0.6f, 0.1f}, kTooDear{0.85f, 0.1f, 0.12f}, kMastered{1, 150 / 255.f, 0};
+constexpr Color kAffordable{0.2f, 0.7f, 0.15f}, kTooDear{1, 0.35f, 0.33f}, kMastered{1, 150 / 255.f, 0};
 constexpr Color kPlainBorder{0.08f, 0.05f, 0.12f}, kGreyIcon{0.3f, 0.28f, 0.36f, 0.5f};
 
 GameData& Profile() {
