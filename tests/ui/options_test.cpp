@@ -402,8 +402,12 @@ TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwh
     const auto place = [](Button button) -> Vec2 {
         return GameMaster::gm->androidInput->movableButtons[Index(button)]->Position();
     };
+    const SceneObject& back = *Menu().buttons->LeftButtons[0];
+    const Vec3 usualPlace = back.Position();
     Options().OnButtonClickControlsCustomization();
     game.Frames(3);
+    const Ref<SceneObject> ring = GameMaster::gm->androidInput->leftJoystick->FindChild("Ring");
+    EXPECT_GT(back.Position().y, ring->GetComponent<UiRect>()->Bounds().Max().y);
     for (const auto& [button, grip, there] : moves) {
         Hands::Touch(1, Hands::Finger::Down, place(button) + grip);
         game.Frames(2);
@@ -422,6 +426,7 @@ TEST_F(OptionsPageTest, TouchButtonsStayWhereTheyAreDraggedAndPressNothingMeanwh
         game.Frames(3);
     }
     Menu().Back(Menu().ScreenOf(Panel::ControlCustomization));
+    EXPECT_EQ(back.Position(), usualPlace);
     Options().ClosePanel();
 
     game.Restart();

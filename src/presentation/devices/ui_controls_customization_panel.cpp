@@ -24,6 +24,17 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
             button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
+// The lower corners are the thumbs': Back stands in the upper one meanwhile, and what resets the places in the middle.
+void ClearCorners(bool isClear) {
+    const UIButtons& prompts = *Menu().buttons;
+    UiRect& back = *prompts.LeftButtons.at(0)->GetComponent<UiRect>();
+    const Vec2 place = back.AnchoredPosition(), corner{0, isClear ? 1.f : 0.f};
+    back.SetAnchors(corner, corner);
+    back.SetAnchoredPosition({place.x, -place.y});
+    SceneObject& reset = *prompts.RightButtons.at(0);
+    reset.SetLocalPosition(reset.LocalPosition() + kAway * (isClear ? 1.f : -1.f));
+}
+
 bool IsOnPrompt(Vec2 point) {
     const UIButtons& prompts = *Menu().buttons;
     return prompts.CheckScreenPositionCollisionWithButton(point, prompts.LeftButtons.at(0)) ||
@@ -104,10 +115,8 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
-    SceneObject& reset = *prompts.RightButtons.at(0);
-    prompts.Offer(reset, Prompt::ResetDefaults, *this, ResetDefaultPosition);
-    resetPlace_ = reset.LocalPosition();
-    reset.SetLocalPosition(resetPlace_ + kAway);
+    prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
+    ClearCorners(true);
     SetEditing(true);
 }
 
@@ -121,7 +130,7 @@ void UIControlsCustomizationPanel::Update() {
 
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
-    Menu().buttons->RightButtons.at(0)->SetLocalPosition(resetPlace_);
+    ClearCorners(false);
     SetEditing(false);
     GameData::FindInstance()->StoreKeepingRun();
 }

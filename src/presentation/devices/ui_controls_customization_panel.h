@@ -11,7 +11,4 @@ public:
     void Enabled() override;
     void Update() override;
     void Disabled() override;
-
-private:
-    Vec3 resetPlace_; // of the prompt, on other pages
 };
