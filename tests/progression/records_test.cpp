@@ -285,7 +285,7 @@ TEST_F(RecordScreensTest, TheNoticeHoldsTheTaskOfEveryAchievement) {
         for (const Ref<AchievementInfo>& record : UIRoot::Get()->AchievementsPanel()->achievements) {
             task.text = record->GetDescription();
             EXPECT_LE(task.TextSize().y, RectOf(task).Size().y + 1) << task.text;
-            EXPECT_GE(task.UsedFontSize(), 11) << task.text;
+            EXPECT_GE(task.UsedFontSize(), 12) << task.text;
         }
     }
 }
