@@ -4,6 +4,7 @@
 #include "engine/animation/animator.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
+#include "engine/time.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/camera/camera_shake.h"
 #include "presentation/gore/create_gibs_on_destroy.h"
@@ -14,6 +15,8 @@ constexpr float kBreakShake = 0.35f, kBreakShakeTime = 0.2f;      // units and s
 constexpr float kFirstBurstPause = 0.3f, kLastBurstPause = 0.09f; // seconds
 constexpr float kBurstsQuicken = 0.86f;                           // each pause is so much of the one before
 constexpr float kDyingFlash = 1;                                  // brighter than at a hit
+// Seconds of real time. More than three flashes a second can cause a fit, and the last burst is one, too.
+constexpr double kFlashPause = 0.5;
 constexpr int kBurstsAtOnce = 8;
 
 Vec3 MiddleOf(const SpriteRenderer& part) {
@@ -66,12 +69,16 @@ private:
     Routine Die() {
         model->flashIntensity = kDyingFlash;
         float pause = kFirstBurstPause;
+        double nextFlash = Time::Now();
         for (size_t bursts = 0;; ++bursts) {
             if (bursts % 2 == 1 && bursts / 2 < dropsDying.size())
                 BreakOff(*dropsDying[bursts / 2]);
             else
                 Burst(RandomSpot());
-            model->StartRoutine(model->hitFlash());
+            if (Time::Now() >= nextFlash) {
+                model->StartRoutine(model->hitFlash());
+                nextFlash = Time::Now() + kFlashPause;
+            }
             co_await Seconds(pause);
             pause = std::max(pause * kBurstsQuicken, kLastBurstPause);
         }

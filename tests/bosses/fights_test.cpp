@@ -5,6 +5,7 @@
 #include "engine/log.h"
 #include "engine/objects/type_name.h"
 #include "engine/physics/terrain_path.h"
+#include "engine/render/sprite_renderer.h"
 #include "presentation/camera/camera_controller.h"
 #include "presentation/sound/music_manager.h"
 #include "run_tools.h"
@@ -108,6 +109,42 @@ TEST_P(BossFightTest, ItKillsAHeroWhoStandsStillAndLeavesNothingInTheNextRun) {
 
 INSTANTIATE_TEST_SUITE_P(All, BossFightTest, testing::ValuesIn(AllBosses()),
                          [](const auto& boss) { return NameOf(boss.param); });
+
+TEST(BossLooksTest, ADyingMainBossFlashesUpToThreeTimesASecond) {
+    BossFight fight(DamageSource::W01BossMain01);
+    fight.CloseCard();
+    const Ref<DamageableObjectEnemy> body = fight.machines.at(0)->Body();
+    const auto isWhite = [&] {
+        return std::ranges::any_of(body->GetComponentsInChildren<SpriteRenderer>(),
+                                   [](const auto& part) { return part->MaterialName() == "Sprites-Flash"; });
+    };
+    body->Kill({}, fight.hero);
+    std::vector<double> flashes;
+    for (bool wasWhite = false; body; fight.game.Frames(1))
+        if (isWhite() != wasWhite && (wasWhite = !wasWhite)) flashes.push_back(Time::Now());
+    ASSERT_GT(flashes.size(), 4u);
+    for (size_t i = 3; i < flashes.size(); ++i) EXPECT_GE(flashes[i] - flashes[i - 3], 1);
+}
+
+TEST(BossLooksTest, WhatHoldsABossOrAPairIsDrawnBehindTheFaces) {
+    const struct {
+        DamageSource boss;
+        std::string_view face, holder;
+    } cases[] = {{DamageSource::BossSundew01, "head", "Vine"},
+                 {DamageSource::BossSundew02, "head", "Base_01"},
+                 {DamageSource::W03DuoLaserBoss, "body", "Band"}};
+    for (const auto& [boss, face, holder] : cases) {
+        BossFight fight(boss);
+        const auto orderOf = [](const SceneObject& object) {
+            return object.GetComponentInChildren<SpriteRenderer>(true)->order;
+        };
+        const Scene& room = *fight.room->loadedScene;
+        for (const Ref<BossStateMachine>& machine : fight.machines)
+            for (const Ref<SpriteRenderer>& part : FindAllIn<SpriteRenderer>(room))
+                if (part->Name() == holder)
+                    EXPECT_LT(part->order, orderOf(*machine->Object().FindChild(face))) << NameOf(boss);
+    }
+}
 
 TEST(BossMusicTest, EndsWithARunThatIsRestartedInTheFight) {
     const auto isPlaying = [] {
