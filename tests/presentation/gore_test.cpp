@@ -134,6 +134,20 @@ TEST_F(GoreTest, AStainLiesAlongWhatTheDropHit) {
     EXPECT_TRUE(Splash(middle + Vec2(6, 4), {0, -30}));
 }
 
+TEST_F(GoreTest, ADropFliesHeadFirstAndLiesStill) {
+    const Ref<Body> drop = game.Put<Body>("BloodDebris_02", Vec2(hero->Position()) + Vec2(0, 4));
+    const SceneObject& picture = drop->GetComponentInChildren<SpriteRenderer>()->Object();
+    drop->gravityScale = 0;
+    drop->velocity = {-10, 0};
+    game.Frames(1);
+    EXPECT_NEAR(picture.WorldRotation().Degrees(), 180, 1);
+    for (const Vec2 tremble : {Vec2(0.5f, 0.5f), {0.5f, -0.5f}}) {
+        drop->velocity = tremble;
+        game.Frames(1);
+        EXPECT_NEAR(picture.WorldRotation().Degrees(), 180, 1);
+    }
+}
+
 TEST_F(GoreTest, NoStainStaysInTheAirWhereADoorOrAFloorWas) {
     const Vec2 middle = hero->Position() + Vec3(0, 4);
     for (const char* kind : {"DoorBlocker_Down", "JungleBlinker", "JungleLift"}) {

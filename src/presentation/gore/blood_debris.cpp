@@ -17,6 +17,7 @@
 namespace {
 constexpr int kStainingBounces = 2;
 constexpr float kStainingSpeed = 5; // units a second, as it comes off again
+constexpr float kTurningSpeed = 2;  // units a second: below that the drop lies, and only trembles
 constexpr float kStainSize = 1.66666f;
 
 struct Surface {
@@ -60,7 +61,8 @@ void BloodDebris::SetTint(Color tint) {
 
 // The drop flies with its thick end first.
 void BloodDebris::LateUpdate() {
-    if (picture_) picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
+    if (picture_ && body_->velocity.Length() > kTurningSpeed)
+        picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
 void BloodDebris::Collided(const Collision& collision) {
