@@ -1,8 +1,11 @@
 #include "common/current.h"
 #include "fight_test.h"
+#include "hazards/platforms/moving_platform.h"
 #include "hazards/traps/fire_cannon_01.h"
 #include "world/props/level_settings.h"
 #include "world/variants/replace_prefab.h"
+
+#include <set>
 
 namespace {
 class TrapTwinsTest : public FightTest {
@@ -42,6 +45,18 @@ TEST_F(TrapTwinsTest, InASketchATrapGivesWayToItsTwinAndOneWithoutATwinStays) {
         EXPECT_EQ(TakeTraps(), inSketch);
         DestroyNow(trap);
     }
+}
+
+TEST_F(TrapTwinsTest, PlatformsThatComeDownAStreamInASketchAreNeverSeenInInk) {
+    SetSketch(true);
+    Put("JungleStream");
+    std::set<const SceneObject*> seen;
+    for (int frame = 0; frame < 600; ++frame, game.Frames(1))
+        for (const Ref<MovingPlatform>& platform : FindAll<MovingPlatform>()) {
+            seen.insert(&platform->Object());
+            ASSERT_TRUE(platform->GetComponent<ReplacePrefab>()->isSketchVariantInUse) << frame;
+        }
+    EXPECT_GT(seen.size(), 3u);
 }
 
 TEST_F(TrapTwinsTest, InTheDarkACannonShootsSlowerShotsTheSameWay) {

@@ -17,7 +17,8 @@ void LightAll(const SceneObject& object) {
 }
 }
 
-void ReplacePrefab::Update() {
+// Late, so that what others have just made is never seen in the other look.
+void ReplacePrefab::LateUpdate() {
     if (Object().IsDoomed()) return; // a laser of the other kind has taken its place
     const bool isSketch = IsSketchRoom(), isDark = CurrentRoom()->isDarkLevel;
     if (isSketch && !isSketchVariantInUse)

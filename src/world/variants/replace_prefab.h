@@ -18,7 +18,7 @@ public:
     void ReplaceShaders() const;
     virtual void CopyBehaviour(const Ref<SceneObject>&) {} // lets the other one go on where this one is
 
-    void Update() override;
+    void LateUpdate() override;
 
 protected:
     void HandOverNumber(const SceneObject& other) const;
