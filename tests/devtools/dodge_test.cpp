@@ -1,7 +1,9 @@
 #include "devtools/self_play/dodge.h"
 
+#include "boss_fight.h"
 #include "combat/projectiles/ammo.h"
 #include "devtools/self_play/errand.h"
+#include "enemies/shamans/shamans_totem.h"
 #include "fight_test.h"
 
 namespace {
@@ -46,5 +48,16 @@ TEST_F(DodgeTest, TheHeroGetsOutOfTheWayOfShots) {
             game.Seconds(0.5f);
         }
     }
+}
+
+// The boss's thorns are on the shortest way from one totem to the others.
+TEST(CarefulSelfPlayerTest, ItFindsAWayRoundWhatStandsThereAndHurts) {
+    BossFight fight(DamageSource::BossShamanGreen);
+    fight.player.emplace(SelfPlayOptions{.isMortal = true, .staysInRoom = true});
+    const auto isTotemLeft = [] {
+        return std::ranges::any_of(FindAll<ShamansTotem>(), [](const auto& totem) { return totem->Stands(); });
+    };
+    while (isTotemLeft() && fight.seconds < 30) ASSERT_TRUE(fight.Play());
+    EXPECT_FALSE(isTotemLeft());
 }
 }

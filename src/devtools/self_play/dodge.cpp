@@ -18,6 +18,7 @@ constexpr float kActsAhead = 0.3f, kLooksAhead = 0.9f, kMoment = 0.05f;
 constexpr float kThreatsFrom = 14;      // units: those farther away can wait
 constexpr float kHalfWidth = 1.1f;      // units of the hero, with some respect
 constexpr float kStep = 3.5f, kHop = 9; // units to where there must be safe ground
+constexpr float kStands = 0.5f;         // units a second: slower than whatever comes at the hero
 constexpr float kFastest = 90;          // units a second: what moves faster has been put there
 
 bool Hurts(const Collider& collider) {
@@ -54,8 +55,8 @@ bool IsBelowOpening(const PlatformerCharacter2D& hero) {
 
 void Dodge::Play(Bot& bot) {
     const PlatformerCharacter2D& hero = *bot.hero;
-    if (!std::exchange(hasSteered_, false) && hero.movementInput != 0)
-        heading_ = std::copysign(1.f, hero.movementInput);
+    const bool wasSteering = std::exchange(hasSteered_, false);
+    if (!wasSteering && hero.movementInput != 0) heading_ = std::copysign(1.f, hero.movementInput);
     FindThreats(hero);
     const Vec2 velocity = hero.thisRigidbody->velocity;
     if (bot.pilot.IsLeaping()) return;
@@ -73,10 +74,19 @@ void Dodge::Play(Bot& bot) {
         if (harm < least) least = harm, best = &way;
     }
     if (!best) return;
+    if (best->onward < 0 && !wasSteering && IsBarred(hero)) bot.pilot.TurnBack();
     bot.controls.Hold("Horizontal", best->onward * heading_);
     if (best->jumps) bot.controls.Hold("Jump");
     bot.pilot.KeepCourse();
     hasSteered_ = true;
+}
+
+// Returns whether what lies ahead will still be there when the hero comes again.
+bool Dodge::IsBarred(const PlatformerCharacter2D& hero) const {
+    const Vec2 ahead = Vec2(hero.Position()) + Vec2(heading_ * hero_measures::kRunSpeed * kActsAhead, 0);
+    return std::ranges::any_of(threats_, [&](const Threat& threat) {
+        return threat.velocity.Length() < kStands && Touches(*threat.collider, ahead);
+    });
 }
 
 // Speeds are measured, because not everything is moved by a body.

@@ -109,7 +109,7 @@ void Pilot::SurveyIfChanged() {
     survey_ = Survey(*room);
     graph_.emplace(survey_.shape);
     blame_.clear();
-    leap_ = walk_ = nullptr;
+    leap_ = walk_ = next_ = nullptr;
     routesFrom_ = kNowhere;
 }
 
@@ -181,7 +181,12 @@ Pilot::Trip Pilot::Leave(const Ref<LevelEntrance>& entrance) {
     return Trip::Underway;
 }
 
+void Pilot::TurnBack() {
+    if (next_) Blame(*next_);
+}
+
 void Pilot::Play(const Move& move) {
+    next_ = &move;
     if (move.kind == Move::Kind::Walk) return Walk(move);
     const bool isLinedUp = SteerTo(ridden_ ? ridden_->Position().x : Graph()[move.from].feet.x);
     // Between two spots the hero may turn from one to the other in every frame. Then it leaps from where it is.

@@ -28,6 +28,8 @@ public:
 
     // Until the next frame nobody else steers. So an errand can take the hero somewhere while the next one shoots.
     void KeepCourse() { isCourseKept_ = true; }
+    // Something bars the way that he was on. He looks for another one.
+    void TurnBack();
 
     const ReachGraph& Graph() const { return *graph_; }
     void Play(const ReachGraph::Move& move); // from where the hero stands; GoTo does this move by move
@@ -88,6 +90,7 @@ private:
     float waitedFor_ = 0;   // seconds of waiting for a platform
     bool isCourseKept_ = false;
 
+    const Move* next_ = nullptr; // on the way that he was sent on last
     const Move* walk_ = nullptr; // under way to the next spot
 
     // The leap that is being played.
