@@ -116,7 +116,7 @@ TEST(BossLooksTest, ADyingMainBossFlashesUpToThreeTimesASecond) {
     const Ref<DamageableObjectEnemy> body = fight.machines.at(0)->Body();
     const auto isWhite = [&] {
         return std::ranges::any_of(body->GetComponentsInChildren<SpriteRenderer>(),
-                                   [](const auto& part) { return part->MaterialName() == "Sprites-Flash"; });
+                                   [](const auto& part) { return part->MaterialName().starts_with("Sprites-Flash"); });
     };
     body->Kill({}, fight.hero);
     std::vector<double> flashes;

@@ -103,12 +103,24 @@ TEST_F(DamageableObjectTest, TheAudienceCanWeakenAndStrengthenBosses) {
     EXPECT_EQ(Enemy(1000)->Health, 1000);
 }
 
+TEST_F(DamageableObjectTest, ABossFlashesFaintlyAlsoWhileOthersFlashBrightly) {
+    const Ref<DamageableObjectEnemy> boss = Enemy(100, true), other = Enemy(100);
+    boss->flashIntensity = 0.35f;
+    Hit(*boss, 1);
+    Hit(*other, 1);
+    const auto strengthOf = [](const DamageableObjectEnemy& enemy) {
+        return enemy.GetComponent<SpriteRenderer>()->material->GetFloat("_ColorMultiply");
+    };
+    EXPECT_EQ(strengthOf(*boss), 0.35f);
+    EXPECT_EQ(strengthOf(*other), 2);
+}
+
 TEST_F(DamageableObjectTest, AHitShowsWhiteForAMoment) {
     Ref<DamageableObjectEnemy> enemy = Enemy(100);
     Ref<SpriteRenderer> picture = enemy->GetComponent<SpriteRenderer>();
     const std::string own = picture->MaterialName();
     Hit(*enemy, 1);
-    EXPECT_EQ(picture->MaterialName(), "Sprites-Flash");
+    EXPECT_EQ(picture->material->shader, Shader::Flash);
     enemy->Object().SetActive(false); // it may be gone before the moment is over
     EXPECT_EQ(picture->MaterialName(), own);
     enemy->Object().SetActive(true);

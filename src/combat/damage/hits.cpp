@@ -31,6 +31,15 @@ Color ColorOf(const DamageInfo& info) {
     if (info.type == DamageType::Poison) return kGreen;
     return info.isCritical ? kRed : kYellow;
 }
+
+// Whatever is drawn with a material is as white as that says, so a boss's faint flash needs another than a strong one.
+Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
+    static std::map<std::pair<const Material*, float>, const Material*> made;
+    const Material*& copy = made[{flash.Get(), strength}];
+    if (!copy) copy = Material::Copy(*flash);
+    copy->SetFloat("_ColorMultiply", strength);
+    return copy;
+}
 }
 
 void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
@@ -144,7 +153,7 @@ Routine DamageableObjectBase::poisonFlash() {
 
 void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity) {
     SetColor(color);
-    if (material) material->SetFloat("_ColorMultiply", intensity);
+    if (material) material = WithStrength(material, intensity);
     const bool wasSet = std::exchange(isFlashMaterialSet, bool(material));
     for (Flashing& part : flashing_) {
         if (!part.renderer) continue;

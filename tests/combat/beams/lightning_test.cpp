@@ -60,7 +60,7 @@ TEST_F(LightningTest, WhoIsStruckAgainAndAgainFlashesOnlyNowAndThen) {
     int white = 0;
     for (int i = 0; i < 120; ++i) {
         game.Frames(1);
-        white += picture->MaterialName() == "Sprites-Flash";
+        white += picture->MaterialName().starts_with("Sprites-Flash");
     }
     EXPECT_GT(white, 5);
     EXPECT_LT(white, 30);

@@ -242,7 +242,7 @@ TEST_F(EnemyDamageTest, AFlashSparesMarkedBranchesAndKeepsColours) {
     Hit(*enemy, 1, {});
     Hit(*enemy, 1, {});
     Hit(*enemy, 1, {}, {.type = Type::Poison});
-    EXPECT_EQ(skin->MaterialName(), "Sprites-Flash");
+    EXPECT_EQ(skin->material->shader, Shader::Flash);
     EXPECT_EQ(shield->MaterialName(), own);
     game.Seconds(0.1f);
     EXPECT_EQ(skin->MaterialName(), own);
