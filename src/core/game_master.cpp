@@ -21,6 +21,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
+#include "engine/render/work_time.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -44,17 +45,12 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kSmooth = 59.5f; // frames a second: waiting for the screen costs nothing then
+constexpr float kSmooth = 59.5f; // as Speed() counts: waiting for the screen costs nothing then
 
 // Parts of the interface that stay on when all windows are closed: nobody would switch them on again.
 constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGameUI",
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
-
-int RefreshRate() {
-    std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
-    return sizes.empty() || sizes[0].refreshRate <= 0 ? 60 : sizes[0].refreshRate;
-}
 }
 
 void GameMaster::Created() {
@@ -68,9 +64,10 @@ void GameMaster::Created() {
     PersistentDataPath = folders::Saves();
 
     initializePlatformModules();
-    int framesPerSecond = std::min(60, RefreshRate());
+    int framesPerSecond = std::min(60, Renderer::RefreshRate());
     if (Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue = std::clamp(framesPerSecond / 30, 1, 5);
+        options->targetFrameRateValue =
+            framesPerSecond > 30 ? 2 : 1; // in thirties: a screen of 50 Hz wants the 60, too
     Renderer::SetFrameLimit(framesPerSecond);
 
     if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
@@ -273,7 +270,7 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
 
 void GameMaster::ApplyTargetFPS() {
     Renderer::SetFrameLimit(std::max(0, FPSMultiplierFromSetting(GameOptions::FindInstance()->FPSLimitSetting)) *
-                            RefreshRate());
+                            Renderer::RefreshRate());
 }
 
 void GameMaster::UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player) {

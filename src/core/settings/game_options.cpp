@@ -6,6 +6,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
+#include "engine/render/work_time.h"
 #include "engine/scenes/scene.h"
 #include "engine/ui/canvas.h"
 #include "hero/crosshair.h"
@@ -141,7 +142,7 @@ void GameOptions::SetNoBloodMode(bool value) {
 
 void GameOptions::SetTargetFrameRate(int value) {
     targetFrameRateValue = value;
-    Renderer::SetFrameLimit(value < 5 ? 30 * value : 2 * Renderer::ScreenSizes().at(0).refreshRate);
+    Renderer::SetFrameLimit(value < 5 ? 30 * value : 2 * Renderer::RefreshRate());
 }
 
 COMPONENT(GameOptions)

@@ -136,16 +136,10 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-int RefreshRate() {
-    SDL_DisplayMode mode;
-    const bool isKnown = SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0;
-    return isKnown && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
-}
-
 // Waiting for the screen takes the place of the limit, because both together would miss every other picture. So a limit
 // of half the screen's pace means waiting for every second picture. Some drivers don't wait, so that has a limit too.
 void ChoosePace(bool withVsync) {
-    const int rate = RefreshRate(), pictures = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
+    const int rate = Renderer::RefreshRate(), pictures = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
     isVsync = SDL_GL_SetSwapInterval(withVsync ? pictures : 0) == 0 && withVsync;
     shortestVsyncFrame = FrameLength(rate) * pictures * 4 / 5;
 }
@@ -265,6 +259,13 @@ float Renderer::Dpi() {
     float dpi = 0;
     if (hasWindow && window) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(window), &dpi, nullptr, nullptr);
     return dpi > 0 ? dpi : 96;
+}
+
+int Renderer::RefreshRate() {
+    SDL_DisplayMode mode;
+    const int display = hasWindow && window ? SDL_GetWindowDisplayIndex(window) : -1;
+    const bool isKnown = SDL_GetCurrentDisplayMode(display, &mode) == 0;
+    return isKnown && mode.refresh_rate > 0 ? mode.refresh_rate : 60;
 }
 
 std::vector<ScreenSize> Renderer::ScreenSizes() {

@@ -48,7 +48,9 @@ bool SwitchOneElement(bool on, bool withBackgrounds) {
 
 float QualityAdjuster::Speed() {
     const Ref<GameOptions> options = GameOptions::FindInstance();
-    return CurrentFPS * (options && options->targetFrameRateValue == 1 ? 2 : 1);
+    const float most =
+        options && options->targetFrameRateValue == 1 ? 30 : float(std::min(60, Renderer::RefreshRate()));
+    return CurrentFPS * 60 / most;
 }
 
 // Measures the frame rate over the last second, or over the last 60 frames if these took less.
