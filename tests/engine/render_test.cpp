@@ -13,6 +13,7 @@
 #include "engine/render/terrain_renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/workers.h"
+#include "screen.h"
 
 #include <GLES3/gl3.h>
 #include <gtest/gtest.h>
@@ -539,6 +540,13 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
         Engine::Frame(0.02f);
         EXPECT_EQ(painting->count, drawn);
     }
+
+    screen::isMinimised = true;
+    Engine::Frame(0.02f);
+    EXPECT_EQ(painting->count, 1) << "nobody sees it";
+    screen::isMinimised = false;
+    Engine::Frame(0.02f);
+    EXPECT_EQ(painting->count, 2);
 
     // Large pictures come in the background, over several frames.
     std::string path = WriteAtlas(2048, 1024);

@@ -144,8 +144,13 @@ void ChoosePace(bool withVsync) {
     shortestVsyncFrame = FrameLength(rate) * pictures * 4 / 5;
 }
 
+bool IsMinimised() {
+    return SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED;
+}
+
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
+    if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // no picture takes its time
     auto due = lastFrame + shortest;
     if (shortest.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
     lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
@@ -158,6 +163,10 @@ void ShowWhenWhole() {
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
     static bool isTooSlow = false;
+    if (IsMinimised()) {
+        lastShown = now;
+        return;
+    }
     const bool isInPieces = Atlases::WasAnyMissed(); // asking forgets it
     isTooSlow = isInPieces && (isTooSlow || now - lastShown > kLongest);
     isHeldBack = isInPieces && !isTooSlow;
@@ -202,10 +211,10 @@ void Renderer::Stop() {
 
 void Renderer::Draw() {
     if (hasWindow && context && !IsDisplayGone()) {
-        ReadSize();
+        if (!IsMinimised()) ReadSize();
         Atlases::Upload(isHeldBack);
         const bool isSkipped = framesToSkip > 0 && framesToSkip-- > 0;
-        if (!isSkipped) DrawAll(nullptr);
+        if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
         workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
         if (!isSkipped) ShowWhenWhole();
         WaitForFrameLimit();
