@@ -98,6 +98,10 @@ Routine LoadMenus() {
     Atlases::Unload("loadingatlases.splash");
     Memory::ReturnUnused();
     Atlases::Load("core.menus");
+    for (const std::string& sound : SoundEvent::Paths()) {
+        Sound::ReadAhead(sound);
+        co_await NextFrame(); // all at once would keep a page waiting that the player opens meanwhile
+    }
 }
 
 // Returns the next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.

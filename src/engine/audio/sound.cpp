@@ -126,16 +126,27 @@ void Mix(float seconds) {
 }
 
 const SoundEvent* SoundEvent::Find(std::string_view path) {
-    if (auto known = events.find(path); known != events.end()) return &known->second;
-    LoadedEvent& event = events[std::string(path)];
-    event.name = path;
-    if (std::optional<Json> content = Bundles::ReadJson(kKind, path))
-        FromJson<SoundEvent>(event, *content);
-    else if (FirstTime("sound " + event.name))
-        LogWarning("There is no sound '", path, "'.");
-    event.buffers.resize(event.lengths.size());
-    event.tracks.resize(event.lengths.size());
-    return &event;
+    auto event = events.find(path);
+    if (event == events.end()) event = events.emplace(path, LoadedEvent::Read(path)).first;
+    return &event->second;
+}
+
+std::vector<std::string> SoundEvent::Paths() {
+    std::vector<std::string> paths = Bundles::Names(kKind);
+    std::erase_if(paths, [](const std::string& path) { return path.find('#') != path.npos; }); // the variants' samples
+    return paths;
+}
+
+void Sound::ReadAhead(const std::string& path) {
+    const auto event = std::make_shared<LoadedEvent>();
+    const auto read = [event, path] {
+        *event = LoadedEvent::Read(path);
+        if (!event->streamed) event->ReadSamples();
+    };
+    Workers::Run(read, [event, path] {
+        const auto [known, isNew] = events.try_emplace(path, std::move(*event));
+        if (!isNew) known->second.samples = std::move(event->samples);
+    });
 }
 
 std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {

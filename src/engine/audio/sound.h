@@ -18,6 +18,7 @@ struct SoundEvent {
     static constexpr const char* kKind = "sound";
     // An unknown path is logged once and gives a sound that ends as soon as it starts.
     static const SoundEvent* Find(std::string_view path);
+    static std::vector<std::string> Paths(); // of all sounds
 
     std::string name;
     std::vector<float> lengths; // seconds, one for each variant
@@ -66,6 +67,9 @@ namespace Sound {
 std::shared_ptr<SoundInstance> Make(const SoundEvent& event);
 // Loads an effect now, so that its first start does not have to.
 void Preload(const SoundEvent& event);
+// A worker reads that effect. Else the game would stand still when it first sounds: a hard disk takes longer than a
+// frame.
+void ReadAhead(const std::string& path);
 
 constexpr int kRate = 44100;
 // Returns the last frame's samples, left and right interleaved. Empty while a real device plays.

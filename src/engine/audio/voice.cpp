@@ -21,6 +21,22 @@ float Share(const SoundParameter& parameter, float value) {
 }
 }
 
+LoadedEvent LoadedEvent::Read(std::string_view path) {
+    LoadedEvent event;
+    event.name = path;
+    if (const std::optional<Json> content = Bundles::ReadJson(kKind, path))
+        FromJson<SoundEvent>(event, *content);
+    else if (FirstTime("sound " + event.name))
+        LogWarning("There is no sound '", path, "'.");
+    event.buffers.resize(event.lengths.size());
+    event.tracks.resize(event.lengths.size());
+    return event;
+}
+
+void LoadedEvent::ReadSamples() {
+    for (int i = 0; i < int(lengths.size()); ++i) samples.push_back(ReadVariant(*this, i));
+}
+
 // Reading a tune takes longer than a frame, so a worker does it.
 bool LoadedEvent::FetchTrack(int variant) {
     Track& track = tracks.at(size_t(variant));
@@ -36,10 +52,11 @@ bool LoadedEvent::FetchTrack(int variant) {
 ALuint LoadedEvent::Load(int variant) {
     ALuint& buffer = buffers.at(size_t(variant));
     if (buffer) return buffer;
-    std::string samples = ReadVariant(*this, variant);
-    if (samples.empty()) return 0;
+    std::string bytes = samples.empty() ? "" : std::exchange(samples.at(size_t(variant)), {});
+    if (bytes.empty()) bytes = ReadVariant(*this, variant);
+    if (bytes.empty()) return 0;
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, AL_FORMAT_MONO16, samples.data(), ALsizei(samples.size()), Sound::kRate);
+    alBufferData(buffer, AL_FORMAT_MONO16, bytes.data(), ALsizei(bytes.size()), Sound::kRate);
     return buffer;
 }
 

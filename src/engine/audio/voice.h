@@ -12,10 +12,13 @@ struct LoadedEvent : SoundEvent {
         std::optional<std::string> ogg;
         bool wasAskedFor = false;
     };
-    std::vector<ALuint> buffers; // of the variants; 0 until first played
-    std::vector<Track> tracks;   // the same of a streamed event
+    std::vector<ALuint> buffers;      // of the variants; 0 until first played
+    std::vector<std::string> samples; // for these buffers, if they were read ahead
+    std::vector<Track> tracks;        // the same of a streamed event
     int lastVariant = -1;
 
+    static LoadedEvent Read(std::string_view path); // only its description; from any thread
+    void ReadSamples();                             // from any thread, before others know this event
     ALuint Load(int variant);
     bool FetchTrack(int variant); // returns whether the track is there yet
 };
