@@ -6,6 +6,7 @@
 #include "engine/physics/collider.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
+#include "engine/workers.h"
 #include "sounds.h"
 #include "yaml.h"
 
@@ -93,7 +94,10 @@ protected:
     }
 
     static std::shared_ptr<SoundInstance> Play(std::string_view path) {
-        std::shared_ptr<SoundInstance> sound = Sound::Make(*SoundEvent::Find(path));
+        const SoundEvent& event = *SoundEvent::Find(path);
+        Sound::Preload(event); // a long one would begin when a worker has read it
+        Workers::Finish();
+        std::shared_ptr<SoundInstance> sound = Sound::Make(event);
         sound->Start();
         return sound;
     }
@@ -284,6 +288,44 @@ TEST_F(AudioTest, LoopsHaveNoGap) {
         EXPECT_NEAR(sound->Position(), 220, 2) << path;
         sound->Stop(false);
         Hear(0.01f);
+    }
+}
+
+TEST_F(AudioTest, ALongSoundIsHeardFromItsBeginningAlsoWhenItHasToBeReadFirst) {
+    const std::shared_ptr<SoundInstance> sound = Sound::Make(*SoundEvent::Find("event:/UserInterface/LongLoop"));
+    sound->Start();
+    Hear(0.1f);
+    EXPECT_EQ(sound->Position(), 0);
+    EXPECT_GT(Hear(0.1f).Both(), 0.1f);
+    EXPECT_EQ(sound->Position(), 100);
+}
+
+// The second of two equal tones makes the sound twice as strong only where their waves meet.
+TEST_F(AudioTest, ASoundJoinsInToTheSample) {
+    const std::shared_ptr<SoundInstance> first = Play("event:/UserInterface/LongLoop");
+    first->volume = 0.5f;
+    Hear(0.1f);
+    for (const float seconds : {0.0101f, 0.0333f, 0.0707f}) {
+        const float alone = Hear(seconds).Both();
+        const std::shared_ptr<SoundInstance> second = Play("event:/UserInterface/LongLoop");
+        second->volume = 0.5f;
+        second->JoinIn(*first);
+        Hear(seconds);
+        EXPECT_NEAR(Hear(0.1f).Both() / alone, 2, 0.1f) << seconds;
+        second->Stop(false);
+        Hear(0.1f);
+    }
+}
+
+TEST_F(AudioTest, ASoundThatWasReadAheadNeedsNoDiskToBeHeard) {
+    for (const std::string& path : SoundEvent::Paths()) Sound::ReadAhead(path);
+    Workers::Finish();
+    Bundles::CloseAll();
+    for (const char* path : {"event:/UserInterface/Tone", "event:/UserInterface/Steps"}) {
+        const std::shared_ptr<SoundInstance> sound = Sound::Make(*SoundEvent::Find(path));
+        sound->Start();
+        EXPECT_GT(Hear(0.05f).Both(), 0.1f) << path;
+        Hear(1);
     }
 }
 

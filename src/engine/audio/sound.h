@@ -49,6 +49,7 @@ public:
     virtual void SetParameter(std::string_view name, float value) = 0;
     virtual int Position() const = 0; // milliseconds from the beginning of the track
     virtual void SetPosition(int milliseconds) = 0;
+    virtual void JoinIn(const SoundInstance& other) = 0; // goes on from where `other` is heard, to the sample
     virtual const SoundEvent& Event() const = 0;
 };
 

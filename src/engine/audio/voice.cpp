@@ -83,7 +83,13 @@ void Voice::SetParameter(std::string_view name, float value) {
 void Voice::SetPosition(int milliseconds) {
     if (!playing_) return;
     position_ = std::max(milliseconds, 0) / 1000.0;
+    joined_.reset();
     moved_ = true;
+}
+
+void Voice::JoinIn(const SoundInstance& other) {
+    SetPosition(other.Position());
+    joined_ = std::const_pointer_cast<Voice>(static_cast<const Voice&>(other).shared_from_this());
 }
 
 void Voice::Silence() {
@@ -120,7 +126,10 @@ bool Voice::OpenSource() {
         if (!event_.loop) return false;
         position_ = std::fmod(position_, double(Length()));
     }
-    auto frame = std::llround(position_ * Sound::kRate);
+    const std::shared_ptr<Voice> other = joined_.lock();
+    const bool isJoining = other && other->source_;
+    const auto length = std::llround(Length() * Sound::kRate);
+    const auto frame = isJoining ? other->FrameHeard() % length : std::llround(position_ * Sound::kRate);
     alGetError();
     alGenSources(1, &source_);
     if (alGetError() != AL_NO_ERROR) { // hundreds play already: nobody will miss this one
@@ -130,17 +139,26 @@ bool Voice::OpenSource() {
     alSourcei(source_, AL_SOURCE_RELATIVE, AL_TRUE);
     if (event_.streamed) {
         if (!stream_) stream_ = std::make_unique<SoundStream>(*event_.tracks[size_t(variant_)].ogg, event_.loop);
-        if (stream_->IsGood())
-            stream_->Open(source_, frame);
-        else
+        if (!stream_->IsGood()) {
             event_.tracks[size_t(variant_)] = {}; // its bundle may have been closed: the next start asks again
-        return stream_->IsGood();
+            return false;
+        }
+        stream_->Open(source_, frame);
+        // A device has played on while the first samples were decoded.
+        if (isJoining) alSourcei(source_, AL_SAMPLE_OFFSET, ALint(other->FrameHeard() % length - frame));
+        return true;
     }
     ALuint buffer = event_.Load(variant_);
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
     alSourcei(source_, AL_SAMPLE_OFFSET, ALint(frame));
     return buffer != 0;
+}
+
+int64_t Voice::FrameHeard() const {
+    ALint offset = 0;
+    alGetSourcei(source_, AL_SAMPLE_OFFSET, &offset);
+    return stream_ ? stream_->FrameAt(offset) : offset;
 }
 
 // Sets how loud, how high and from which side the voice is heard.
@@ -179,9 +197,8 @@ void Voice::Advance(float seconds) {
     if (event_.loop && weak_from_this().use_count() == 1 && fadeLeft_ < 0) Stop(true); // nobody is left to stop it
     if (std::exchange(moved_, false)) Silence();
     if (variant_ < 0) ChooseVariant();
-    if (event_.streamed && !event_.FetchTrack(variant_)) {
-        if (fadeLeft_ >= 0) return End();
-        if (!paused) position_ += seconds * pitch * ownPitch_; // it joins in where it would be by then
+    if (event_.streamed && !event_.FetchTrack(variant_)) { // it begins a little later, but whole
+        if (fadeLeft_ >= 0) End();
         return;
     }
     if (!source_ && !OpenSource()) return End();
@@ -203,11 +220,10 @@ void Voice::Refill() {
 
 void Voice::ReadPosition(float seconds) {
     if (!source_) return;
-    ALint state = AL_PLAYING, offset = 0;
+    ALint state = AL_PLAYING;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
     if (state == AL_STOPPED && (!stream_ || stream_->IsDone())) return End();
-    alGetSourcei(source_, AL_SAMPLE_OFFSET, &offset);
-    double reading = double(stream_ ? stream_->FrameAt(offset) : offset) / Sound::kRate;
+    const double reading = double(FrameHeard()) / Sound::kRate;
     // A device moves on in jumps, so between them our own clock counts.
     double ahead = position_ + (paused ? 0 : seconds * heardPitch_) - reading;
     if (event_.loop && std::abs(ahead) > Length() / 2) ahead += ahead < 0 ? Length() : -Length();

@@ -43,6 +43,7 @@ public:
     void SetParameter(std::string_view name, float value) override;
     int Position() const override { return Round(position_ * 1000); }
     void SetPosition(int milliseconds) override;
+    void JoinIn(const SoundInstance& other) override;
     const SoundEvent& Event() const override { return event_; }
 
     bool HasEnded() const { return !playing_; }
@@ -55,6 +56,7 @@ private:
     void ChooseVariant();
     bool OpenSource();
     void Shape(float seconds);
+    int64_t FrameHeard() const;
     float Length() const { return event_.lengths.at(size_t(variant_)); }
     void End() {
         Silence();
@@ -69,7 +71,8 @@ private:
     int variant_ = -1;
     float fadeLeft_ = -1; // seconds; below 0 nobody asked it to stop
     float ownPitch_ = 1, heardPitch_ = 1;
-    double position_ = 0; // seconds
+    double position_ = 0;         // seconds
+    std::weak_ptr<Voice> joined_; // whose place counts instead, while it plays
     ALuint source_ = 0;
     std::unique_ptr<SoundStream> stream_;
 };

@@ -212,15 +212,17 @@ void MusicManager::PlayGeneralMusic() {
 }
 
 void MusicManager::ChangeTrack(ClipInfo& clip, int index) {
-    const int position = general->IsPlaying() ? general->EventInstance()->Position() : 0;
+    const bool isCrossFade = general->IsPlaying();
+    const int position = isCrossFade ? general->EventInstance()->Position() : 0;
     if (!CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, position / 1000.0)) return;
-    if (general->IsPlaying()) {
+    if (isCrossFade) {
         StopTrack(*fadingOut);
         std::swap(general, fadingOut);
         fadeOutInitialVolume = fadingOut->EventInstance()->volume;
         fadeOutTimer = fadeOutTime;
     }
-    Begin(*general, clip, IsRhythmGame() ? 0 : position);
+    Begin(*general, clip, 0);
+    if (isCrossFade && !IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
     playedClip = index;
 }
 
