@@ -32,9 +32,15 @@ TEST_F(RhythmTest, TheGameLeapsOnTheBeatAlsoAfterTheTrackHasLooped) {
         GameMaster::gm->rhythmBasedTime->Update();
         EXPECT_NEAR(Speed(), speed, 0.02f) << milliseconds;
     }
-    Track().SetPosition(158400);
-    game.Seconds(0.8f);
+    Track().SetPosition(159600);
+    std::vector<float> speeds;
+    for (int frame = 0; frame < 60; ++frame) {
+        game.Frames(1);
+        speeds.push_back(Speed());
+    }
     EXPECT_EQ(GameMaster::gm->rhythmBasedTime->currentBeat, 1);
+    EXPECT_NEAR(speeds[24], 2, 0.05f) << "the tune begins anew";
+    for (const int frame : {21, 27}) EXPECT_NEAR(speeds[size_t(frame)], 1.84f, 0.05f) << frame;
 }
 
 TEST_F(RhythmTest, LeavingTheModeRestoresBloodVolumeAndSpeed) {
@@ -67,12 +73,13 @@ TEST_F(RhythmTest, EffectsStayAsFarBelowTheMusicAtEveryVolume) {
 
 // The music must get louder where the clock says that a beat is, near the end of a track as at its start.
 TEST_F(RhythmTest, TheTracksKeepTheClocksBeat) {
-    constexpr std::pair<float, int> kSecondsAndTempos[] = {{159, 120}, {119.5f, 133}, {171.6f, 151}, {171.6f, 151}};
+    constexpr std::pair<float, int> kSecondsAndTempos[] = {
+        {160, 120}, {129.925f, 133}, {178.013f, 151}, {178.013f, 151}};
     for (int page = 0; page < 4; ++page) {
         const auto [seconds, tempo] = kSecondsAndTempos[page];
         RunTools::TheWorld().worldSubIndex = page;
         game.Seconds(1.2f);
-        EXPECT_GE(Track().Event().lengths.at(0), seconds) << "the clock rewinds the track of page " << page;
+        EXPECT_NEAR(Track().Event().lengths.at(0), seconds, 0.001f) << "the clock counts other beats on page " << page;
         for (const float from : {10.f, seconds - 10}) {
             Track().SetPosition(Round(from * 1000));
             constexpr int kSlices = 20; // of a beat

@@ -15,8 +15,9 @@
 COMPONENT(RhythmBasedTime)
 
 namespace {
-// Milliseconds and beats a minute of the tunes in content/rhythm/, by page.
-constexpr std::pair<int, int> kLengthsAndTempos[] = {{159000, 120}, {119500, 133}, {171600, 151}, {171600, 151}};
+// Milliseconds and beats a minute of the tunes in content/rhythm/, by page. A tune loops by itself. Each length here is
+// one beat longer, so that the clock also leaps towards the one with which the tune begins anew.
+constexpr std::pair<int, int> kLengthsAndTempos[] = {{160500, 120}, {130376, 133}, {178410, 151}, {178410, 151}};
 
 constexpr float kEffectsBelowMusic = 0.35f; // on the volume sliders
 constexpr int kComboOfColoredGrid = 5;
@@ -57,7 +58,6 @@ void RhythmBasedTime::Update() {
     const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
     const std::vector<int>& beats =
         beatsByPage_[std::min(size_t(World::FindInstance()->worldSubIndex), beatsByPage_.size() - 1)];
-    if (position >= beats.back() + beatLength / 2) emitter->EventInstance()->SetPosition(0);
 
     const int sinceBeat = FollowBeats(position, beats);
     GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
