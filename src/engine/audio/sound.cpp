@@ -14,7 +14,9 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-constexpr float kMixGain = 3.6f;      // the usual setting takes 13 dB off; this brings a fight back to -20 dBFS
+// The usual setting takes 13 dB off, and this brings some back. More would leave the limiter little of a fight at full
+// volume.
+constexpr float kMixGain = 2.6f;
 constexpr double kLookAgainAfter = 5; // seconds, while there is no sound device
 
 std::map<std::string, LoadedEvent, std::less<>> events;
