@@ -41,16 +41,25 @@ public:
     }
     std::string File(const char* name) const { return folder_ / name; }
 
-    // Gives back what the program wrote. Every word reaches it as it is, whatever marks stand in it.
+    void Write(const char* name, std::string_view bytes) const {
+        if (!WriteFile(File(name), bytes))
+            throw std::system_error(errno, std::generic_category(), "can't write " + File(name));
+    }
+
+    // Gives back what the program wrote. Every word reaches it as it is, whatever marks stand in it. It writes into a
+    // pipe: most programs don't tell when a full disk has cut their file off.
     std::string Run(const std::vector<std::string>& words, const Place& place) const {
         std::string command;
         for (std::string word : words) {
             for (size_t at = 0; (at = word.find('\'', at)) != std::string::npos; at += 4) word.replace(at, 1, "'\\''");
             command += "'" + word + "' ";
         }
-        if (std::system((command + ">" + File("output") + " 2>" + File("errors")).c_str()) != 0)
-            Fail(place, words[0], " says: ", ReadFile(File("errors")).value_or("nothing"));
-        return ReadFile(File("output")).value_or("");
+        FILE* pipe = popen((command + "2>" + File("errors")).c_str(), "r");
+        if (!pipe) throw std::system_error(errno, std::generic_category(), "can't start " + words[0]);
+        std::string output, part(1 << 16, 0);
+        while (const size_t count = std::fread(part.data(), 1, part.size(), pipe)) output.append(part, 0, count);
+        if (pclose(pipe) != 0) Fail(place, words[0], " says: ", ReadFile(File("errors")).value_or("nothing"));
+        return output;
     }
 
 private:
@@ -73,7 +82,7 @@ std::string ToBytes(const Samples& samples) {
 }
 
 std::string ToOgg(const Samples& samples, int channels, const Workshop& shop, const Place& place) {
-    if (!WriteFile(shop.File("raw"), ToBytes(samples))) throw std::runtime_error("can't write " + shop.File("raw"));
+    shop.Write("raw", ToBytes(samples));
     // Without a fixed serial number each build would give other bytes.
     return shop.Run({"oggenc", "-Q", "--serial", "1", "-q", "4", "--raw", "-B", "16", "-C", std::to_string(channels),
                      "-R", std::to_string(kRate), "-o", "-", shop.File("raw")},
@@ -169,7 +178,7 @@ struct Midi {
     double lastTick = 0, quarter = 500000;
 };
 Midi WriteMidi(const std::string& tune, const Workshop& shop, const Place& place) {
-    if (!WriteFile(shop.File("tune.abc"), tune)) throw std::runtime_error("can't write " + shop.File("tune.abc"));
+    shop.Write("tune.abc", tune);
     std::string said = shop.Run({"abc2midi", shop.File("tune.abc"), "-o", shop.File("tune.mid")}, place);
     for (const char* complaint : {"Error", "Warning"}) // such as a bar that is too long
         if (size_t at = said.find(complaint); at != std::string::npos) Fail(place, said.substr(at));
@@ -200,10 +209,10 @@ Samples MakeTune(const std::string& path, const Workshop& shop, std::set<std::st
     const auto length =
         2 * size_t(std::llround((twice.lastTick - once.lastTick) / kTicks * once.quarter / 1e6 * kRate));
     // Only the instruments that play are unpacked, which halves time and memory.
-    shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-o",
-              "synth.dynamic-sample-loading=1", "-F", shop.File("tune.raw"), kInstruments, shop.File("tune.mid")},
-             place);
-    Samples samples = ToSamples(ReadFile(shop.File("tune.raw")).value_or(""));
+    Samples samples = ToSamples(
+        shop.Run({"fluidsynth", "-ni", "-q", "-r", std::to_string(kRate), "-g", "0.5", "-T", "raw", "-O", "float", "-o",
+                  "synth.dynamic-sample-loading=1", "-F", "-", kInstruments, shop.File("tune.mid")},
+                 place));
     if (length == 0 || samples.size() < length) Fail(place, "this tune has no notes in its last bars");
     for (size_t i = length; i < samples.size(); ++i) samples[i % length] += samples[i];
     samples.resize(length);

@@ -12,7 +12,10 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
+
+#include <sys/resource.h>
 
 namespace fs = std::filesystem;
 
@@ -466,6 +469,27 @@ TEST_F(EmitterTest, FollowsTheUsersVolumeUnlessItIsMusic) {
     emitter->EventInstance()->volume = 1;
     Frame();
     EXPECT_NEAR(Hear(0.05f).Both(), half * 2, 0.01f);
+}
+
+// A limit for the size of files acts on the programs that make the sound like a disk that fills up.
+TEST_F(AudioTest, AFullDiskCutsNoSoundOff) {
+    WriteFile(folder + "/whole.yaml", "sound: event:/UserInterface/Whole\nlayers: synth 1 sine 500");
+    BundleWriter bundle;
+    Faults faults;
+    std::set<std::string> used;
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{20'000, usual.rlim_max};
+    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    MakeSounds(folder + "/whole.yaml", bundle, faults, used);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, formerHandler);
+    EXPECT_EQ(faults.list, std::vector<std::string>());
+    bundle.Save(folder + "/whole");
+    ASSERT_TRUE(Bundles::Open(folder + "/whole"));
+    EXPECT_NEAR(SoundEvent::Find("event:/UserInterface/Whole")->lengths.at(0), 1, 0.01f);
+    fs::remove(folder + "/whole");
 }
 
 TEST_F(AudioTest, FaultsInSoundFilesAreToldWithTheirLine) {
