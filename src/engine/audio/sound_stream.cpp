@@ -26,15 +26,15 @@ void SoundStream::Close() {
 
 void SoundStream::Refill() {
     ALint heard = 0;
-    for (alGetSourcei(source_, AL_BUFFERS_PROCESSED, &heard); heard > 0; --heard) {
+    alGetSourcei(source_, AL_BUFFERS_PROCESSED, &heard);
+    const int wanted = 2 * heard + 1; // so the queue grows until it is full, and a short frame doesn't decode much
+    for (; heard > 0; --heard) {
         ALuint buffer = 0;
         alSourceUnqueueBuffers(source_, 1, &buffer);
         free_.push_back(buffer);
         starts_.pop_front();
     }
-    // Usually one at a time; after a slow frame as many as were heard in it.
-    const int missing = starts_.size() < kFirstChunks ? int(free_.size()) : 2;
-    for (int i = 0; i < missing && !free_.empty() && !ended_; ++i) Queue();
+    for (int i = 0; i < wanted && !free_.empty() && !ended_; ++i) Queue();
 }
 
 // OpenAL counts from the first buffer that is still queued.

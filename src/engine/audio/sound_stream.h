@@ -10,7 +10,8 @@
 // Music and other long sounds: keeps a queue of decoded buffers ahead of the place that is heard.
 class SoundStream {
 public:
-    static constexpr int kChunk = 2048, kChunks = 16; // frames in a buffer; buffers that bridge a hitch of 0.7 s
+    // Frames in a buffer, and buffers. They bridge 3 s, as a busy machine can stand still while a page is loaded.
+    static constexpr int kChunk = 2048, kChunks = 64;
 
     SoundStream(std::string_view ogg, bool loop) : ogg_(ogg), loop_(loop) {}
 
