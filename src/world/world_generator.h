@@ -21,7 +21,7 @@ public:
     void Generate();
     // True when every room within two steps of the heroes has been visited.
     bool IsPlayerInADeadEnd() const;
-    bool IsEveryRoomReached(); // from the page's first room
+    bool CanBeFinishedFrom(const std::shared_ptr<Level>& room); // the page, by heroes who are there
     // Writes a room into the cells that it covers, also one that was read from a stored run.
     void AddLevelToWorld(const std::shared_ptr<Level>& level);
 

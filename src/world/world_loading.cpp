@@ -212,7 +212,6 @@ void World::DeactivateLoadedScene() {
 
 void World::WallOff(const Room& lost) {
     LogError("The page goes on without the room ", lost->description.name, ".");
-    const bool isEnd = levelsGrid.At(worldWidth - 1, 0) == lost;
     for (const Room& room : RoomsOfGrid())
         for (int i = 0; i < ssize(room->description.entrancesPositions); ++i) {
             if (room->areEntrancesDisabled.at(size_t(i))) continue;
@@ -227,7 +226,10 @@ void World::WallOff(const Room& lost) {
         if (passage.fromLevel == lost || passage.toLevel == lost) passage.toLevel = nullptr; // nobody travels there
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
-    if (isEnd || !worldGenerator->IsEveryRoomReached()) StartRoutine(GiveUp("the way to its end is lost"));
+    const bool hasLostBoss = worldIndex == kEpilogue && lost->HasBoss();
+    const Room stored = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
+    if (hasLostBoss || !worldGenerator->CanBeFinishedFrom(stored ? stored : initialLvl))
+        StartRoutine(GiveUp("the way to its end is lost"));
 }
 
 void World::FinishLoading() {

@@ -24,6 +24,7 @@
 #include "run_test.h"
 #include "ui/ui_root.h"
 #include "world/map_render_camera.h"
+#include "world/world_generator.h"
 #include "world/world_map.h"
 
 #include <gtest/gtest.h>
@@ -330,6 +331,25 @@ TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {
     EXPECT_FALSE(door->Object().IsActive());
     EXPECT_FALSE(Physics::InCircle(behindDoor, 0.1f, LayerMask{"Default"}).empty());
     EXPECT_EQ(std::ranges::count(TheWorld().RoomsOfGrid(), lost), 0);
+}
+
+TEST_F(WorldTest, APageCanBeFinishedWithoutASideBranchButNotWithoutItsEnd) {
+    game.StartRun(0, 1);
+    const auto shut = [](const World::Room& lost) {
+        for (const World::Room& room : TheWorld().RoomsOfGrid())
+            for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i)
+                if (TheWorld().GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(int(i))) == lost)
+                    room->areEntrancesDisabled[i] = true;
+    };
+    const World::Room start = TheWorld().initialLvl, end = TheWorld().levelsGrid.At(TheWorld().worldWidth - 1, 0);
+    const std::vector<World::Room> rooms = TheWorld().RoomsOfGrid();
+    const auto branch = std::ranges::find_if(
+        rooms, [&](const World::Room& room) { return room != start && room != end && RoomsNextTo(*room).size() == 1; });
+    ASSERT_NE(branch, rooms.end());
+    shut(*branch);
+    EXPECT_TRUE(TheWorld().worldGenerator->CanBeFinishedFrom(start));
+    shut(end);
+    EXPECT_FALSE(TheWorld().worldGenerator->CanBeFinishedFrom(start));
 }
 
 TEST_F(WorldTest, APageWithoutAnEndLeadsToTheMenuWithAMessage) {

@@ -237,8 +237,11 @@ void WorldGenerator::RemoveEpilogueLevels() {
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
-bool WorldGenerator::IsEveryRoomReached() {
-    return Spread(world.initialLvl).size() == world.RoomsOfGrid().size();
+// A comic's page only needs its end. In the epilogue the bosses are anywhere.
+bool WorldGenerator::CanBeFinishedFrom(const Room& room) {
+    const std::vector<Room> reached = Spread(room);
+    if (!IsComicBook()) return reached.size() == world.RoomsOfGrid().size();
+    return std::ranges::count(reached, world.levelsGrid.At(world.worldWidth - 1, 0)) > 0;
 }
 
 bool WorldGenerator::IsPlayerInADeadEnd() const {
