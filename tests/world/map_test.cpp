@@ -15,6 +15,7 @@
 #include "run_tools.h"
 #include "ui/widgets/ui_buttons.h"
 #include "world/map/fast_travel_button.h"
+#include "world/map/map_layers.h"
 #include "world/world_map.h"
 
 #include <gtest/gtest.h>
@@ -131,6 +132,15 @@ TEST_F(MapTest, ArrowsLeadToWhatIsUnexplored) {
         }
     }
     EXPECT_GT(arrows, 0);
+}
+
+TEST_F(MapTest, AMarkStaysOffTheBorderOfItsRoom) {
+    const Level& room = *world->currentLevel;
+    for (const float side : {-1000.f, 1000.f}) {
+        const Vec2 mark = PlaceOnMap(room, {side, side}) / WorldMap::tileSizeX - room.gridPosition;
+        EXPECT_GT(std::min(mark.x, room.gridSize.x - mark.x), 0.2f);
+        EXPECT_GT(std::min(mark.y, room.gridSize.y - mark.y), 0.2f);
+    }
 }
 
 TEST_F(MapTest, APackageIsMarkedThenNamedThenFaded) {

@@ -92,7 +92,7 @@ void WorldMap::OnShow() {
                 packageMarkers.At(int(here->gridPosition.x), int(here->gridPosition.y)).markerObject)
             for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
                 if (!item->GetComponent<SecretEntrance>())
-                    marker->SetLocalPosition(here->packageMark.place = TransformToCanvasPosition(item->Object()));
+                    marker->SetLocalPosition(here->packageMark.place = PlaceOnMap(*here, item->Position()));
 
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         if ((*hero->inventory)[Modifier::Compass] > 0) RevealMap();

@@ -14,11 +14,12 @@
 
 namespace {
 constexpr Vec2 kTileSize{WorldMap::tileSizeX, WorldMap::tileSizeY};
+constexpr float kHeroInside = 0.1f, kMarkInside = 0.26f; // cells from the room's border, which a mark must not cover
 
-Vec2 PlaceOnGrid(const Level& room, Vec2 inRoom) {
-    constexpr Vec2 kCell = LevelDescription::LevelSegmentSize, kInside{0.1f, 0.1f};
-    const Vec2 onPage = room.position + inRoom;
-    const Vec2 least = room.gridPosition + kInside, most = room.gridPosition + room.gridSize - kInside;
+Vec2 PlaceOnGrid(const Level& room, Vec2 inRoom, float inside) {
+    constexpr Vec2 kCell = LevelDescription::LevelSegmentSize;
+    const Vec2 onPage = room.position + inRoom, border{inside, inside};
+    const Vec2 least = room.gridPosition + border, most = room.gridPosition + room.gridSize - border;
     return {std::clamp(onPage.x / kCell.x, least.x, most.x), std::clamp(onPage.y / kCell.y, least.y, most.y)};
 }
 
@@ -46,15 +47,15 @@ Ref<SceneObject> PutOnMap(const Ref<SceneObject>& original, const Ref<SceneObjec
 }
 
 Vec2 PlaceOnMap(const Level& room, Vec2 inRoom) {
-    return PlaceOnGrid(room, inRoom) * kTileSize;
+    return PlaceOnGrid(room, inRoom, kMarkInside) * kTileSize;
 }
 
 Vec3 WorldMap::TransformToGridPosition(const SceneObject& objectTransform) {
-    return PlaceOnGrid(*CurrentRoom(), objectTransform.Position());
+    return PlaceOnGrid(*CurrentRoom(), objectTransform.Position(), kHeroInside);
 }
 
 Vec3 WorldMap::TransformToCanvasPosition(const SceneObject& objectTransform) {
-    return PlaceOnMap(*CurrentRoom(), objectTransform.Position());
+    return Vec2(TransformToGridPosition(objectTransform)) * kTileSize;
 }
 
 //     0 1 2      12
@@ -176,7 +177,7 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)
-        marker->SetLocalPosition(TransformToCanvasPosition(secretEntrance.Object()));
+        marker->SetLocalPosition(PlaceOnMap(*CurrentRoom(), secretEntrance.Position()));
 }
 
 void WorldMap::GeneratePlayerIcons() {

@@ -3,7 +3,7 @@
 
 struct Level;
 
-// Returns where a point of a room's scene lies in the map's layers; always inside that room.
+// Returns where the mark of something in a room stands in the map's layers: inside that room, off its border.
 Vec2 PlaceOnMap(const Level& room, Vec2 inRoom);
 
 // Copies a template into one of the map's layers. `position` counts from the page's lower left corner.
