@@ -55,6 +55,18 @@ protected:
     }
 };
 
+TEST_F(HintTest, AHintIsGoneInTheFrameInWhichItsReasonGoes) {
+    PutInDeadEnd();
+    ASSERT_NE(Hint(), "");
+    const auto goOn = [](Ref<World> page) -> Routine { // as when the hero walks into the next room
+        co_await NextFrame();
+        page->currentLevel->hasPackage = true;
+    };
+    world->StartRoutine(goOn(world));
+    game.Frames(1);
+    EXPECT_FALSE(popup->canvasObject->IsActive());
+}
+
 TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     EXPECT_EQ(Hint(), "");
 

@@ -78,7 +78,8 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
     Show(canvasObject, popupText, text, textToShowSet, player);
 }
 
-void PlayerActionPopup::Update() {
+// The hero may have gone into another room in this frame, where other hints hold.
+void PlayerActionPopup::LateUpdate() {
     if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(PlaceOfBubble());
 

@@ -39,7 +39,7 @@ public:
 
     void SetPopupText(const std::string& text); // an empty text hides the bubble
 
-    void Update() override;
+    void LateUpdate() override;
 
 private:
     struct Hint { // what its text is put together from
