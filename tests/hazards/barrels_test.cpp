@@ -35,6 +35,18 @@ TEST_F(BarrelsTest, AKickedBarrelPassesAnUrnAndBlowsUpOnAnEnemy) {
     EXPECT_FALSE(hero->isKickingBarrel);
 }
 
+TEST_F(BarrelsTest, ACrateSparesAHeroWhoHasJustComeIn) {
+    for (const bool hasLookedRound : {false, true}) {
+        const auto crate = game.Put<DamageableObjectEnemy>("GrenadeBox", Vec2(hero->Position()) + Vec2(1.5f, 0));
+        game.Frames(2);
+        World::FindInstance()->levelTimer = hasLookedRound ? 5 : 0;
+        const int health = hero->playerData.Health;
+        crate->Hit(1000, {}, {}, crate->Position(), hero, 1);
+        game.Seconds(0.3f);
+        EXPECT_EQ(hero->playerData.Health < health, hasLookedRound);
+    }
+}
+
 TEST_F(BarrelsTest, AFingerOnTheUseButtonAimsUntilItIsLifted) {
     game.Put<DamageableObjectEnemy>("FactoryBarrel", Vec2(hero->Position()) + Vec2(1.5f, 1));
     Hands::Touch(1, Hands::Finger::Down, {640, 600});

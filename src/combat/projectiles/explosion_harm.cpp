@@ -12,6 +12,7 @@
 #include "hazards/collectible.h"
 #include "hazards/spawn_collectibles_on_destroy.h"
 #include "hero/platformer_character_2d.h"
+#include "world/world.h"
 
 namespace {
 constexpr float kHeroesShare = 0.25f; // of what an enemy would take in their place
@@ -138,9 +139,11 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
                0);
 }
 
-// A hero is also hurt by its own explosions.
+// A hero is also hurt by its own explosions, but not by a prop that it can't have seen yet as it came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
     const bool isDirect = std::exchange(hero.hasBeenDirectlyHitWithExplosive, false);
+    const Ref<World> world = World::FindInstance();
+    if (DamageInfo::IsPassiveObject(damageInfo.source) && world && !world->CanEnemiesAttack()) return;
     const float closeness = isDirect ? 1 : BlastCloseness((MiddleOf(hero) - Vec2(Position())).Length(), radius);
     const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
     float harm = DamageAt(closeness) * kHeroesShare;
