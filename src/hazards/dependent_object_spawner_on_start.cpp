@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "combat/gameplay_tools.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/enemy_messages.h"
@@ -10,6 +11,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "engine/log.h"
+#include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "hazards/blockade_wall.h"
 #include "npcs/interactable_item.h"
@@ -17,7 +19,8 @@
 
 namespace {
 constexpr int kMostPlaceDraws = 200;
-constexpr float kAwayFromEntrances = 6; // units
+constexpr float kAwayFromEntrances = 6;                // units
+constexpr float kHalfFoot = 0.6f, kLongestDrop = 2.5f; // units: what a thing stands on, and how far it may fall there
 
 void ShutRoomFrom(SceneObject& object) {
     if (!object.GetComponent<RoomClosing>()) object.AddComponent<RoomClosing>()->sketchBlockade = true;
@@ -69,8 +72,9 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
         for (size_t i = 0; i < count; ++i)
             put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
     } else if (randomPlace) {
-        if (!spawnAll) return spawned;
-        for (size_t i = 0; i < count; ++i) putAtPoint(i, spawnPointsTransforms.at(size_t(randomNumber)));
+        const Vec3 place = spawnPointsTransforms.at(size_t(randomNumber))->Position();
+        if (!spawnAll || !CanStandAt(place)) return spawned;
+        for (size_t i = 0; i < count; ++i) put(i, place);
     } else if (randomObject) {
         for (const Ref<SceneObject>& point : spawnPointsTransforms) putAtPoint(size_t(objectIndex), point);
     } else {
@@ -83,16 +87,24 @@ bool DependentObjectSpawnerOnStart::IsClearOfWalls(Vec2 place) const {
     return GameplayTools::CheckWallCollision(place, minimumDistanceToWall);
 }
 
+// Returns whether what is put there stays there, beside its owner.
+bool DependentObjectSpawnerOnStart::CanStandAt(Vec2 place) const {
+    const auto hasGround = [&](float aside) {
+        return bool(Physics::Ray(place + Vec2(aside, 0), {0, -1}, kLongestDrop, kGround));
+    };
+    return IsClearOfWalls(place) && hasGround(-kHalfFoot) && hasGround(kHalfFoot);
+}
+
 Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
     return Position() +
            Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
 }
 
-// Returns the first try when no point is clear; then nothing stands there.
+// Returns the first try when nothing can stand at any point; then nothing does.
 int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     const int count = int(spawnPointsTransforms.size());
     for (int i = 0; i < count; ++i)
-        if (const int index = (firstTry + i) % count; IsClearOfWalls(spawnPointsTransforms[size_t(index)]->Position()))
+        if (const int index = (firstTry + i) % count; CanStandAt(spawnPointsTransforms[size_t(index)]->Position()))
             return index;
     return firstTry;
 }

@@ -27,6 +27,7 @@ public:
 
 private:
     bool IsClearOfWalls(Vec2 place) const;
+    bool CanStandAt(Vec2 place) const;
     Vec3 RandomPlaceInRange() const;
     int FindClearPoint(int firstTry) const;
     Vec3 FindClearPlace(Vec3 firstTry) const;

@@ -245,4 +245,28 @@ TEST(DependentObjectsTest, NoneIsPutNextToAWall) {
         for (const Ref<SceneObject>& thing : spawned) EXPECT_GT(thing->Position().x, game.At('a').x);
     }
 }
+
+TEST(DependentObjectsTest, WhatStandsBesideItsOwnerStandsOnGround) {
+    for (const std::string_view points : {"ab", "ba", "a"}) {
+        GameBench game{GameBench::Tables};
+        game.DrawRoom("################\n"
+                      "#              #\n"
+                      "#   a   b      #\n"
+                      "#     ======   #\n"
+                      "#              #\n"
+                      "#              #\n"
+                      "################");
+        const auto spawner = SceneObject::Make("Owner")->AddComponent<DependentObjectSpawnerOnStart>();
+        spawner->objectsToSpawnsPrefabs = {SceneObject::Make("Crate")};
+        spawner->randomPlace = true;
+        spawner->minimumDistanceToWall = 1;
+        for (const char letter : points) {
+            spawner->spawnPointsTransforms.push_back(SceneObject::Make("Point"));
+            spawner->spawnPointsTransforms.back()->SetPosition(game.At(letter) + Vec2(0, 0.7f));
+        }
+        const std::vector<Ref<SceneObject>> spawned = spawner->Spawn();
+        ASSERT_EQ(spawned.size(), points.size() - 1);
+        if (!spawned.empty()) EXPECT_GT(spawned[0]->Position().x, game.At('a').x);
+    }
+}
 }
