@@ -1,6 +1,7 @@
 #include "objects.h"
 #include "room_plan.h"
 #include "room_reach.h"
+#include "room_space.h"
 
 #include <deque>
 #include <nlohmann/json.hpp>
@@ -354,7 +355,11 @@ private:
             Fail(place, "write one 'S' where heroes stand who begin in this room");
         if (!Bosses().empty() && CountOf(RoomThing::Kind::Boss) == 0)
             Fail(plan.document.At("bosses").place, "write a 'B' into the drawing where the boss stands");
-        if (!plan.IsPractice()) CheckReach(plan, placed, builder.library);
+        if (plan.IsPractice()) return;
+        CheckReach(plan, placed, builder.library);
+        CheckSpace(plan, placed, classes, [this](const std::string& name, const Place& at) -> const Object& {
+            return builder.Template(name, at);
+        });
     }
 };
 

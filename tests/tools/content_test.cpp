@@ -424,7 +424,7 @@ TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) 
     Write("room.yaml", Edited(kRoom, {{"marks:", "variants: {Pit: [FM, R, \"\"], Guards: [L, \"\"]}\nmarks:\n"
                                                  "  F: \"=\"\n  R: \"#\"\n  M: {name: Lift, path: \"1\"}\n  P: Spot"},
                                       {"at: [0, 1]", "at: [2, 1]"},
-                                      {"##         ===            ", "##  M   1  ===  FFF  RR  P"}}) +
+                                      {"##         ===              ", "##  M   1  ===  FFF  RR    P"}}) +
                            "--- {room: W02_Room_11_00_01, like: W01_Room_11_00_01, look: Rich, mirror: true}\n");
     Open({"looks.yaml", "room.yaml"});
     Scenes::Add("W02_Room_11_00_01");
@@ -484,6 +484,36 @@ TEST_F(ContentTest, FaultsInARoomTellTheLine) {
         Write("room.yaml", Edited(kRoom, {{each.old, each.changed}}));
         Build("room.yaml");
         EXPECT_EQ(faults.list, std::vector{Join(folder.string(), "/room.yaml:", each.line, ": ", each.message)});
+    }
+}
+
+TEST_F(ContentTest, EverybodyInARoomNeedsAPlace) {
+    WriteLooks();
+    Write("giant.yaml",
+          "template: W02_Tank_01\ncomponents: {Body: {gravityScale: 7}, BoxCollider: {size: [2, 4], offset: [0, 2]}}\n"
+          "---\ntemplate: GiantPlace\ncomponents: {ReplaceableEnemy: {replacedEnemyPrefab: $W02_Tank_01}}\n");
+    struct Case {
+        const char *old, *changed, *message;
+    };
+    const Case cases[] = {
+        {"L            ##", "L  P     G   ##", ""},
+        {"##                               ##\n  ##  S    ^^^        L            ##",
+         "##                          ###  ##\n  ##  S    ^^^        L        G   ##",
+         "in W01_Room_11_00_01 W02_Tank_01 can stand at 'G' (column 30) and would be in the rock: it needs 4 units "
+         "above the "
+         "ground and 2 across"},
+        {"L            ##", "L   P G      ##",
+         "'G' (column 27) stands in whoever waits at 'P' (column 25): leave 2 columns between them"},
+        {"##         ===                   ##", "##         ===               P   ##",
+         "whoever waits at 'P' (column 30) would stand in the air: he needs ground for 3 columns"},
+    };
+    for (const Case& each : cases) {
+        faults.list.clear();
+        Write("room.yaml", Edited(kRoom, {{"marks:", "marks:\n  G: GiantPlace\n  P: Spot"}, {each.old, each.changed}}));
+        Build("room.yaml");
+        std::erase_if(faults.list, [](const std::string& fault) { return fault.ends_with("remove it here"); });
+        ASSERT_EQ(faults.list.size(), *each.message ? 1u : 0u) << each.changed << testing::PrintToString(faults.list);
+        if (*each.message) EXPECT_TRUE(faults.list[0].ends_with(each.message)) << faults.list[0];
     }
 }
 

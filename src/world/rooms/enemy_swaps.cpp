@@ -7,28 +7,6 @@
 namespace enemy_swaps {
 using enum DamageSource;
 
-// Enemies that may stand where a room has the comic book's plainest enemy.
-constexpr struct {
-    int worldIndex;
-    DamageSource kind;
-    int weights[3]; // on the first page, on the second, and from then on
-} kStockKinds[] = {
-    {kJungle, Skeleton01, {130, 130, 130}},
-    {kJungle, Wasp01, {60, 60, 60}},
-    {kJungle, SkeletonFlyingMelee, {30, 60, 60}},
-    {kJungle, Wasp04, {0, 30, 30}},
-    {kJungle, Skeleton01_B, {0, 50, 50}},
-    {kJungle, Spider, {0, 40, 40}},
-    {kJungle, WaspElite, {0, 0, 65}},
-    {kJungle, SkeletonFlyingShooter, {0, 0, 100}},
-    {kJungle, W01Spider02, {60, 20, 20}},
-    {kFactory, W02Soldier01, {180, 180, 180}},
-    {kFactory, W02SpiderBot, {60, 60, 60}},
-    {kFactory, W02SoldierGrenadier, {60, 60, 60}},
-    {kFactory, W02SoldierJetpacker01, {120, 120, 120}},
-    {kFactory, W02Officer01, {30, 30, 30}},
-    {kFactory, W02RocketSoldier, {60, 60, 60}},
-};
 constexpr int kMostRerolls = 100;
 
 // Turrets that may replace each other, by how they are mounted.
