@@ -8,11 +8,16 @@
 #include "enemies/shooters/auto_shooting_coroutine.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
 #include "engine/scenes/scene.h"
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
 #include "world/room_closing.h"
+
+namespace {
+constexpr float kAboveShaman = 2.7f; // units from his middle
+}
 
 void ShamansTotem::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
@@ -20,6 +25,16 @@ void ShamansTotem::Start() {
     autoShootingCoroutine = GetComponent<AutoShootingCoroutine>();
     if (idleParticleSystem) idleParticleSystem->Stop();
     if (damageableObject) autoShootingCoroutine->damageInfo = damageableObject->damageInfo;
+    KeepOutOfRock();
+}
+
+// A room may have too little height for it. Nobody could hit it in the rock, and it keeps the room shut.
+void ShamansTotem::KeepOutOfRock() {
+    if (!boxCollider2D) return;
+    const Vec2 half = boxCollider2D->size / 2, below = Vec2(Position()) - Vec2(0, kAboveShaman);
+    for (const float side : {-half.x, half.x})
+        if (const RayHit ceiling = Physics::Ray(below + Vec2(side, 0), {0, 1}, kAboveShaman + half.y, kWalls))
+            SetPosition({Position().x, std::min(Position().y, ceiling.point.y - half.y), Position().z});
 }
 
 void ShamansTotem::Show() {

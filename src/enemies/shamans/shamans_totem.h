@@ -30,6 +30,7 @@ public:
 
 private:
     bool IsReadyToShoot() const;
+    void KeepOutOfRock();
 
     Ref<BoxCollider> boxCollider2D;
     Ref<AutoShootingCoroutine> autoShootingCoroutine;
