@@ -56,16 +56,23 @@ inline void GoTo(GameBench& game, const World::Room& goal) {
     }
 }
 
-// Begins a run on a page whose secret is an ambush, and returns the room with the wall that leads there.
-inline World::Room StartRunWithAmbush(GameBench& game) {
-    for (int pages = 0; pages < 40; ++pages) {
-        game.StartRun(0, 1);
-        if (GameData::GetSecretType(TheWorld().secretLevel->secretLevelIndex) != GameData::SecretType::Enemies)
-            continue;
+// Begins runs until their page, which is counted from 0 like its book, has a room that fits, and returns it.
+inline World::Room StartRunWithRoom(GameBench& game, int book, int page,
+                                    const std::function<bool(const World::Room&)>& fits) {
+    for (int runs = 0; runs < 40; ++runs) {
+        game.StartRun(book, page);
         for (const World::Room& room : TheWorld().RoomsOfGrid())
-            if (room->hasSecretEntrance) return room;
+            if (fits(room)) return room;
     }
-    throw GameError("no page has an ambush");
+    throw GameError("no page has such a room");
+}
+
+// The room with the wall that leads to an ambush.
+inline World::Room StartRunWithAmbush(GameBench& game) {
+    return StartRunWithRoom(game, 0, 1, [](const World::Room& room) {
+        return room->hasSecretEntrance &&
+               GameData::GetSecretType(TheWorld().secretLevel->secretLevelIndex) == GameData::SecretType::Enemies;
+    });
 }
 
 // Puts the hero where he can only mean the secret wall.

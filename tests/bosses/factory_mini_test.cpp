@@ -125,7 +125,8 @@ TEST(FactoryMiniBosses, ThePairPaysOnceWhenItsLastHasFallenApart) {
 TEST(FactoryMiniBosses, TheToadHaltsAndShellsItsRowFromTheHerosEnd) {
     for (const float away : {1.f, -1.f}) {
         WatchedFight fight(DamageSource::W02TankBoss01);
-        if (away < 0) fight.hero->SetPosition(fight.hero->Position() + Vec3(62, 0));
+        const Vec3 entrance = fight.hero->Position(); // on either side of the room, whose middle is at 0
+        fight.hero->SetPosition({-away * std::abs(entrance.x), entrance.y});
         const Ref<Firearm> gun = fight.boss->Object().FindChild("RoofGun")->GetComponent<Firearm>();
         const auto tracks = fight.boss->GetComponent<FollowPathWithMovingAnimation>();
         ExpectAttacks(fight, 3, "StateShooting");

@@ -28,18 +28,20 @@ void KillStarted(const std::vector<Ref<DamageableObjectEnemy>>& enemies) {
         if (enemy && !enemy->isDead && enemy->initialHealth > 0) enemy->Kill({}, SessionData::FindInstance()->player);
 }
 
+// Behind a door an enemy waits until a hero is near, and a boss on the way would stop the game with its card.
+World::Room StartRunWithTrap(GameBench& game, int book) {
+    return RunTools::StartRunWithRoom(game, book, 1, [](const World::Room& room) {
+        return room->isSketchTrapLevel && room->doorsOnLevel.empty() &&
+               std::ranges::none_of(RunTools::WayTo(room), [](const World::Room& each) { return each->HasBoss(); });
+    });
+}
+
 class SketchTrapTest : public testing::TestWithParam<int> {};
 
 TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     GameBench game;
-    game.StartRun(GetParam(), 1);
-    World& world = RunTools::TheWorld();
-    World::Room room;
-    const auto findRoom = [&] { // without a door, whose enemy comes out only when a hero is near
-        room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
-        return room->doorsOnLevel.empty();
-    };
-    for (int pages = 0; !findRoom() && pages < 20; ++pages) game.StartRun(GetParam(), 1);
+    const World::Room room = StartRunWithTrap(game, GetParam());
+    const World& world = RunTools::TheWorld();
     room->sketchTrapInstantStart = false;
     const bool hasBlueprint = GetParam() == 2, wasLeft = GetParam() >= 1;
     room->hasNPC = hasBlueprint ? NPCType::FateSketchTrap : NPCType::None;
@@ -95,9 +97,7 @@ INSTANTIATE_TEST_SUITE_P(Books, SketchTrapTest, testing::Values(0, 1, 2));
 // Without this, the page's summary would have more enemies killed than met, and pay for all of them.
 TEST(SketchTrapRoomTest, WhomItSendsAwayWasNeverMet) {
     GameBench game;
-    game.StartRun(1, 1);
-    World& world = RunTools::TheWorld();
-    const World::Room room = *std::ranges::find_if(world.levelsGrid.array2DAsList, &Level::isSketchTrapLevel);
+    const World::Room room = StartRunWithTrap(game, 1);
     room->sketchTrapInstantStart = true;
     const Ref<SceneObject> urn =
         Instantiate(Templates::Find("FactoryUrn"), {}, Rotation(0), room->loadedScene->Root("__Gameplays"));

@@ -157,6 +157,7 @@ TEST_F(EpilogueNpcsTest, WhoHasReadTheLetterOfABossCanTravelOn) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
         if (enemy) enemy->Kill({}, Hero());
     ASSERT_TRUE(game.Until(WorldMap::CanFastTravel, 3));
+    game.Seconds(1); // who came through the floor has landed
     PutBesideHero(game, {"", "EpilogComicPortal_Variant_Letters"});
     for (const World::Room& next : {world.storyLevel, room}) {
         WalkTo(*FindFirstIn<StoryExit>(Scenes::Active()));

@@ -590,7 +590,8 @@ TEST_F(PackageTest, AnUnreadableOrImpossibleEntryCostsOnlyItself) {
 
 TEST_F(PackageTest, AContinuedRunKeepsEquipmentAndOpenedBoxes) {
     const auto rooms = RunTools::TheWorld().RoomsOfGrid();
-    const auto withBox = std::ranges::find_if(rooms, [](const World::Room& room) { return room->hasPackage; });
+    const auto withBox = std::ranges::find_if(
+        rooms, [](const World::Room& room) { return room->hasPackage && room->hasNPC == NPCType::None; });
     ASSERT_NE(withBox, rooms.end());
     RunTools::GoTo(game, *withBox);
     const Ref<Package> box = FindFirstIn<Package>(Scenes::Active());

@@ -113,7 +113,7 @@ TEST_F(CameraTest, DrawsBackForTwoWhoAreFarApart) {
     stand(50);
     EXPECT_TRUE(Seen().Contains(hero->playerCenter->Position()));
     EXPECT_TRUE(Seen().Contains(second->playerCenter->Position()));
-    stand(10);
+    stand(-8); // on his other side there can be rock
     EXPECT_NEAR(Seen().width, usual, 0.3f);
 }
 

@@ -262,19 +262,15 @@ TEST_F(WorldTest, ASecretRoomThrowsOutWhoIsHitButNotByHisOwnGrenade) {
 }
 
 TEST_F(WorldTest, ADarkRoomIsDarkAtTheFirstVisit) {
-    game.StartRun(0, 1);
+    const World::Room room =
+        StartRunWithRoom(game, 0, 1, [](const World::Room& each) { return each->isDarkLevel && !each->HasBoss(); });
     game.Seconds(0.5f);
-    for (const World::Room& room : TheWorld().RoomsOfGrid()) {
-        if (!room->isDarkLevel || room->HasBoss()) continue;
-        TheWorld().GoTo(room);
-        game.Seconds(0.5f);
-        for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room->loadedScene)) {
-            const bool isBackdrop = picture->Object().Path().starts_with("__Background/");
-            EXPECT_FALSE(isBackdrop && picture->MaterialName() == "Sprites-Default") << picture->Object().Path();
-        }
-        return;
+    TheWorld().GoTo(room);
+    game.Seconds(0.5f);
+    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room->loadedScene)) {
+        const bool isBackdrop = picture->Object().Path().starts_with("__Background/");
+        EXPECT_FALSE(isBackdrop && picture->MaterialName() == "Sprites-Default") << picture->Object().Path();
     }
-    FAIL() << "no room is dark";
 }
 
 TEST_F(WorldTest, WhoReturnsFromTheStoryIsNotThrownUpLikeOneWhoComesThroughTheFloor) {
