@@ -66,7 +66,7 @@ void PlayerWeaponController::Update() {
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack();
     if (owner->isInControl) ReadMelee();
-    const bool wantsToFire = owner->isInControl && (std::exchange(isClickWaiting, false) || WantsToFire());
+    const bool wantsToFire = owner->isInControl && (std::exchange(isClickWaiting, false) || ReadTrigger());
     if (firearms.empty() || !owner->isInControl) {
         isShooting = false; // first: what was charged is not shot off
         if (!firearms.empty()) LetGo(*firearms[0]);
@@ -145,7 +145,7 @@ void PlayerWeaponController::Disabled() {
 }
 
 // Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
-bool PlayerWeaponController::WantsToFire() const {
+bool PlayerWeaponController::ReadTrigger() const {
     if (!owner->isLocalPlayer) return owner->userControl && owner->userControl->playerInput.shoot;
     const bool firesByItself = owner->usesPad && crosshair && crosshair->autoFireFire &&
                                (crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled);

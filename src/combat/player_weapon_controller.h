@@ -94,7 +94,7 @@ private:
     // The steps of a frame.
     void LookAhead();
     void ContinueReload(Firearm& gun);
-    bool WantsToFire() const;
+    bool ReadTrigger() const;
     bool IsFreshPress() const;
     bool MayFire(const Firearm& gun) const;
     void RaiseArms();

@@ -42,12 +42,8 @@ void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
         PuppetView::Shift(puppets[1], kGap);
 }
 
-bool Cutscene::WaitsForHostsPage() {
-    if (TorvexMultiplayer::IsHost()) return false;
-    if (!TorvexMultiplayer::Get()->isAwaitingForWorldData) {
-        GameData::FindInstance()->continuingLastGame = true;
-        return false;
-    }
+bool Cutscene::WaitForHostsPage() {
+    if (TorvexMultiplayer::IsHost() || !TorvexMultiplayer::Get()->isAwaitingForWorldData) return false;
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     return true;

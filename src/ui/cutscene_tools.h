@@ -11,7 +11,6 @@ void HidePrompts();
 std::vector<Ref<SceneObject>> ShowHeroes(const SceneObject& screen, float sideShift);
 void SetApart(const std::vector<Ref<SceneObject>>& puppets); // call each frame: two heroes then stand side by side
 
-// Returns true, and says so on the screen, while an online client still lacks the host's page. Once that has come,
-// it will be read like a stored one.
-bool WaitsForHostsPage();
+// Returns true, and says so on the screen, while an online client still lacks the host's page.
+bool WaitForHostsPage();
 }

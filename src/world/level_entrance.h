@@ -62,7 +62,7 @@ private:
     void MarkBoss();
     void KeepEnemiesInside() const;
     bool Hold(PlatformerCharacter2D& hero) const;
-    bool IsPushMeant(size_t hero, bool isPushing);
+    bool JudgePush(size_t hero, bool isPushing);
     void HelpJump(PlatformerCharacter2D& hero) const;
     void DecideToLeave(bool someoneStays, bool someoneTurnsBack);
     Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room

@@ -273,12 +273,8 @@ void World::TurnPageBackIfNobodyLives() {
 
 void World::TurnPageWhenShown() {
     if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
-    GameData& data = *GameData::FindInstance();
-    if (data.gameMode == GameData::GameMode::Hard && SkillSelection::IsOpen()) return;
-    if (Cutscene::WaitsForHostsPage()) { // it will be read like a stored one
-        data.continuingLastGame = true;
-        return;
-    }
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::Hard && SkillSelection::IsOpen()) return;
+    if (Cutscene::WaitForHostsPage()) return;
     autoSkipCutscene |= isTutorial;
     goingToNextWorld = false;
     GoToNextWorld();
@@ -318,6 +314,7 @@ void World::GoToNextWorld() {
     WorldGenerator::initialLevel =
         data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
 
+    if (!TorvexMultiplayer::IsHost()) data.continuingLastGame = true; // a guest reads his host's page like a stored one
     OnGoToNextWorld();
     const Room former = currentLevel;
     try {
@@ -342,7 +339,6 @@ void World::BeginPage() {
                 hero->GetPlatformerCharacterFromSave(text, hasPlayed && hero->isLocalPlayer);
         return FinishGoingToNextWorld();
     }
-    if (!TorvexMultiplayer::IsHost()) return; // the host's page is on its way
     worldLoadedFromSave = false;
     CreateNewWorld();
     FinishGoingToNextWorld();

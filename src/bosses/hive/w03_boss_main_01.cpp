@@ -82,14 +82,14 @@ private:
         const std::type_info* NextAttack() {
             if (machine.HasWaited(0.4f + 0.3f * machine.Calm())) {
                 const int draw = Random(0, 100);
-                if (HasLostAQuarter()) return &typeid(StateSpawning);
+                if (NoteLostQuarter()) return &typeid(StateSpawning);
                 if (draw < kVomitsBelow && !Follows<StateVomiting>()) return &typeid(StateVomiting);
                 if (draw < kShootsBelow) return &typeid(StateShooting);
             }
             return machine.WayToHero().Length() <= kBiteReach && machine.IsAtRest() ? &typeid(StateAttackClose)
                                                                                     : nullptr;
         }
-        bool HasLostAQuarter() {
+        bool NoteLostQuarter() { // since the last decision
             const bool hasLost =
                 std::ranges::any_of(kSummonsBelow, [this](float mark) { return HasJustFallenTo(mark); });
             lastHealthPercentage = machine.HealthShare();

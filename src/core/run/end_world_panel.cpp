@@ -133,7 +133,7 @@ void EndWorldPanel::LoadNextComic() {
     }
     if (!animator->IsIn("NextComic02") || animator->InTransition() || animator->StateTime() < 1) return;
     if (!nextWorldInitialized) {
-        if (!Cutscene::WaitsForHostsPage()) StartNextWorld();
+        if (!Cutscene::WaitForHostsPage()) StartNextWorld();
     } else if (!world.HasGrid()) { // there is no page to play, and the title is on its way
         Object().SetActive(false);
     } else if (!world.isDoneLoading) {

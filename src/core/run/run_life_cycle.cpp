@@ -166,6 +166,7 @@ void EquipForRun(PlatformerCharacter2D& hero) {
 
 void BeginRun(int worldIndex, Beginning asked) {
     using enum Beginning;
+    if (!TorvexMultiplayer::IsHost()) GameData::FindInstance()->continuingLastGame = true;
     Beginning beginning = HowItBegins(asked);
     SessionData& session = *SessionData::FindInstance();
     GameMaster& master = *GameMaster::gm;

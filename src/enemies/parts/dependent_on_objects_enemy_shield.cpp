@@ -101,7 +101,7 @@ void DependentOnObjectsEnemyShield::Update() {
         look.CrossFade("Idle", 0);
     }
 
-    bool isUp = IsPowered();
+    bool isUp = DrawPower();
     // The end of a door's animation makes the enemy vulnerable.
     if (isUp && damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>())
         damageableObjectEnemy->isInvulnerable = true;
@@ -119,7 +119,7 @@ void DependentOnObjectsEnemyShield::Update() {
     wasShieldActive = isUp;
 }
 
-bool DependentOnObjectsEnemyShield::IsPowered() {
+bool DependentOnObjectsEnemyShield::DrawPower() {
     if (!basedOnRange) {
         const auto left = int(std::ranges::count_if(activeObjectsGeneratingShield, IsAlive));
         int& stored = damageableObjectEnemy->numberOfShieldDrone; // drones that were shot stay away after Continue

@@ -43,7 +43,7 @@ protected:
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
 
 private:
-    bool IsPowered();
+    bool DrawPower();
     void CreateLine();
     void Show();
     void Raise();

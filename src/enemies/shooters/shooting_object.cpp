@@ -112,14 +112,11 @@ void ShootingObject::BecomeEliteOnce() {
 }
 
 void ShootingObject::SearchPlayer() {
-    const bool sawBefore = std::exchange(seePlayer, true);
+    const bool sawBefore = seePlayer;
     aimPoint = aimForHead ? player->playerTop : player->playerCenter;
-    if ((player->Position() - Position()).Length() > ActualViewDistance()) {
-        Aiming::ChooseTarget(player);
-        seePlayer = false;
-    } else if (!firearm->fireThroughWalls) {
-        LookAlongCorridor();
-    }
+    const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
+    if (!isNear) Aiming::ChooseTarget(player);
+    seePlayer = isNear && (firearm->fireThroughWalls || LookAlongCorridor());
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
     if ((seePlayer || alwaysShoot) && (isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim()))
         CalculateShootingDirection();
@@ -127,14 +124,16 @@ void ShootingObject::SearchPlayer() {
 }
 
 // Both edges of a shot's way must be free; else it may still see the hero from low down.
-void ShootingObject::LookAlongCorridor() {
+bool ShootingObject::LookAlongCorridor() {
     useLowAttack = false;
+    bool isFree = true;
     const Vec2 origin = Origin();
     for (float side : {-1.f, 1.f}) {
         const Vec2 way = (Delayed(player->playerCenter) - origin).Unit();
-        if (!LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2))) seePlayer = false;
+        isFree &= LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
     }
-    if (!seePlayer && lowFiringPoint) seePlayer = useLowAttack = LookFrom(lowFiringPoint->Position(), {});
+    useLowAttack = !isFree && lowFiringPoint && LookFrom(lowFiringPoint->Position(), {});
+    return isFree || useLowAttack;
 }
 
 // Tries the point that it likes best, the other one, and the feet, going on from where the last look got to.

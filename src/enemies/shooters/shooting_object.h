@@ -103,7 +103,7 @@ private:
     // The steps of a frame.
     void BecomeEliteOnce();
     void SearchPlayer();
-    void LookAlongCorridor();
+    bool LookAlongCorridor();
     bool LookFrom(Vec2 origin, Vec2 offset);
     void Notice(bool sawBefore);
     void CountDown();

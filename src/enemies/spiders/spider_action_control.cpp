@@ -25,14 +25,14 @@ void SpiderActionControl::Start() {
 void SpiderActionControl::Update() {
     const DamageableObjectEnemy& enemy = *GetComponent<DamageableObjectEnemy>();
     if (!std::exchange(isEliteInitialized, true) && enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
-    if (enemy.isDead || (isFalling && !HasLanded())) return;
+    if (enemy.isDead || (isFalling && !Land())) return;
     if (shootingObject->SeePlayer())
         Attack();
     else
         bodyAnimator->SetBool("Open", false);
 }
 
-bool SpiderActionControl::HasLanded() {
+bool SpiderActionControl::Land() {
     Animator& legs = *spiderStateMachine->animator;
     // The ground may have come before the state Fall, under a low ceiling or in the ice.
     if (legs.IsIn("Fall") && std::exchange(hasTouchedGround, false)) {

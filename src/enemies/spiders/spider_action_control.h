@@ -26,7 +26,7 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
-    bool HasLanded();
+    bool Land();
     Routine WalkOn();
     void Attack();
 

@@ -81,7 +81,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     if (isThrownOut && IsHarmlessInSecretRoom(*this, info.source)) return;
     if (isLocalPlayer) {
         Vibrate(kTouched);
-        if (!isThrownOut && !speedChallengeActive && IsSafeFrom(isChaosDamage)) return;
+        if (!isThrownOut && !speedChallengeActive && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit

@@ -69,7 +69,7 @@ protected:
 
 private:
     // The steps of a hit.
-    bool IsSafeFrom(bool isChaosDamage);
+    bool TryToEscape(bool isChaosDamage);
     void UseComboShield();
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void ShakeScreen(float strength);

@@ -123,7 +123,6 @@ private:
 
     // The use is counted in the new run, which therefore has no portal.
     static void GoToWorld(int comic) {
-        if (!TorvexMultiplayer::IsHost()) GameData::FindInstance()->continuingLastGame = true;
         GameplayTools::RestartGameCutScene(comic, false);
         HeroStats::IncrementStat(StatsNames::EpilogueWorldTeleportUsed, 1);
     }

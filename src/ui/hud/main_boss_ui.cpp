@@ -51,7 +51,7 @@ void MainBossUI::Update() {
     const Animator& anim = *GetComponent<Animator>();
     if (isGoingToNextWorld && anim.IsIn("Idle_00")) {
         if (SkillSelection::IsOpen()) return; // a friend gets the host's skills along with the page
-        if (Cutscene::WaitsForHostsPage()) return;
+        if (Cutscene::WaitForHostsPage()) return;
         isGoingToNextWorld = false;
         World::FindInstance()->GoToNextWorld();
         World::FindInstance()->OnEnterLevel();

@@ -307,8 +307,6 @@ void GameOverPanel::UpgradeHeroAction() {
 }
 
 void GameOverPanel::PlayAgainAction() {
-    GameData& data = *GameData::FindInstance();
-    if (!TorvexMultiplayer::IsHost()) data.continuingLastGame = true; // the host's page is read like a stored one
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::InGameUI(true);
     GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);

@@ -110,12 +110,9 @@ void PlayGamePanel::PlacePuppets() {
 // The bar is shown a frame ahead, so that it is seen during the long frame that generates the page.
 void PlayGamePanel::StartLoading() {
     if (!loadingProgressImageBG->Object().IsActiveSelf()) return ShowLoadingBar(true);
-    if (!TorvexMultiplayer::IsHost()) {
-        if (TorvexMultiplayer::Get()->isAwaitingForWorldData)
-            return UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(
-                "OnlineSessionStatus.AwaitingForHostToLoadLevels");
-        GameData::FindInstance()->continuingLastGame = true; // the host's page is read like a stored one
-    }
+    if (!TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData)
+        return UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(
+            "OnlineSessionStatus.AwaitingForHostToLoadLevels");
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
     isAlreadyFinishing = false;

@@ -123,8 +123,8 @@ PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
     if (player->isNearPackage) return {}; // the sign there says what its button does
-    if (IsMeleeDue()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
-    if (IsSwapDue()) return {"", "", "ControlMapper.ChangeSlot"};
+    if (OfferMelee()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
+    if (OfferSwap()) return {"", "", "ControlMapper.ChangeSlot"};
     return IsFastTravelDue() ? Hint{MapButton(), "\n", "WorldMap.FastTravelTitle"} : Hint();
 }
 
@@ -136,7 +136,7 @@ std::string_view PlayerActionPopup::MapButton() const {
     return isQuick ? kQuickMap : "#Show Map#";
 }
 
-bool PlayerActionPopup::IsMeleeDue() {
+bool PlayerActionPopup::OfferMelee() {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
     if (!player->meleeWeapon || kills > kPractice) return false;
     if (timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause) return false;
@@ -152,7 +152,7 @@ void PlayerActionPopup::LookForEnemies() {
         if (!CommonTools::RaycastFromTo(center, enemy->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
 }
 
-bool PlayerActionPopup::IsSwapDue() {
+bool PlayerActionPopup::OfferSwap() {
     const World& world = *World::FindInstance();
     if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
         player->playerWeaponController->firearmsInBackpack.empty() ||

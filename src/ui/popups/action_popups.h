@@ -49,8 +49,8 @@ private:
     Vec3 PlaceOfBubble() const;
     Hint ChooseHint();
     std::string_view MapButton() const;
-    bool IsMeleeDue();
-    bool IsSwapDue();
+    bool OfferMelee();
+    bool OfferSwap();
     bool IsFastTravelDue() const;
     void LookForEnemies();
 

@@ -243,7 +243,7 @@ void LevelEntrance::Update() {
         if (hero->isDead) continue;
         const bool wantsToLeaveLevelFromThisEntrance =
             Hold(*hero) && (hero->Position() - Position()).Length() < kLeavingReach && Time::Scale() != 0;
-        someoneLeaves |= IsPushMeant(size_t(hero->playerIndex), wantsToLeaveLevelFromThisEntrance);
+        someoneLeaves |= JudgePush(size_t(hero->playerIndex), wantsToLeaveLevelFromThisEntrance);
         if (wantsToLeaveLevelFromThisEntrance) {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer();
@@ -262,7 +262,7 @@ void LevelEntrance::Update() {
 }
 
 // After a journey by map a key that is still held may point out of the room again.
-bool LevelEntrance::IsPushMeant(size_t hero, bool isPushing) {
+bool LevelEntrance::JudgePush(size_t hero, bool isPushing) {
     const float timeHere = World::FindInstance()->levelTimer;
     isOldPush_[hero] = isPushing && (timeHere < kArriving || (isOldPush_[hero] && timeHere < kLooksRound));
     return isPushing && !isOldPush_[hero];

@@ -79,7 +79,7 @@ public:
         float timeSinceLastClick = 0;
 
         virtual void ProcessStoryProgress() = 0; // after the index has changed, here or on the host
-        bool HasBeenRead();                      // call once a frame
+        bool HasBeenRead() const;
         void GoOnAtPress();
     };
     struct StateStory : Speech {
@@ -113,7 +113,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
-        bool HasBurst();
+        bool Burst();
         void DeadGraphicChange();
         void FadeAway(Animator& picture);
     };

@@ -95,8 +95,7 @@ void FinalBossFightProgressMessage::Process() {
     follow(*boss->FindStateByType<Author::StateEnd>(), endDisplayedStoryFragmentIndex);
 }
 
-bool Author::Speech::HasBeenRead() {
-    timeSinceLastClick += Time::Delta();
+bool Author::Speech::HasBeenRead() const {
     return After(kTimeToRead) && timeSinceLastClick > kTimeToRead;
 }
 
@@ -138,6 +137,7 @@ void Author::StateStory::Update() {
     if (After(kTimeToRead)) machine.bgrContinuePopup->SetActive(true);
     const int lastText = machine.actualStoryPart == kReplay ? 0 : kTextsInPart - 1;
     machine.Say(machine.actualStoryPart, std::min(displayedStoryFragmentIndex, lastText));
+    timeSinceLastClick += Time::Delta();
     if (HasBeenRead()) GoOnAtPress();
 }
 
@@ -231,19 +231,20 @@ void Author::StateEnd::OnEnter(State*) {
 }
 
 void Author::StateEnd::Update() {
-    if (!HasBurst()) return;
+    if (!Burst()) return;
     delay -= Time::Delta();
     if (delay > 0) return;
     if (!std::exchange(deadGraphicEnabled, true)) DeadGraphicChange();
 
     Animator& picture = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     if (displayedStoryFragmentIndex >= kTextsInPart) return FadeAway(picture);
+    timeSinceLastClick += Time::Delta();
     if (!HasBeenRead()) return;
     if (picture.IsIn("Idle")) machine.deadContinuePopup->SetActive(true);
     GoOnAtPress();
 }
 
-bool Author::StateEnd::HasBurst() {
+bool Author::StateEnd::Burst() {
     const Animator& figure = *machine.animator;
     if (!deadSequence && figure.HasPassed("Dead", kClipIsOver)) {
         deadSequence = true;
