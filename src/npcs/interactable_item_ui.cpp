@@ -291,7 +291,7 @@ void InteractableItemUI::DoAccept(const Item& chosenItem) {
     if (!item) return;
     const int price = GetPrice(item);
     if (!session.CanPay(price, RepeatsHost())) return DestroyNow(item); // a copy rolls a price of its own
-    if (!RepeatsHost()) session.Pay(price);
+    session.Pay(price, RepeatsHost());
     CountGoldSpent(price);
     displayedInteractableItem->Accept(item);
     ReportSale(price);

@@ -85,9 +85,12 @@ public:
     void Destroyed() override;
 
     void newSession();
-    // Every price in gold is paid here. A guest's count may lag behind, so it can always repeat what its host paid.
+    // Every price in gold is paid here. A guest's count may lag behind, so it can always repeat what its host paid. It
+    // pays nothing then, as the host tells it what is left.
     bool CanPay(int price, bool repeatsHost = false) const { return repeatsHost || price <= goldenInk; }
-    void Pay(int price) { goldenInk = std::max(0, goldenInk - price); }
+    void Pay(int price, bool repeatsHost = false) {
+        if (!repeatsHost) goldenInk = std::max(0, goldenInk - price);
+    }
     bool IsCoOp() const { return activePlayers.size() > 1; }
     bool isLocalCoOp() const;
     bool IsRemotePlayerConnected() const;

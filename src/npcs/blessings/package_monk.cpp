@@ -156,7 +156,7 @@ private:
         ShowResult(true);
         LetRead(kGlance);
         ChangePackageContent();
-        if (!RepeatsHost()) session.Pay(price);
+        session.Pay(price, RepeatsHost());
         session.heroStats[StatsNames::InkUsedForBlessings] += price;
         GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] += price;
         GameplayTools::HighlightFirstButton(Object());

@@ -52,10 +52,7 @@ void PayingUI::OfferGoldCoins(bool areOffered) {
 void PayingUI::Pay(int price) {
     if (price == 0) return;
     if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
-    if (currency == Currency::GoldenInk) {
-        if (!RepeatsHost()) SessionData::FindInstance()->Pay(price); // the host tells what is left
-        return;
-    }
+    if (currency == Currency::GoldenInk) return SessionData::FindInstance()->Pay(price, RepeatsHost());
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
