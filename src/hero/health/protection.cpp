@@ -18,8 +18,8 @@ constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2; // damage that a point o
 constexpr float kMapPause = 5;                          // seconds between two times of safety behind the map
 }
 
-// Returns true if the hit misses, by anything that can make it miss, in the order in which it is used up. What lasts for
-// a while begins here. Only the hero's own device tries, because luck and time differ on the other one.
+// Returns true if the hit misses, by anything that can make it miss, in the order in which it is used up. What lasts
+// for a while begins here. Only the hero's own device tries, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     const Inventory& items = *inventory;
     if (isInvulnerable) return true;
