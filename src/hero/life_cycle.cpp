@@ -174,7 +174,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
 
 void PlatformerCharacter2D::ResetFigure() {
     if (crosshair) crosshair->Object().SetActive(true);
-    for (const Ref<Animator>& figure : {headAnimator, upperBodyAnimator})
+    for (const Ref<Animator>& figure : {anim, headAnimator, upperBodyAnimator})
         if (figure) figure->Rebind();
     Object().SetLocalScale({1, 1, 1});
 }

@@ -93,6 +93,28 @@ TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherDies) {
     }
 }
 
+TEST_F(PartyTest, WhoIsKilledByAHitTumblesUntilHeIsBroughtBack) {
+    for (const bool slides : {false, true}) {
+        SCOPED_TRACE(slides);
+        if (slides) {
+            game.Hold("Vertical", -1);
+            game.Seconds(0.3f);
+            game.Hold("Dash");
+            ASSERT_TRUE(game.Until([&] { return first->anim->IsIn("CrouchDash_Front"); }, 0.3f));
+        }
+        first->invulnerabilityTime = 0;
+        first->DamagePlayer(10000, {-5, 0}, {});
+        game.Frames(1);
+        EXPECT_FALSE(game.Until([&] { return !first->anim->IsIn("Dead"); }, 0.5f)) << first->anim->State().name;
+        game.Release("Dash");
+        game.Release("Vertical");
+        session->Revive(first);
+        game.Frames(2);
+        EXPECT_FALSE(first->anim->IsIn("Dead"));
+        game.Seconds(1.5f);
+    }
+}
+
 TEST_F(PartyTest, WhoIsSetAsideGoesOnWhenTheOtherLeaves) {
     session->SetCoopPlayerTemporarilyActive(0, false);
     Go();

@@ -200,6 +200,7 @@ void SessionData::Revive(const Hero& hero) {
     hero->isDead = false;
     hero->thisCollider->SetEnabled(true);
     hero->Object().SetActive(true);
+    hero->anim->Rebind(); // he may still have been falling
     ListPlayers();
     const int health = players.at(size_t(1 - hero->playerIndex))->playerData.Health;
     hero->ResurrectPlayer(std::min(health, hero->playerData.MaxHealth), false, false);
