@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/physics/terrain_path.h"
 #include "engine/render/particle_system.h"
+#include "engine/render/sprite_renderer.h"
 #include "hero/movement/stomp_shockwave.h"
 
 namespace {
@@ -123,6 +124,17 @@ TEST_F(StompTest, FallsAtOnceAndSendsAWaveAlongTheGround) {
     EXPECT_FALSE(wave->onGround[0]); // the wall is near
     game.Seconds(0.1f);
     EXPECT_FALSE(wave->Object().IsActive());
+}
+
+TEST_F(StompTest, ItsLinesGoWhenTheHeroDiesInIt) {
+    Enter("Slopes");
+    const Ref<SpriteRenderer> lines = hero->Object().FindChild("StompAdd")->GetComponent<SpriteRenderer>();
+    Fall(hero->Position() + Vec3(0, 9));
+    game.Hold("Vertical", -1);
+    ASSERT_TRUE(game.Until([&] { return lines->materialColor.a > 0; }, 0.2f));
+    hero->PlatformerCharacterKillPlayer({});
+    game.Frames(2);
+    EXPECT_EQ(lines->materialColor.a, 0);
 }
 
 TEST_F(StompTest, KillsWhatIsBelowAndBouncesOffIt) {

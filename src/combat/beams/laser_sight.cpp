@@ -46,9 +46,9 @@ void LaserSight::LateUpdate() {
     }
     if (IsTrailerBuild()) return Show(false);
     const PlayerWeaponController& hand = *player->playerWeaponController;
-    // The line fades out during a reload, in which the barrel points anywhere.
-    const float alpha =
-        firearm->isReloading ? 0 : std::clamp(1 - kFadeSpeed * hand.timeSinceWasShootingRecently(), 0.f, 1.f);
+    // There is no line in a reload and in death, when the barrel points anywhere.
+    const bool aims = !firearm->isReloading && !player->isDead;
+    const float alpha = aims ? std::clamp(1 - kFadeSpeed * hand.timeSinceWasShootingRecently(), 0.f, 1.f) : 0;
     laserSprite->color = laserSightEndSprite->color = Color().WithAlpha(alpha);
     laserSprite->SetEnabled(player->IsEnabled());
     if (alpha <= 0) return;

@@ -73,7 +73,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     if (!player->superPowers.empty() && player->superPowers[0] && player->superPowers[0]->isActive)
         player->superPowers[0]->EndPower();
     StopPlayingPlayerShootingSound();
-    player->isStomping = false;
+    if (player->isStomping) player->StopStompPlayer(false, false);
     ThrowAway(*player);
     if (player->thisCollider) player->thisCollider->SetEnabled(false);
     player->isInControl = player->isDashing = false;

@@ -233,6 +233,17 @@ TEST_F(LaserTest, TheSightChangesItsColorAsSoonAsAFriendJoins) {
     EXPECT_EQ(Weapons().laserSightEnd->GetComponentInChildren<SpriteRenderer>()->sprite, Weapons().possibleLaserEnd[1]);
 }
 
+TEST_F(LaserTest, ADeadHeroHasNoSight) {
+    const Ref<SpriteRenderer> line =
+        Give("HitScan")->GetComponentInChildren<LaserSight>()->GetComponent<SpriteRenderer>();
+    game.Press("Fire1");
+    game.Frames(3);
+    EXPECT_EQ(line->color.a, 1);
+    hero->PlatformerCharacterKillPlayer({});
+    game.Frames(2);
+    EXPECT_EQ(line->color.a, 0);
+}
+
 TEST_F(LaserTest, TheSightGivesWayToTheBeamAndIsBackWithTheNextGun) {
     Ready();
     Burn();
