@@ -1,10 +1,13 @@
 #include "common/colors.h"
 #include "common/current.h"
+#include "coop/lobby/multiplayer_lobby.h"
+#include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/image.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "game_bench.h"
@@ -105,6 +108,28 @@ TEST_F(RunEndTest, WhoDiesOfHisOwnItemReadsThatAndNoEarlierKiller) {
     EXPECT_TRUE(game.Until([this] { return panel->Object().IsActive(); }, 5));
     game.Frames(2);
     EXPECT_EQ(panel->enemyName->text, "Your own item");
+}
+
+TEST_F(RunEndTest, ThePageShowsTheHeadThatTheHeroWore) {
+    const struct {
+        bool isGuest; // his own hero wears what this device calls the friend's choices
+        int gender, head;
+        const char* picture;
+    } cases[] = {{false, 0, 0, "male"},    {false, 1, 0, "female"},  {false, 1, 2, "pumpkin"},
+                 {false, 0, 13, "dancer"}, {false, 1, 14, "female"}, {true, 1, 3, "robot"}};
+    PlatformerCharacter2D& hero = *data->sessionData->player;
+    for (const auto& c : cases) {
+        TorvexMultiplayer::Get()->multiplayerMode =
+            c.isGuest ? TorvexMultiplayer::MultiplayerMode::Private : TorvexMultiplayer::MultiplayerMode::Local;
+        TorvexMultiplayer::Lobby()->isHost = !c.isGuest;
+        GameData::Choice& head = hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Head);
+        head.value = c.isGuest ? 0 : c.head;
+        head.remoteValue = c.isGuest ? c.head : 0;
+        hero.chosenGender = hero.remoteChosenGender = c.gender;
+        panel->Object().SetActive(true);
+        EXPECT_EQ(panel->playerPic->sprite->name, Join("menu/fallen/", c.picture));
+        panel->Object().SetActive(false);
+    }
 }
 
 TEST_F(RunEndTest, ANewPlayerSeesTheKillerAndIsSentToTheHandbook) {

@@ -46,7 +46,6 @@ constexpr int kGameOverTitles = 3, kDeathComments = 4;
 constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
-constexpr int kHeadForBothGenders = 13;
 }
 
 void GameOverPanel::Enabled() {
@@ -160,10 +159,10 @@ void GameOverPanel::ShowKiller() {
 }
 
 void GameOverPanel::ShowHero() {
-    const int head = player->playerCustomizables[Index(GameData::PlayerCustomizableType::Head)].value;
-    const int gender = player->GetMPAdjustedChosenGender();
-    int index = gender == 1 && head != kHeadForBothGenders ? 1 : head > 0 ? head + 1 : 0;
-    if (index >= ssize(possiblePlayerImages)) index = gender;
+    const int head =
+        player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
+    const int usual = player->GetMPAdjustedChosenGender();
+    const int index = head > 0 && head + 1 < ssize(possiblePlayerImages) ? head + 1 : usual;
     playerPic->sprite =
         (GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages).at(size_t(index));
 }
