@@ -77,6 +77,19 @@ TEST_F(LooksTest, AHeadOfItsOwnTakesThePlaceOfTheUsualOne) {
     }
 }
 
+TEST_F(LooksTest, AllOfAHeroinesHairHasTheChosenColour) {
+    hero->GetPlayerCustomizable(Look::Gender).value = 1;
+    hero->ReinitializeAfterGenderChange();
+    for (const int choice : {3, 0}) {
+        hero->GetPlayerCustomColor(Paint::Hair).value = choice;
+        hero->ApplyCustomization();
+        const Color wanted = GameData::FindInstance()->colorsLists[Index(Paint::Hair)].colors[size_t(choice)];
+        for (const char* part : {"Hair", "hood", "scalp"})
+            EXPECT_EQ(hero->genderRootTransform->FindChild(part)->GetComponent<SpriteRenderer>()->color, wanted)
+                << part;
+    }
+}
+
 TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
     const std::string arm = Picture(*hero, "arm"), hand = Picture(*hero, "hand");
     const Ref<SceneObject> hair = hero->genderRootTransform->FindChild("Hair"),
