@@ -3,6 +3,7 @@
 #include "combat/firearm.h"
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
+#include "common/parts/lifetimes.h"
 #include "core/run/session_data.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/platformer_character_2d.h"
@@ -56,14 +57,16 @@ void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemTyp
     }
 }
 
-// Removes what the last helmet had behind the head, and shows the hair only where there is room for it.
+// Removes what the last helmet had behind the head, and the headgear that the player chose. Hair is shown where there
+// is room for it.
 void InventoryItem::FitHelmet(PlatformerCharacter2D& player) const {
     constexpr std::string_view kBack = "Hat_Back";
     if (std::ranges::find(toSwapSprites, kBack, &ToSwapSprite::name) == toSwapSprites.end())
         for (const Ref<SpriteRenderer>& part : player.GetSpritesToSwapByName(kBack, Type::Helmet)) part->sprite = {};
     const bool isOff = player.GetMPAdjustedChosenGender() == 0 ? hairOff : femaleHairOff;
     if (!player.genderRootTransform) return;
-    if (const Ref<SceneObject> hair = player.genderRootTransform->FindChild("Hair")) hair->SetActive(!isOff);
+    SetShown(player.genderRootTransform->FindChild("Hair"), !isOff);
+    SetShown(player.genderRootTransform->FindChild("HeadAdd"), false);
 }
 
 // Plays a sound that is heavier with what the item is made of, which its name tells, and with its worth.

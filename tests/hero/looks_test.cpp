@@ -93,10 +93,11 @@ TEST_F(LooksTest, AllOfAHeroinesHairHasTheChosenColour) {
 TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
     const std::string arm = Picture(*hero, "arm"), hand = Picture(*hero, "hand");
     const Ref<SceneObject> hair = hero->genderRootTransform->FindChild("Hair"),
+                           headgear = hero->genderRootTransform->FindChild("HeadAdd"),
                            medal = hero->genderRootTransform->FindChild("Wisor01");
     Wear("Helmet_Viking_01");
     EXPECT_EQ(Picture(*hero, "Hat_Back"), "hero/items/viking/Hat_Back");
-    EXPECT_FALSE(hair->IsActiveSelf());
+    EXPECT_FALSE(hair->IsActiveSelf() || headgear->IsActiveSelf());
     Wear("Helmet_Knight_02")->hairOff = false;
     EXPECT_EQ(Picture(*hero, "Hat"), "hero/items/knight/Hat");
     EXPECT_EQ(Picture(*hero, "Hat_Back"), ""); // nothing of the old one stays behind the head
@@ -110,7 +111,7 @@ TEST_F(LooksTest, WhatIsWornIsSeenUntilItIsGone) {
     EXPECT_EQ(Picture(*hero, "arm"), arm);
     EXPECT_EQ(Picture(*hero, "hand"), hand);
     EXPECT_EQ(Picture(*hero, "Hat"), "");
-    EXPECT_TRUE(medal->IsActiveSelf() && hair->IsActiveSelf());
+    EXPECT_TRUE(medal->IsActiveSelf() && hair->IsActiveSelf() && headgear->IsActiveSelf());
 
     Choose(*hero, Look::Body, 3);
     Wear("Body_Knight_02");

@@ -274,7 +274,8 @@ void HeroLooks::GetDefaultPlayerItems() {
 
 void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems();
-    if (genderRootTransform) SetShown(genderRootTransform->FindChild("Hair"), true);
+    if (genderRootTransform)
+        for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
     SetNeckleceActive(true);
     if (customBody) {
         const int body = GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex);
