@@ -19,6 +19,7 @@ constexpr float kFarthest = 100; // units from the origin, on each axis
 constexpr float kFastest = 25;   // units a second, on each axis
 constexpr float kCoordinateSteps = 65535, kSpeedSteps = 127;
 constexpr float kFrame = 0.017f; // seconds
+constexpr int kLatest = 600;     // frames by which a position may come too late; no line takes longer
 constexpr int kEnemiesPerStep = 8, kMostSteps = 8;
 constexpr float kTravel = 4, kNear = 0.01f; // units: a longer way is a journey, a shorter one nobody sees
 constexpr float kMostAway = 0.8f;           // units that a figure is away from where it can be hit
@@ -37,6 +38,12 @@ uint8_t CompressSpeed(float speed) {
 }
 float ExpandSpeed(uint8_t compressed) {
     return (float(compressed) - kSpeedSteps) / kSpeedSteps * kFastest;
+}
+
+// A number that is far lower than the last one is no late position: the other device counts anew, or the last one was
+// wrong and must not keep the object from following.
+bool IsLate(int frame, int last) {
+    return frame < last && int64_t(last) - frame <= kLatest;
 }
 
 // The fuller the room and the slower the line, the more frames are left out between two positions of an enemy.
@@ -171,7 +178,7 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
 // stays.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
-    if (!object || frameIndex < object->lastReceivedObjectPositionMessageFrame) return;
+    if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
     object->lastReceivedObjectPositionMessageFrame = frameIndex;
     object->remotePosition = {ExpandCoordinate(positionXCompressed), ExpandCoordinate(positionYCompressed)};
 

@@ -251,6 +251,20 @@ TEST_F(IdsAndPositionsTest, AnEnemyTakesPlaceAndFacingUnlessTheyAreOld) {
     EXPECT_FALSE(facing->facingRight);
 }
 
+TEST_F(IdsAndPositionsTest, AnImpossibleFrameNumberKeepsNothingFromFollowing) {
+    const auto enemy = PutListed(8);
+    for (const int wrong : {std::numeric_limits<int>::max(), std::numeric_limits<int>::min()}) {
+        for (const int frame : {500, wrong, 501}) {
+            GameData::UpdateCounter = frame;
+            enemy->SetPosition(Vec2(float(frame == 501), 3));
+            const std::string packet = FromHost([&] { ObjectPositionMessage::Send(*enemy); });
+            enemy->SetPosition(Vec2(9, 9));
+            ToClient(packet);
+        }
+        EXPECT_NEAR(enemy->Position().x, 1, 0.004f) << wrong;
+    }
+}
+
 TEST_F(IdsAndPositionsTest, AHeroFollowsOnlyPositionsFromItsOwnRoomAndAnewAfterThePeerHasLeft) {
     other->SetPosition(Vec2(5, 6));
     other->thisRigidbody->velocity = {25, 0};
