@@ -57,7 +57,7 @@ void TorvexMultiplayer::SessionJoined() {
     data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 
-    if (const auto host = FindMember(Lobby()->service.HostNumber())) friendsHero.playerInfo.userName = host->name;
+    if (const auto host = FindMember(Lobby()->service.HostNumber())) TakeName(friendsHero, *host);
     friendsHero.isLocalPlayer = false;
     ownHero.isLocalPlayer = true;
     ownHero.inventory->Clear(false);

@@ -91,6 +91,17 @@ struct JoinTest : testing::Test {
     TorvexMultiplayer& Hub() { return *two->host.hub; }
 };
 
+TEST_F(JoinTest, AHostWithoutANameIsCalledByHisNumber) {
+    MemoryNetwork network;
+    Device host{network.MakeService()}, client{network.MakeService()};
+    host.service->SetName("");
+    host.Enter(true);
+    client.Enter(false);
+    client.Use();
+    client.hub->SessionJoined();
+    EXPECT_EQ(hero->playerInfo.userName, "Player 1");
+}
+
 TEST_F(JoinTest, WhoComesBackIsAsHealthyAsBefore) {
     for (const auto& [health, isDead] :
          {std::pair{40, false}, {0, true}, {0, false}}) { // Death is just asking the last one
