@@ -1,6 +1,7 @@
 // A hero as a part of a stored run: six texts that each end in '*'.
 #include "combat/combo_system.h"
 #include "combat/player_weapon_controller.h"
+#include "common/ranges.h"
 #include "common/texts.h"
 #include "engine/log.h"
 #include "engine/objects/component_records.h"
@@ -39,6 +40,8 @@ struct StoredHero {
     Vec2 position;
     ComboSystem combo;
 
+    static constexpr float kFarthest = 100'000; // units; from nearer places outside the room he is brought back
+
     explicit StoredHero(std::string_view text) {
         const std::vector<std::string> parts = CommonTools::Split(text, '*');
         if (parts.size() != 7) throw GameError("a stored hero is cut off");
@@ -48,8 +51,9 @@ struct StoredHero {
         FromJson(hands, std::string_view(parts[3]));
         position = CommonTools::StringToVector3(parts[4]);
         FromJson(combo, std::string_view(parts[5]));
-        if (health.MaxHealth < 1 || !std::isfinite(position.x + position.y))
-            throw GameError("a stored hero can't live");
+        if (health.MaxHealth < 1) throw GameError("a stored hero can't live");
+        for (const float coordinate : {position.x, position.y})
+            CheckRange("a stored hero's place", coordinate, -kFarthest, kFarthest);
     }
 };
 }

@@ -479,9 +479,16 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         {&GameData::jsonSavedWorld, "\"toForceGameplaySettingType\":[]", endless},
         {&GameData::jsonSavedSession, "\"statsValues\":[", "\"statsValues\":[0,"},
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
+        {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[-"},
+        {&GameData::jsonSavedPlayer1, ", 0)*", "e30, 0)*"},
+        {&GameData::jsonSavedChallengesList, "\"inkPenaltyPercent\":0", "\"inkPenaltyPercent\":1000"},
+        {&GameData::jsonSavedChallengesList, "\"actualTime\":", "\"actualTime\":-"},
     };
     game.StartRun();
     GoToEnemies();
+    const auto contract = TheHero().Object().AddComponent<ContractKillChallengeComponent>();
+    contract->chosenChallenge = &Profile().challenges[Index(GameData::ChallengeType::ContractKill)];
+    contract->actualTime = 42;
     ExpectedErrors errors{"The stored run is refused"};
     for (const Case& one : cases) {
         SCOPED_TRACE(one.with);

@@ -77,6 +77,8 @@ struct ProfileOfRun {
         FromJson(part, ReadRecord(text, ::ToJson(part)));
         part.heroStats.ExpectWhole();
         if (part.gameMode >= GameData::GameMode::NumModes) throw GameError("a stored profile is of an unknown mode");
+        for (const auto* numbers : {&part.playerHeroLevelByMode, &part.inkByMode})
+            if (std::ranges::min(*numbers) < 0) throw GameError("a stored profile has less than nothing");
         std::vector<Blueprint> stored = std::exchange(part.blueprintsStatusList, data.blueprintsStatusList);
         for (Blueprint& blueprint : part.blueprintsStatusList) {
             const auto found = std::ranges::find(stored, blueprint.itemGroup, &Blueprint::itemGroup);

@@ -1,5 +1,6 @@
 // The two parts of a stored run that belong to the session: its own values, and the challenges that are under way.
 #include "common/current.h"
+#include "common/ranges.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/run/older_record.h"
 #include "core/run/run_life_cycle.h"
@@ -88,6 +89,14 @@ struct StoredChallenge {
     }
 };
 
+void CheckChallenge(ChallengeComponent& challenge) {
+    constexpr float kLongest = 100'000; // seconds
+    CheckRange("a challenge's price", challenge.inkPenaltyPercent, 0.f, 100.f);
+    if (const auto* timed = As<TimedChallengeComponent>(&challenge))
+        for (const float time : {timed->initialTime, timed->actualTime})
+            CheckRange("a challenge's time", time, 0.f, kLongest);
+}
+
 // Caps the statistics: a guest has them from his host.
 void Cap(HeroStats& stats) {
     constexpr int kMost = 10'000'000; // far more than one run reaches
@@ -170,7 +179,9 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     StoredSession::Read(jsonSessionData);
     for (const std::string& text : DeveloperTools::JsonGetListValues(challengesList)) {
         const StoredChallenge stored(text);
-        FromJson(*stored.kind->make(), stored.fields);
+        const std::unique_ptr<Component> challenge = stored.kind->make();
+        FromJson(*challenge, stored.fields);
+        CheckChallenge(*As<ChallengeComponent>(challenge.get()));
     }
 }
 

@@ -74,7 +74,7 @@ void ChallengeProgresUi::ShowCount(const GameData::Challenge& challenge) const {
 
 void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float secondsInAll) const {
     label.text = CommonTools::GetTimeStringFromFloat(std::max(0.f, secondsLeft), true);
-    progressBarImage->fillAmount = secondsLeft / secondsInAll;
+    progressBarImage->fillAmount = secondsInAll > 0 ? secondsLeft / secondsInAll : 0;
 }
 COMPONENT(ChallengeProgresUi)
 
