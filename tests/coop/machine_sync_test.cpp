@@ -40,6 +40,15 @@ TEST_F(MachineSyncTest, AMachineIsWhereTheHostHasItWhateverElseComesIn) {
         EXPECT_EQ(machine->Position(), c.place);
         EXPECT_EQ(cannon->currentTime, c.after);
     }
+    const auto door = SceneObject::Make("Door")->AddComponent<PersistentObject>();
+    door->SceneUniqueObjectID = 9;
+    TorvexMultiplayer::UpdatePersistentObject(*door);
+    two.host.Use();
+    MachineSyncMessage::Send(*door);
+    door->SetPosition({1, 1, 5});
+    two.Frames(3);
+    EXPECT_EQ(door->Position(), Vec3(1, 1, 5));
+
     const ExpectedErrors errors{"position is out of range"};
     two.host.Use();
     auto& lie = MachineSyncMessage::instance();

@@ -3,6 +3,7 @@
 #include "combat/damageable_object_enemy.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/synced_object.h"
+#include "enemies/paths/follow_path.h"
 #include "enemies/spiders/spider_state_machine.h"
 #include "engine/log.h"
 #include "hazards/traps/fire_cannon_01.h"
@@ -148,7 +149,9 @@ void MachineSyncMessage::Process() {
     constexpr float kJustShot = 0.2f; // seconds
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
-    if (const auto cannon = machine->GetComponent<FireCannon_01>(); cannon && cannon->currentTime > kJustShot)
-        cannon->currentTime = 0;
+    const auto cannon = machine->GetComponent<FireCannon_01>();
+    if (!cannon && !machine->GetComponent<FollowPath>()) // a door or a chest would never come back
+        return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
+    if (cannon && cannon->currentTime > kJustShot) cannon->currentTime = 0;
     machine->SetPosition(position);
 }
