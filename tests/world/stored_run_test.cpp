@@ -480,6 +480,7 @@ TEST_F(StoredRunTest, OneThatIsCutAlteredOrOfOtherContentIsRefusedWhole) {
         {&GameData::jsonSavedSession, "\"statsValues\":[", "\"statsValues\":[0,"},
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[0,"},
         {&GameData::jsonSavedGameData, "\"inkByMode\":[", "\"inkByMode\":[-"},
+        {&GameData::jsonSavedGameData, "\"winCount\":[0", "\"winCount\":[-2147483648"},
         {&GameData::jsonSavedPlayer1, ", 0)*", "e30, 0)*"},
         {&GameData::jsonSavedChallengesList, "\"inkPenaltyPercent\":0", "\"inkPenaltyPercent\":1000"},
         {&GameData::jsonSavedChallengesList, "\"actualTime\":", "\"actualTime\":-"},

@@ -42,6 +42,8 @@ void HeroStats::ExpectWhole() const {
     const size_t kinds = Index(DamageSource::NumElements);
     if (statsValues.size() != Index(StatsNames::NumElements) || winCount.size() != kinds || lossCount.size() != kinds)
         throw GameError("stored statistics are of other content");
+    for (const auto* counts : {&winCount, &lossCount})
+        if (std::ranges::min(*counts) < 0) throw GameError("stored statistics count less than nothing");
 }
 
 void HeroStats::Initialize() {
