@@ -90,11 +90,11 @@ struct StoredChallenge {
 };
 
 void CheckChallenge(ChallengeComponent& challenge) {
-    constexpr float kLongest = 100'000; // seconds
+    constexpr float kLongest = 100'000, kJustOver = 1; // seconds; a challenge fails a frame after its time
     CheckRange("a challenge's price", challenge.inkPenaltyPercent, 0.f, 100.f);
     if (const auto* timed = As<TimedChallengeComponent>(&challenge))
         for (const float time : {timed->initialTime, timed->actualTime})
-            CheckRange("a challenge's time", time, 0.f, kLongest);
+            CheckRange("a challenge's time", time, -kJustOver, kLongest);
 }
 
 // Caps the statistics: a guest has them from his host.
