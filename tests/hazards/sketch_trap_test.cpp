@@ -68,6 +68,8 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     const Ref<SceneObject> bar = Hud()->Object().FindChild("EnemiesLeft");
     EXPECT_EQ(bar->GetComponent<CanvasGroup>()->alpha, 1);
     EXPECT_GT(bar->Position().y, float(Renderer::Height()) / 2) << "it covers the floor";
+    const Rect clock = RectOf(*Hud()->timeText).Bounds();
+    EXPECT_LT(bar->GetComponent<UiRect>()->Bounds().Max().x, clock.x) << "the run's clock covers it";
     EXPECT_TRUE(world.isSketchbook);
     EXPECT_FALSE(trap->blockadeWalls.empty());
     EXPECT_TRUE(trap->waveSystemSpawnPoints[0]->queuedEnemies.at(0)->name.ends_with("_SKETCH(Clone)"));
