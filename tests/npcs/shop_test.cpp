@@ -3,6 +3,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/prefab_reference.h"
 #include "coop/messages/hero_messages.h"
+#include "coop/overlays/ui_coop_player_frame.h"
 #include "core/game_master.h"
 #include "engine/animation/animator.h"
 #include "engine/input/scripted_input.h"
@@ -203,6 +204,18 @@ TEST_F(ShopTest, TheHintAboutGoldStaysClearOfTheLargePromptsForFingers) {
                 << prompt->name << " at " << width;
         }
     }
+}
+
+TEST_F(ShopTest, TheNamesOfTwoPlayersLeaveTheHintAboutGoldReadable) {
+    Begin();
+    GameMaster::SetCoopActive(true, {}, false);
+    Put<PackageShop>("PackageShop");
+    const Ref<ShopUI> window = Open<ShopUI>();
+    game.Seconds(0.5f);
+    const Rect words = RectOf(*window->tutorial->GetComponentInChildren<Text>()).Bounds();
+    const UICoopPlayerFrame& names = *UIRoot::Get()->GUICoopPlayerMarker;
+    for (const Ref<SceneObject>& slip : {names.player1Frame, names.player2Frame})
+        EXPECT_LT(slip->GetComponent<UiRect>()->Bounds().Max().y, words.y);
 }
 
 TEST_F(ShopTest, KeysChooseWaresAlsoAfterAClickOnOnesOwnGun) {
