@@ -122,8 +122,10 @@ void Firearm::Arm(Ammo& shot) const {
     const float growth = plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
     shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
     const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
-    if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player)
+    if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player) {
         blast->SetDamage(Round(stronger * float(damage)));
+        blast->shrapnelStrength = stronger * growth;
+    }
     if (isPlayerWeapon) {
         const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
         const int bonus = Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);

@@ -1,6 +1,7 @@
 #include "combat/combo_system.h"
 #include "combat/gun_test.h"
 #include "enemies/shooters/random_direction_shooter.h"
+#include "pooled.h"
 
 namespace {
 class GunShotTest : public GunTest {
@@ -110,6 +111,24 @@ TEST_F(GunShotTest, ItemsAndTheComboRaiseChargedShotsToo) {
         EXPECT_EQ(LastShot(gun).hitDamage, damage);
         game.Seconds(0.2f);
     }
+}
+
+TEST_F(GunShotTest, AStrongerGunThrowsStrongerSplinters) {
+    const Ref<Firearm> gun = Take("IceGun");
+    const int plain = gun->damage;
+    PutEnemy(6);
+    const auto harmOfSplinter = [&] {
+        Fire(0.1f);
+        EXPECT_TRUE(game.Until([] { return !Pooled("IceSplinter").empty(); }, 2));
+        const int harm = Pooled("IceSplinter").at(0)->GetComponent<Ammo>()->hitDamage;
+        game.Seconds(1);
+        return harm;
+    };
+    const int harm = harmOfSplinter();
+    gun->SetDamage(2 * plain); // found in a later book
+    EXPECT_EQ(harmOfSplinter(), 2 * harm);
+    gun->SetDamage(plain);
+    EXPECT_EQ(harmOfSplinter(), harm);
 }
 
 TEST_F(GunShotTest, HowLongAReloadTakes) {

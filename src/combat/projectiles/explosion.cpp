@@ -76,6 +76,7 @@ void Explosion::Enabled() {
     directlyHitEnemy = nullptr;
     isCritical = doubleDamage = superGrenade = false;
     killedEnemies = 0;
+    shrapnelStrength = 1;
 }
 
 void Explosion::Start() {
@@ -226,7 +227,8 @@ ShrapnelFan Explosion::Shrapnel() const {
                        : incendiary ? Fire
                        : freezing   ? Ice
                                     : None,
-            .owner = sourcePlatformerCharacter2D};
+            .owner = sourcePlatformerCharacter2D,
+            .strength = shrapnelStrength};
 }
 
 void Explosion::CreateShrapnelBullets() const {

@@ -79,7 +79,8 @@ public:
     Ref<SceneObject> particleSuperGrenade;         // a super grenade's trail
     std::vector<Ref<Component>> hitObjects;        // enemies and heroes in its reach
     int killedEnemies = 0;
-    Vec2 explosionNormal; // the direction in which the fragments flew
+    float shrapnelStrength = 1; // a gun that was found in a later comic book throws stronger pieces
+    Vec2 explosionNormal;       // the direction in which the fragments flew
 
     int GetDamage() const; // with the owner's items, or the first hero's without an owner
     void SetDamage(int value) { damage = value; }

@@ -21,6 +21,7 @@ void ShrapnelFan::Throw(const SceneObject& from) const {
                 picture->color = shrapnelColor;
         const Ref<Ammo> shot = piece.GetComponent<Ammo>();
         shot->sourcePlayer = owner;
+        shot->hitDamage = Round(strength * float(shot->hitDamage));
         shot->damageInfo.weaponType = WeaponType::Grenade;
         shot->damageInfo.elementalType = element;
         shot->maxNumCollisions = 1;

@@ -16,6 +16,7 @@ struct ShrapnelFan {
     ElementalType element = ElementalType::None;
     Ref<PlatformerCharacter2D> owner;
     bool mayBeCritical = false;
+    float strength = 1; // multiplies the damage that the pieces have by themselves
 
     void Throw(const SceneObject& from) const;
 };
