@@ -16,7 +16,7 @@
 namespace {
 // The usual setting takes 13 dB off, and this brings some back. More would leave the limiter little of a fight at full
 // volume.
-constexpr float kMixGain = 2.6f;
+constexpr float kMixGain = 2.8f;
 constexpr double kLookAgainAfter = 5; // seconds, while there is no sound device
 
 std::map<std::string, LoadedEvent, std::less<>> events;

@@ -35,7 +35,7 @@ constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no lon
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
 constexpr float kGlide = 1.3f;   // half widths of the picture a second: faster sideways would be a jolt for one of two
-constexpr float kToSurvivor = 4; // times as fast as both: who is left alone must soon see himself
+constexpr float kToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
 constexpr float kLeap = 3;       // units in a frame: nobody runs so fast, so the heroes were put somewhere else
 
 void Show(const Ref<Camera>& camera, bool isShown) {
@@ -182,9 +182,8 @@ void CameraController::LookBetweenHeroes() {
     const float share = IsForTwo() ? camera_frame::FriendsShare(apart, widest) : 0;
     const float drift = (Vec2(first.Position()) + apart / 2 - held_).Dot(apart); // the middle goes along with who runs
     if (share == 1 && gaze_ == 0.5f && drift != 0) player = heroes[drift > 0];
-    const float haste = IsForTwo() ? 1 : kToSurvivor;
     const float own = float(player->playerIndex), goal = Lerp(own, 0.5f, share);
-    gaze_ = goToTargetPosition || IsPlayedOnline() ? goal : Toward(gaze_, goal, haste * Time::Delta() / kTurnTime);
+    gaze_ = goToTargetPosition || IsPlayedOnline() ? goal : Toward(gaze_, goal, Haste() * Time::Delta() / kTurnTime);
     aside_ = apart * std::min(gaze_, 1 - gaze_);
     const Vec2 before = std::exchange(held_, Vec2(player->Position()) + apart * (gaze_ - own));
     if (IsForTwo() && !otherTarget && (held_ - before).Length() > kLeap) goToTargetPosition = true;
@@ -194,9 +193,14 @@ void CameraController::LookBetweenHeroes() {
 Vec2 CameraController::ShareCalmly(Vec2 at) const {
     const Vec2 halfView = cameraComponent->HalfView();
     at = camera_frame::HoldBoth(at, held_, aside_, halfView);
-    const float speed = IsForTwo() ? kGlide : kGlide * kToSurvivor;
-    if (!goToTargetPosition) at.x = Toward(Position().x, at.x, halfView.x * speed * Time::Delta());
+    if (!goToTargetPosition) at.x = Toward(Position().x, at.x, halfView.x * kGlide * Haste() * Time::Delta());
     return at;
+}
+
+float CameraController::Haste() const {
+    const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
+    const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
+    return IsForTwo() || isSeen ? 1 : kToSurvivor;
 }
 
 void CameraController::UpdateIdleTime() {

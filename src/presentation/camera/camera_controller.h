@@ -68,6 +68,7 @@ private:
     void ChooseHero();
     void LookBetweenHeroes();
     Vec2 ShareCalmly(Vec2 at) const;
+    float Haste() const; // how many times faster than usual the picture goes from one hero to the other
     void UpdateIdleTime();
     Vec2 FindFollowPoint();
     Vec2 Follow(Vec2 at, Vec2 goal) const;
