@@ -107,6 +107,23 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
     EXPECT_EQ(Hint(), "");
 }
 
+TEST_F(HintTest, WhoeverComesToAnOpeningFirstLearnsForWhomItWaits) {
+    const auto push = [&](float seconds) { // the opening says so in every frame
+        for (float left = seconds; left > 0; left -= GameBench::kFrame) {
+            hero->wantsToLeaveLevel = true;
+            game.Frames(1);
+        }
+        return popup->canvasObject->IsActive() ? popup->textToShowSet : "";
+    };
+    EXPECT_EQ(push(2), "") << "nobody waits for a hero who is alone";
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Seconds(1);
+    EXPECT_EQ(push(0.8f), "") << "a friend is often right behind";
+    EXPECT_EQ(push(0.5f), "Wait for your friend");
+    game.Seconds(0.5f);
+    EXPECT_EQ(Hint(), "");
+}
+
 TEST_F(HintTest, AHintIsWholeAtThePicturesEdge) {
     data->currentTutorialStep = 1;
     Camera& camera = *Camera::Main();
@@ -117,6 +134,10 @@ TEST_F(HintTest, AHintIsWholeAtThePicturesEdge) {
         const Rect bubble = popup->canvasObject->GetComponent<UiRect>()->Bounds();
         EXPECT_LT(std::abs(bubble.Center().x - camera.Position().x) + bubble.width / 2, camera.HalfView().x + 0.01f);
     }
+    camera.Object().SetPosition(hero->Position() - Vec3(0, camera.HalfView().y, -camera.Position().z));
+    Hint();
+    const Rect bubble = popup->canvasObject->GetComponent<UiRect>()->Bounds();
+    EXPECT_LT(bubble.Max().y - camera.Position().y, 0.8f * camera.HalfView().y) << "the HUD covers it";
 }
 
 TEST_F(HintTest, TheGunIsMentionedForTenSeconds) {

@@ -27,9 +27,12 @@
 namespace {
 constexpr Vec3 kAboveMarker{0, 1.4f}; // two heroes have markers over their heads
 constexpr float kTail = 0.4f;         // units, below a bubble
+constexpr float kBelowHud = 0.76f;    // of the way from the picture's middle to its upper edge
 constexpr int kPractice = 49;         // melee kills after which nobody needs to hear of it
 constexpr float kMeleePause = 10, kMeleePausePerKill = 3, kEnemyShown = 1; // seconds
 constexpr float kReach = 6.5f;
+constexpr float kHeldLong = 1;   // seconds in an opening, after which a player wonders why
+constexpr float kForgets = 4;    // times as fast
 constexpr float kSwapShown = 10; // seconds for each new gun
 constexpr int kTravelled = 4;    // times after which the map is known
 constexpr std::string_view kQuickMap = "#Quick View Map#";
@@ -112,12 +115,16 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
         const float farthest = std::max(0.f, camera->HalfView(Position().z).x - bubble.width / 2);
         const float fromMiddle = player->Position().x - camera->Position().x;
         place.x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
+        const float highest = camera->Position().y + kBelowHud * camera->HalfView(Position().z).y;
+        const float top = bubble.Max().y - Position().y;
+        place.y = std::min(place.y, highest - top - Object().Parent()->Position().y);
     }
     return place;
 }
 
 // Returns the first hint that has something to say.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
+    if (AwaitsFriend()) return {"", "", "Coop.WaitForFriend"};
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
     timeSinceLastMeleeAttack += Time::Delta();
@@ -134,6 +141,15 @@ std::string_view PlayerActionPopup::MapButton() const {
     const bool isQuick =
         device && device->type == ControllerType::Joystick && GameOptions::FindInstance()->leftStickMapEnabled;
     return isQuick ? kQuickMap : "#Show Map#";
+}
+
+// Two leave a room together, so an opening holds back whoever comes first. In one above him he may jump again and
+// again.
+bool PlayerActionPopup::AwaitsFriend() {
+    const bool isHeld = (player->wantsToLeaveLevel || player->wantedToLeaveLevel) &&
+                        SessionData::FindInstance()->GetOtherAlivePlayer(player);
+    timeHeld = std::clamp(timeHeld + Time::Delta() * (isHeld ? 1 : -kForgets), 0.f, 2 * kHeldLong);
+    return timeHeld > kHeldLong;
 }
 
 bool PlayerActionPopup::OfferMelee() {

@@ -49,11 +49,13 @@ private:
     Vec3 PlaceOfBubble() const;
     Hint ChooseHint();
     std::string_view MapButton() const;
+    bool AwaitsFriend();
     bool OfferMelee();
     bool OfferSwap();
     bool IsFastTravelDue() const;
     void LookForEnemies();
 
+    float timeHeld = 0; // seconds in an opening
     std::array<Ref<Collider>, 100> overlapResults;
     Hint shownHint; // the one that `hintText` is of
     std::string hintText, hintLanguage;
