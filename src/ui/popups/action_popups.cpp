@@ -124,7 +124,7 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
 
 // Returns the first hint that has something to say.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
-    if (AwaitsFriend()) return {"", "", "Coop.WaitForFriend"};
+    if (ExplainWait()) return {"", "", "Coop.WaitForFriend"};
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
     timeSinceLastMeleeAttack += Time::Delta();
@@ -145,7 +145,7 @@ std::string_view PlayerActionPopup::MapButton() const {
 
 // Two leave a room together, so an opening holds back whoever comes first. In one above him he may jump again and
 // again.
-bool PlayerActionPopup::AwaitsFriend() {
+bool PlayerActionPopup::ExplainWait() {
     const bool isHeld = (player->wantsToLeaveLevel || player->wantedToLeaveLevel) &&
                         SessionData::FindInstance()->GetOtherAlivePlayer(player);
     timeHeld = std::clamp(timeHeld + Time::Delta() * (isHeld ? 1 : -kForgets), 0.f, 2 * kHeldLong);

@@ -49,7 +49,7 @@ private:
     Vec3 PlaceOfBubble() const;
     Hint ChooseHint();
     std::string_view MapButton() const;
-    bool AwaitsFriend();
+    bool ExplainWait();
     bool OfferMelee();
     bool OfferSwap();
     bool IsFastTravelDue() const;
