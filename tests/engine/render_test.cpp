@@ -459,6 +459,21 @@ TEST_F(RenderTest, TerrainIsRockInsideOrAround) {
     EXPECT_EQ(changed.At(25, 0), "0 0 0");
 }
 
+TEST_F(RenderTest, WhatGrowsOnTerrainStandsOnItWhole) {
+    const Ref<TerrainPath> path = SceneObject::Make("Rock")->AddComponent<TerrainPath>();
+    path->vertices = {{-10, -10}, {-10, 0}, {10, 0}, {10, -10}};
+    const Ref<TerrainRenderer> rock = path->Object().AddComponent<TerrainRenderer>();
+    const Sprite* bush = Sprite::Make("bush", Texture::Make(1, 1, kGreen), {0.5f, 0}, 1 / 6.f); // 6 units wide
+    rock->growths = {{.sprite = bush, .every = 0.5f}};
+    const Picture wide;
+    for (const int x : {-9, 0, 8}) EXPECT_EQ(wide.At(x, 2), "0 255 0") << x;
+    for (const int x : {-12, 11}) EXPECT_EQ(wide.At(x, 2), "0 0 0") << x;
+
+    path->vertices = {{-2, -10}, {-2, 0}, {2, 0}, {2, -10}};
+    path->Rebuild();
+    EXPECT_EQ(Picture().At(0, 2), "0 0 0"); // there is no room for any
+}
+
 TEST_F(RenderTest, ParticlesEndAndCanBeChanged) {
     Ref<ParticleSystem> sparks = SceneObject::Make("Sparks")->AddComponent<ParticleSystem>();
     sparks->bursts = {{0, 5}, {0.5f, 3}};

@@ -221,6 +221,20 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
         mesh.Add(corners);
     }
 }
+
+// The nearest place to `at` where the sprite doesn't stick out over an end of the floor or ceiling. None is wide enough
+// for it if there is no such place.
+std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
+    const auto [start, end] = std::minmax({points.front().x, points.back().x});
+    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x});
+    if (end - start < right - left) return {};
+    const float x = std::clamp(at.x, start - left, end - right);
+    for (size_t i = 1; i < points.size(); ++i) {
+        const Vec2 from = points[i - 1], way = points[i] - from;
+        if (const float part = (x - from.x) / way.x; part >= 0 && part <= 1) return from + way * part;
+    }
+    return at;
+}
 }
 
 struct TerrainRenderer::Picture {
@@ -257,7 +271,10 @@ struct TerrainRenderer::Picture {
                 const Vec2 at = from + way * (along / length);
                 const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
                 const float size = 0.8f + 1.6f * chance;
-                if (chance <= 0.25f) Put(growth.sprite.Get(), at, {chance > 0.125f ? size : -size, size});
+                if (chance > 0.25f || !growth.sprite) continue;
+                const Vec2 scale{chance > 0.125f ? size : -size, size};
+                if (const std::optional<Vec2> place = RoomFor(*growth.sprite, scale, points, at))
+                    Put(growth.sprite.Get(), *place, scale);
             }
         }
     }
