@@ -8,6 +8,7 @@
 #include "enemies/doors/w02_door.h"
 #include "engine/animation/animator.h"
 #include "engine/ui/image.h"
+#include "engine/ui/text.h"
 #include "expected_errors.h"
 #include "hero/platformer_2d_user_control.h"
 #include "npcs/inventory.h"
@@ -170,6 +171,35 @@ TEST_F(HeroMessagesTest, AFriendsComboIsSeenAlsoWhenThisDeviceGaveTheKillToAnoth
     other->comboSystem->actualCombo = 1;
     ToHost([&] { PlayerStateMessage::Send(other); });
     EXPECT_TRUE(Hud()->comboGui.at(1)->FindChild("Base")->GetComponent<Animator>()->GetBool("Visible"));
+}
+
+// His device tells of his combo once a second, and of each step.
+TEST_F(HeroMessagesTest, AFriendsComboEndsHereAsItDoesOnHisOwnDevice) {
+    ComboSystem& combo = *other->comboSystem;
+    const auto tell = [&](int count) {
+        ToHost([&] {
+            const int countedHere = std::exchange(combo.actualCombo, count);
+            PlayerStateMessage::Send(other);
+            combo.actualCombo = countedHere;
+        });
+    };
+    const auto isShown = [] {
+        return Hud()->comboGui.at(1)->FindChild("Base")->GetComponent<Animator>()->GetBool("Visible");
+    };
+    const std::string& summary = Hud()->comboBreakCount.at(1)->text;
+    tell(1);
+    tell(2);
+    combo.AddHit({}); // a kill that was the host's
+    tell(0);
+    EXPECT_FALSE(isShown());
+    EXPECT_EQ(summary, "2");
+
+    combo.AddHit({});
+    tell(0); // his device may still learn of this kill
+    EXPECT_TRUE(isShown());
+    tell(0);
+    EXPECT_FALSE(isShown());
+    EXPECT_EQ(summary, "2") << "no combo has ended";
 }
 
 TEST_F(HeroMessagesTest, HealthThatTheHostLearnsInAHardRunIsTheFriendsToo) {

@@ -144,7 +144,15 @@ void PlayerStateMessage::Process() {
     ShowHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
     // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
-    const bool isStep = comboValue == std::exchange(lastCombos.at(size_t(playerIndex)), comboValue) + 1;
+    const int reached = std::exchange(lastCombos.at(size_t(playerIndex)), comboValue);
+    const bool isStep = comboValue == reached + 1;
+    // A kill that was only counted here may still be under way to his device. If it isn't in the next message either,
+    // it was his friend's.
+    const bool hasEnded = comboValue == 0 && (reached > 0 || hero.comboSystem->actualCombo == 0);
+    if (hasEnded && !hero.isLocalPlayer && Hud()) {
+        hero.comboSystem->actualCombo = reached; // which the HUD tells
+        Hud()->HideComboGui(playerIndex);
+    }
     hero.comboSystem->actualCombo = comboValue;
     if (isStep && !hero.isLocalPlayer) {
         hero.comboSystem->GrowHealth(comboValue);

@@ -120,7 +120,7 @@ void InGameUI::HideComboGui(int playerIndex) {
     const bool hasEnded = !comboBreakActive[hero] || ComboOf(hero).actualCombo > 0;
     if (hasEnded && std::exchange(comboRecordActive[hero], false))
         comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");
-    if (!std::exchange(comboBreakActive[hero], true)) {
+    if (!std::exchange(comboBreakActive[hero], true) && ComboOf(hero).actualCombo > 0) {
         comboBreakCount[hero]->text = std::to_string(ComboOf(hero).actualCombo);
         comboBreakComment[hero]->text = GradeOf(ComboOf(hero).actualCombo);
         Present(comboBreak[hero]);
