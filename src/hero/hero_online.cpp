@@ -51,7 +51,7 @@ void HeroOnline::ProcessRemotePosition() {
     offFloorFor = std::abs(way.y) > kOffFloor ? offFloorFor + Time::Delta() : 0;
     if (way.Length() > kAstray || offFloorFor > kOffFor) {
         offFloorFor = 0;
-        if (isStomping) StopStompPlayer(false, false);
+        if (isStomping && way.y > 0) StopStompPlayer(false, false); // one who is only ahead still lands
         SetPosition(remotePosition);
         if (way.Length() < kTravel) moveFigure(-way);
         thisRigidbody->velocity = remoteMovementVector;

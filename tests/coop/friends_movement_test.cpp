@@ -1,6 +1,7 @@
 #include "coop/messages/enemy_messages.h"
 #include "coop/messages/hero_messages.h"
 #include "online_fight_test.h"
+#include "pooled.h"
 
 #include <random>
 
@@ -81,6 +82,25 @@ TEST_F(FriendsMovementTest, HeIsSeenWhereHeIs) {
         }
     }
     EXPECT_LT(far, 15) << "of 1500 frames";
+}
+
+// He is down before this device has heard that he stomps.
+TEST_F(FriendsMovementTest, HisStompLandsHereWithDustToo) {
+    const Line late{"late", 7, 2, 0};
+    const auto frames = [&](int count) {
+        while (count-- > 0) Frame(late);
+    };
+    for (int stomp = 0; stomp < 5; ++stomp) {
+        game.Hold("Jump");
+        frames(15 + stomp);
+        game.Release("Jump");
+        game.Hold("Vertical", -1);
+        frames(3);
+        game.Release("Vertical");
+        frames(40);
+        EXPECT_EQ(Pooled("StompDebris").size(), 20u) << stomp; // ten pieces for each of them
+        frames(130);                                           // until it is gone
+    }
 }
 
 // Where he has run to meanwhile isn't known, and whoever guessed would have to put him back again and again.
