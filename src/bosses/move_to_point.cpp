@@ -93,7 +93,7 @@ void MoveToPoint::GeneratePathBossPointsNeighbours() {
 }
 
 bool MoveToPoint::ChoosesOnItsOwn() const {
-    return TorvexMultiplayer::IsHost() || (moveType != MoveType::RandomPoints && moveType != MoveType::PointsInZones);
+    return TorvexMultiplayer::IsHost() || moveType == MoveType::CustomPosition;
 }
 
 void MoveToPoint::Start() {
@@ -114,12 +114,16 @@ void MoveToPoint::Start() {
 }
 
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
-    if (!FliesOverMesh()) {
-        Ref<SceneObject> point = std::exchange(nextPoint, nullptr);
-        if (!point) point = moveType == MoveType::PointsInZones ? ChoosePointNearHero() : ChooseRandomPoint();
-        TellClient(point);
-        return point;
-    }
+    Ref<SceneObject> point = std::exchange(nextPoint, nullptr);
+    if (!point)
+        point = FliesOverMesh()                       ? ChooseNeighbour()
+                : moveType == MoveType::PointsInZones ? ChoosePointNearHero()
+                                                      : ChooseRandomPoint();
+    TellClient(point);
+    return point;
+}
+
+Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
     return best ? Ref<SceneObject>(best->Object()) : lastChosenPoint;
@@ -150,6 +154,23 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
     nextPoint = point;
     restLeft = stayOnPositionTime;
+    if (FliesOverMesh())
+        isFlying = false; // its place comes from the host, and may never quite be that of the last point
+}
+
+Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
+    constexpr float kSamePlace = 1e-5f; // units
+    const auto isThere = [&](const auto& point) { return (point->Position() - place).Length() < kSamePlace; };
+    if (FliesOverMesh()) {
+        const std::vector<Ref<PathBossPoint>> points = FindPoints();
+        const auto found = std::ranges::find_if(points, isThere);
+        return found == points.end() ? nullptr : Ref<SceneObject>((*found)->Object());
+    }
+    if (Columns())
+        for (const PathPoints::ZonesTransforms& zone : Columns()->zonesTransforms)
+            for (const Ref<SceneObject>& point : zone.columnsTransforms)
+                if (isThere(point)) return point;
+    return {};
 }
 
 Rotation MoveToPoint::GetTargetRotation() const {

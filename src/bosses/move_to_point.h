@@ -54,6 +54,7 @@ public:
     Ref<PathPoints> Columns(); // the points by columns; none when the room has no points
     Ref<SceneObject> ChoosePoint();
     Ref<SceneObject> ChooseInitialPoint() const; // the nearest point of the mesh
+    Ref<SceneObject> PointAt(Vec3 place);        // none where the room has none
     Rotation GetTargetRotation() const;
     // The host names its next point as it arrives, and rests from then on. So does a client, even if it arrives later.
     void FollowHostTo(const Ref<SceneObject>& point);
@@ -66,6 +67,7 @@ private:
     bool ChoosesOnItsOwn() const; // false for a client that must follow the host's points
     std::vector<Ref<PathBossPoint>> FindPoints() const;
     void GeneratePathBossPointsNeighbours();
+    Ref<SceneObject> ChooseNeighbour() const;
     Ref<SceneObject> ChoosePointNearHero();
     Ref<SceneObject> ChooseRandomPoint();
     void TellClient(const Ref<SceneObject>& point); // unless it knows

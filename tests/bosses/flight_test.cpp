@@ -149,6 +149,20 @@ TEST_F(BossFlightTest, AClientLeavesEachPointWithItsHost) {
     TorvexMultiplayer::Lobby()->isHost = true;
 }
 
+// His host puts him in his place all the time, so that he may never quite reach a point.
+TEST_F(BossFlightTest, OverAMeshAClientTurnsToEachPointAsSoonAsItsHostDoes) {
+    const std::vector points = {Point({-6, 0}), Point({6, 0}), Point({-6, -6}), Point({6, -6})};
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::PointsFromMesh, {-5, 0});
+    flight->linearMovingSpeed = 1;
+    TorvexMultiplayer::Lobby()->isHost = false;
+    for (const size_t next : {3, 0, 1, 2}) {
+        flight->FollowHostTo(flight->PointAt(points[next]->Position()));
+        game.Seconds(0.5f);
+        EXPECT_EQ(flight->toMovePoint.Get(), &points[next]->Object());
+    }
+    TorvexMultiplayer::Lobby()->isHost = true;
+}
+
 TEST_F(BossFlightTest, ThePeersPointIsTakenOnlyIfTheRoomHasIt) {
     const Ref<PathBossPoint> known = Point({10, 0});
     const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::RandomPoints, {});

@@ -6,7 +6,6 @@
 #include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
-#include "enemies/paths/path_points.h"
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/boss_ui.h"
@@ -133,13 +132,9 @@ void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
 }
 
 void ChosenPathPointMessage::Process() {
-    constexpr float kSamePlace = 1e-5f; // units
     const Ref<SyncedObject> flyer = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
-    if (!flight || !flight->Columns()) return;
-    for (const PathPoints::ZonesTransforms& zone : flight->Columns()->zonesTransforms)
-        for (const Ref<SceneObject>& point : zone.columnsTransforms)
-            if ((point->Position() - pointPosition).Length() < kSamePlace) flight->FollowHostTo(point);
+    if (const Ref<SceneObject> point = flight ? flight->PointAt(pointPosition) : nullptr) flight->FollowHostTo(point);
 }
 
 void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
