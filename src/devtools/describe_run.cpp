@@ -57,11 +57,13 @@ std::string DescribeRoom(const Level& room) {
     if (!room.wasVisited) return text + '\n'; // its layout and enemies are chosen anew
     std::multiset<std::string> things;
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (IsToBeBeaten(enemy)) {
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
+        const bool gaveWayToTrap = enemy && room.forceNoEnemies && !enemy->Object().IsActiveSelf();
+        if (IsToBeBeaten(enemy) && !gaveWayToTrap) {
             const bool isWhole = bool(enemy->GetComponentInParent<IrreplaceableEnemy>(true)); // stands there as drawn
             things.insert(Join(NameOf(enemy->damageInfo.source), ':', isWhole ? "" : std::to_string(enemy->Health)));
         }
+    }
     if (const Ref<PackageShop> shop = ShopOf(room))
         things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
     for (const std::string& thing : things) text += ' ' + thing;

@@ -69,7 +69,9 @@ protected:
 TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     for (auto [book, page] : {std::pair{0, 0}, {2, 2}}) {
         SCOPED_TRACE(Join("book ", book));
-        game.StartRun(book, page);
+        StartRunWithRoom(game, book, page, [](const World::Room& room) { // else it could only roam to a boss
+            return room == TheWorld().initialLvl && !RoomsNextTo(*room).at(0)->HasBoss();
+        });
         GameMaster::gm->enemiesGlobalHealth = 0.7f; // as in the mode of a new profile: it must not be applied twice
         Roam(5);
         TheHero().playerData.Health = 37;
@@ -158,8 +160,10 @@ TEST_F(StoredRunTest, ItGoesOnFromAnyMomentOfRealPlay) {
     game.StartRun(0, 1);
     for (int breaks = 0; breaks < 3; ++breaks) {
         SelfPlayer bot({});
-        for (int frames = Random(300, 900); frames > 0 || !GameBench::IsPagePlayed() || !GameData::CanSaveAndQuit();
-             --frames) {
+        const auto canBreakOff = [] { // a room that is still in pencil would be inked afterwards
+            return GameBench::IsPagePlayed() && GameData::CanSaveAndQuit() && !CurrentRoom()->isSketchActive;
+        };
+        for (int frames = Random(300, 900); frames > 0 || !canBreakOff(); --frames) {
             bot.Play();
             ASSERT_FALSE(bot.IsOver()) << bot.Failure();
             game.Frames(1);

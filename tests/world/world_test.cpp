@@ -313,9 +313,19 @@ TEST_F(WorldTest, WhoeverIsInRockComesInAgain) {
 }
 
 TEST_F(WorldTest, ARoomThatCannotBeLoadedIsWalledOff) {
-    game.StartRun();
-    QuickStart::NewRun();
-    const World::Room lost = RoomsNextTo(*TheWorld().initialLvl)[0];
+    const auto findBranch = [] { // without a room that leads on, the page would have no end
+        const std::vector<World::Room> rooms = RoomsNextTo(*TheWorld().initialLvl);
+        const auto isBranch = [](const World::Room& room) { return RoomsNextTo(*room).size() == 1; };
+        const auto found = std::ranges::find_if(rooms, isBranch);
+        return found == rooms.end() ? nullptr : *found;
+    };
+    World::Room lost;
+    for (int runs = 0; !lost && runs < 40; ++runs) {
+        game.StartRun();
+        QuickStart::NewRun();
+        lost = findBranch();
+    }
+    ASSERT_TRUE(lost);
     lost->description.name = "W01_Room_Gone";
     ExpectedErrors errors{"W01_Room_Gone"};
     game.Frames(2);

@@ -3,10 +3,12 @@
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/explode_reaction_chain.h"
 #include "combat/projectiles/explosion.h"
+#include "common/layers.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "devtools/developer_tools.h"
 #include "engine/animation/animator.h"
+#include "engine/physics/physics.h"
 #include "expected_errors.h"
 #include "hazards/blockade_wall.h"
 #include "npcs/interactable_item_ui.h"
@@ -156,8 +158,9 @@ TEST_F(EntranceTest, AHeroWhoFellIntoTheFloorJumpsOutAgainWhileTheOtherStaysAway
     const Ref<LevelEntrance> way = FindWay(Direction::Down);
     const World::Room here = world->currentLevel;
     const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
-    const Vec3 aside = way->Position() + Vec3(8, 8);
-    DeveloperTools::KillAllEnemies(); // one of them may shut the room
+    Vec3 aside = way->Position() + Vec3(8, 8);
+    while (!Physics::InCircle(aside, 2, kWalls).empty()) aside.x -= 1; // whoever is in rock is brought back
+    DeveloperTools::KillAllEnemies();                                  // one of them may shut the room
     PushThrough(*way);
     game.Until([&] { return other->SetPosition(aside), false; }, 2);
     ASSERT_EQ(world->currentLevel, here);
