@@ -56,6 +56,16 @@ volume: 0.3
 loop: true
 layers: synth 9 sine 500
 ---
+sound: event:/UserInterface/MidWave
+volume: 0.3
+loop: true
+layers: synth 0.5 sine 100 0 25
+---
+sound: event:/UserInterface/LongMidWave
+volume: 0.3
+loop: true
+layers: synth 9 sine 100 0 25
+---
 # Silent for 6 seconds, so that a seek can be heard.
 sound: event:/UserInterface/Late
 volume: 0.3
@@ -143,6 +153,42 @@ TEST_F(AudioTest, AnEffectGrowsLoudInsteadOfBeginningWithATick) {
     const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 1e-4f; });
     ASSERT_GT(samples.end() - first, 1000);
     EXPECT_LT(std::abs(first[10]), std::ranges::max(samples) / 4);
+}
+
+// A tick is a leap between two samples that the wave itself doesn't have.
+TEST_F(AudioTest, ALoopStartsRestsAndGoesOnWithoutATick) {
+    for (const char* path : {"event:/UserInterface/MidWave", "event:/UserInterface/LongMidWave"}) {
+        float last = 0;
+        const auto steepest = [&last](float seconds) {
+            Hear(seconds);
+            float leap = 0;
+            for (size_t i = 0; i < Sound::LastFrame().size(); i += 2)
+                leap = std::max(leap, std::abs(Sound::LastFrame()[i] - std::exchange(last, Sound::LastFrame()[i])));
+            return leap;
+        };
+        const std::shared_ptr<SoundInstance> sound = Play(path);
+        const float start = steepest(0.1f);
+        const float usual = steepest(0.1f);
+        ASSERT_GT(usual, 0.001f) << path;
+        EXPECT_LT(start, 1.5f * usual) << path;
+        for (int i = 0; i < 6; ++i) {
+            sound->paused = !sound->paused;
+            EXPECT_LT(steepest(0.0171f), 1.5f * usual) << path << " " << i;
+            EXPECT_LT(steepest(0.0171f), 1.5f * usual) << path << " " << i;
+            if (sound->paused) {
+                Hear(0.02f);
+                EXPECT_EQ(Hear(0.02f).Both(), 0) << path;
+            }
+        }
+        sound->paused = true;
+        Hear(0.1f);
+        sound->Stop();
+        Hear(0.1f);
+        sound->paused = false;
+        EXPECT_FALSE(sound->IsPlaying()) << path;
+        EXPECT_EQ(Hear(0.1f).Both(), 0) << path;
+        last = 0;
+    }
 }
 
 TEST_F(AudioTest, LoudnessIsWhatTheEarHears) {
@@ -299,7 +345,7 @@ TEST_F(AudioTest, ALongSoundIsHeardFromItsBeginningAlsoWhenItHasToBeReadFirst) {
     sound->Start();
     Hear(0.1f);
     EXPECT_EQ(sound->Position(), 0);
-    EXPECT_GT(Hear(0.1f).Both(), 0.1f);
+    EXPECT_GT(Hear(0.1f).Both(), 0.09f); // it grows loud at first
     EXPECT_EQ(sound->Position(), 100);
 }
 
@@ -369,6 +415,7 @@ TEST_F(AudioTest, ADeviceThatComesLateIsHeardFromThenOn) {
     Sound::Stop();
     Sound::Start(true);
     const std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Loop");
+    Hear(0.1f);                                                      // it grows loud
     for (int i = 0; i < 60; ++i) EXPECT_GT(Hear(0.1f).Both(), 0.1f); // unheard: these are our own samples
     WriteFile(devices, "pcm.default { type null }");
     for (int i = 0; i < 60; ++i) Engine::Frame(0.1f);
@@ -461,6 +508,7 @@ TEST_F(EmitterTest, FollowsTheUsersVolumeUnlessItIsMusic) {
     emitter->Object().SetActive(true);
     emitter->Play();
     Frame();
+    Hear(0.05f); // it grows loud
     float half = Hear(0.05f).Both();
     SoundEventEmitter::userSoundVolume = 0.5f;
     Frame();

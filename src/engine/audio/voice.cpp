@@ -7,6 +7,9 @@
 
 namespace {
 constexpr float kPanWidth = 60; // a sound this far to the side comes from 45 degrees
+// A loop begins in the middle of a wave, which would tick. OpenAL lets a source grow loud that starts past its first
+// sample.
+constexpr int64_t kGrowsLoud = 1;
 
 std::vector<Ref<SoundListener>> listeners;
 
@@ -145,13 +148,14 @@ bool Voice::OpenSource() {
         }
         stream_->Open(source_, frame);
         // A device has played on while the first samples were decoded.
-        if (isJoining) alSourcei(source_, AL_SAMPLE_OFFSET, ALint(other->FrameHeard() % length - frame));
+        const auto ahead = isJoining ? other->FrameHeard() % length - frame : kGrowsLoud;
+        alSourcei(source_, AL_SAMPLE_OFFSET, ALint(ahead));
         return true;
     }
     ALuint buffer = event_.Load(variant_);
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
-    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(frame));
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(event_.loop ? std::max<int64_t>(frame, kGrowsLoud) : frame));
     return buffer != 0;
 }
 
@@ -163,7 +167,7 @@ int64_t Voice::FrameHeard() const {
 
 // Sets how loud, how high and from which side the voice is heard.
 void Voice::Shape(float seconds) {
-    float gain = volume * event_.volume, side = 0;
+    float gain = paused ? 0 : volume * event_.volume, side = 0;
     heardPitch_ = pitch * ownPitch_;
     for (size_t i = 0; i < values_.size(); ++i) {
         const SoundParameter& parameter = event_.parameters[i];
@@ -193,9 +197,14 @@ void Voice::Shape(float seconds) {
 }
 
 void Voice::Advance(float seconds) {
-    if (isMute_) return End(); // a frame after the last fade step, so that nothing clicks
+    // A voice is mute for a frame before it ends or rests, so that nothing clicks.
+    if (isMute_ && (fadeLeft_ == 0 || (paused && fadeLeft_ > 0))) return End();
     if (event_.loop && weak_from_this().use_count() == 1 && fadeLeft_ < 0) Stop(true); // nobody is left to stop it
-    if (std::exchange(moved_, false)) Silence();
+    if (std::exchange(moved_, false) || isMute_) Silence();                            // it goes on from its position
+    if (paused && !source_) {
+        isMute_ = true;
+        return;
+    }
     if (variant_ < 0) ChooseVariant();
     if (event_.streamed && !event_.FetchTrack(variant_)) { // it begins a little later, but whole
         if (fadeLeft_ >= 0) End();
@@ -203,11 +212,10 @@ void Voice::Advance(float seconds) {
     }
     if (!source_ && !OpenSource()) return End();
     Shape(seconds);
-    isMute_ = fadeLeft_ == 0;
-    ALint state = AL_INITIAL;
+    isMute_ = paused || fadeLeft_ == 0;
+    ALint state = AL_PLAYING;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
-    if (paused && state == AL_PLAYING) alSourcePause(source_);
-    if (!paused && (state == AL_INITIAL || state == AL_PAUSED)) alSourcePlay(source_);
+    if (state == AL_INITIAL) alSourcePlay(source_);
 }
 
 void Voice::Refill() {
@@ -219,13 +227,13 @@ void Voice::Refill() {
 }
 
 void Voice::ReadPosition(float seconds) {
-    if (!source_) return;
+    if (!source_ || paused) return;
     ALint state = AL_PLAYING;
     alGetSourcei(source_, AL_SOURCE_STATE, &state);
     if (state == AL_STOPPED && (!stream_ || stream_->IsDone())) return End();
     const double reading = double(FrameHeard()) / Sound::kRate;
     // A device moves on in jumps, so between them our own clock counts.
-    double ahead = position_ + (paused ? 0 : seconds * heardPitch_) - reading;
+    double ahead = position_ + seconds * heardPitch_ - reading;
     if (event_.loop && std::abs(ahead) > Length() / 2) ahead += ahead < 0 ? Length() : -Length();
     position_ = reading + std::clamp(ahead, 0.0, double(positionJump));
 }
