@@ -20,7 +20,7 @@ constexpr float kDeepest = 0.3f;      // how much of its power counts as heard a
 constexpr float kRumble = 45;         // hertz
 constexpr float kTuneLoudness = 0.1f; // of a whole tune
 constexpr int kSeam = kRate / 50;     // a loop's end melts into its beginning over 20 ms
-constexpr int kOnset = kRate / 333; // 3 ms, in which an effect grows loud: one that is loud at once begins with a tick
+constexpr int kOnset = kRate / 333;   // 3 ms, in which a layer grows loud: one that is loud at once begins with a tick
 constexpr const char* kInstruments = "/usr/share/sounds/sf3/MuseScore_General_Lite.sf3";
 
 constexpr size_t kLongestEffect = 8 * kRate; // what is longer is decoded while it plays
@@ -152,6 +152,9 @@ Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
         float mean = std::accumulate(layer.begin(), layer.end(), 0.f) / float(std::max<size_t>(layer.size(), 1));
         if (std::abs(mean) > 0.1f)
             Fail(line.place, "sox makes no sound of this; a sweep is written 200-60, not 200/60");
+        const auto start =
+            size_t(std::ranges::find_if(layer, [](float sample) { return sample != 0; }) - layer.begin());
+        for (size_t i = start; i < std::min(start + kOnset, layer.size()); ++i) layer[i] *= float(i - start) / kOnset;
         if (mixed.size() < layer.size()) mixed.resize(layer.size());
         for (size_t i = 0; i < layer.size(); ++i) mixed[i] += layer[i];
     };
@@ -169,7 +172,6 @@ Samples MakeEffect(const Yaml& layers, bool isLoop, const Workshop& shop) {
         if (mixed.size() < 4 * kSeam) Fail(layers.place, "this is too short for a loop");
         return CutLoop(mixed);
     }
-    for (size_t i = 0; i < std::min<size_t>(kOnset, mixed.size()); ++i) mixed[i] *= float(i) / kOnset;
     return mixed;
 }
 

@@ -43,6 +43,10 @@ sound: event:/UserInterface/Square
 volume: 0.3
 layers: synth 0.5 square 500
 ---
+sound: event:/UserInterface/LateSquare
+volume: 0.3
+layers: synth 0.5 square 500 pad 0.05
+---
 sound: event:/UserInterface/Loop
 volume: 0.3
 loop: true
@@ -146,13 +150,18 @@ TEST_F(AudioTest, AOneShotIsHeardOnceAndEnds) {
     EXPECT_EQ(Hear(0.1f).Both(), 0);
 }
 
-TEST_F(AudioTest, AnEffectGrowsLoudInsteadOfBeginningWithATick) {
-    const std::shared_ptr<SoundInstance> sound = Play("event:/UserInterface/Square");
-    Hear(0.2f);
-    const std::vector<float>& samples = Sound::LastFrame();
-    const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 1e-4f; });
-    ASSERT_GT(samples.end() - first, 1000);
-    EXPECT_LT(std::abs(first[10]), std::ranges::max(samples) / 4);
+TEST_F(AudioTest, EachLayerGrowsLoudInsteadOfBeginningWithATick) {
+    for (const char* path : {"event:/UserInterface/Square", "event:/UserInterface/LateSquare"}) {
+        const std::shared_ptr<SoundInstance> sound = Play(path);
+        Hear(0.2f);
+        const std::vector<float>& samples = Sound::LastFrame();
+        const auto first = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 1e-4f; });
+        ASSERT_GT(samples.end() - first, 1000) << path;
+        EXPECT_LT(std::abs(first[10]), std::ranges::max(samples) / 4) << path;
+        sound->Stop(false);
+        Hear(0.1f);
+        Hear(0.1f);
+    }
 }
 
 // A tick is a leap between two samples that the wave itself doesn't have.
