@@ -1,4 +1,5 @@
 #include "../hero/hero_test.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
 #include "presentation/sound/play_sound_on_button_action.h"
@@ -75,5 +76,21 @@ TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
     Heard();
     game.Seconds(0.5f);
     EXPECT_EQ(Heard(), "");
+}
+
+class AuthorsCurseTest : public HeroTest {};
+
+TEST_F(AuthorsCurseTest, IsSwallowedOnceThoughItsHeroComesBackToLife) {
+    Enter("Slopes");
+    const Ref<SceneObject> curse = game.Put("Player_Chaos_Particle", Vec2(hero->Position()));
+    const SoundEventEmitter& sound = *curse->GetComponent<SoundEventEmitter>();
+    curse->SetActive(true);
+    game.Frames(1);
+    EXPECT_TRUE(sound.IsPlaying());
+    game.Seconds(2);
+    curse->SetActive(false);
+    curse->SetActive(true);
+    game.Frames(1);
+    EXPECT_FALSE(sound.IsPlaying());
 }
 }
