@@ -162,6 +162,24 @@ TEST_F(CameraTest, ThePictureDoesNotLeapWhenAPlayerMovesAgain) {
     EXPECT_LT(WidestStep(0.3f), 15);
 }
 
+TEST_F(CameraTest, WhoeverComesIntoARoomFromBelowFindsThePictureAtRest) {
+    EnterRoom("W01_Room_13_20_02"); // three cells high
+    const auto stay = [&](float height, int frames) {
+        for (; frames > 0; --frames) {
+            hero->SetPosition({0, height});
+            const Vec2 aim = hero->playerCenter->Position() + Vec3(8, 0);
+            Hands::MoveMouse(camera->cameraComponent->WorldToScreen(aim) + Vec2(0, float(frames % 2)));
+            game.Frames(1);
+        }
+        return camera->Position().y;
+    };
+    const float below = stay(-20, 120);
+    camera->GoToTargetPosition();
+    const float atOnce = stay(0, 1);
+    EXPECT_GT(atOnce, below + 10);
+    EXPECT_NEAR(atOnce, stay(0, 120), 2); // only the look ahead takes its time
+}
+
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;

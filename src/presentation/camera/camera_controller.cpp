@@ -93,7 +93,8 @@ void CameraController::Update() {
 
     UpdateIdleTime();
     Vec2 at = Position(), goal = FindFollowPoint();
-    if (!otherTarget) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
+    // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
+    if (!otherTarget && !goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
     if (isFollowing) at = Follow(at, goal);
     if (isStatic) at = HoldStill(at);
     lerpBoost = 1;
