@@ -237,6 +237,22 @@ TEST_F(RecordScreensTest, AwardsAreAnnouncedInTurnAlsoInAPauseAndAreKept) {
     EXPECT_TRUE(AndroidGameCenter::androidGameCenter->service.IsUnlocked("Inker"));
 }
 
+TEST_F(RecordScreensTest, TheWordsOfAnAwardComeWithItsSlip) {
+    game.StartRun();
+    const AchievementPopup& popup = *UIRoot::Get()->achievementPopup;
+    for (const Medal award : {Medal::Inker, Medal::AwesomeCombo}) {
+        Record(award).conditionMet = true;
+        bool wasSeen = false;
+        game.Until([&] {
+            const float words = popup.Object().IsActive() ? popup.achievementDescription->color.a : 0;
+            EXPECT_LE(words, popup.background->color.a + 0.1f);
+            wasSeen |= words == 1;
+            return wasSeen && !popup.Object().IsActive();
+        });
+        EXPECT_TRUE(wasSeen);
+    }
+}
+
 TEST_F(RecordScreensTest, AnAwardWaitsUntilTheSummaryOfThePageWasRead) {
     game.StartRun();
     const Ref<AchievementPopup> popup = UIRoot::Get()->achievementPopup;

@@ -101,7 +101,6 @@ void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {
 
 void AchievementPopup::Created() {
     ApplyColors();
-    achievementDescription->color = {1, 1, 1, 0};
     Object().SetActive(false);
 }
 
