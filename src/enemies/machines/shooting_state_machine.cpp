@@ -161,7 +161,7 @@ void ShootingStateMachine::RotateToPlayerDirection() {
 }
 
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
-    const Vec2 hero = player->playerCenter->Position();
+    const Vec2 hero = WhomItFaces()->playerCenter->Position();
     Face(isAlwaysFirearmRotatable, hero, isAlwaysLookingAtPlayer, hero);
 }
 
@@ -173,8 +173,14 @@ void ShootingStateMachine::Face(bool turnsFirearm, Vec2 aim, bool turnsHead, Vec
 
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
-    if (flipsToPlayer && (alwaysFlipsToPlayer || seePlayer)) flippableObject->FlipToPlayer(player);
+    if (flipsToPlayer && (alwaysFlipsToPlayer || seePlayer)) flippableObject->FlipToPlayer(WhomItFaces());
     flippedThisFrame = flippableObject->facingRight != facedRight;
+}
+
+// While it sees nobody, `player` is any of two heroes in each frame. It would shake if it turned to all of them.
+Aiming::Hero ShootingStateMachine::WhomItFaces() const {
+    const Aiming::Hero nearest = seePlayer ? nullptr : SessionData::FindInstance()->GetClosestPlayer(Object());
+    return nearest ? nearest : player;
 }
 
 void ShootingStateMachine::HeadRotation(Vec2 targetPosition) {

@@ -136,6 +136,7 @@ protected:
     virtual void RotateToPlayerDirection();
     virtual void NotSeeingRotateToPlayerDirection();
     void FlipToPlayer();
+    Aiming::Hero WhomItFaces() const;
     void Face(bool turnsFirearm, Vec2 aim, bool turnsHead, Vec2 look); // body, gun and head
     void HeadRotation(Vec2 targetPosition);
     void FirearmRotation(Vec2 position, int rotationSpeed);

@@ -77,6 +77,33 @@ TEST_F(ShootingMachineTest, WhoeverOfTwoHeroesComesNearIsNoticed) {
     }
 }
 
+TEST_F(ShootingMachineTest, WhoStandsBetweenTwoHeroesWithoutSeeingThemDoesNotShake) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    const Vec3 left = hero->Position();
+    for (const float place : {4.f, 12.f}) {
+        const Ref<SceneObject> wall = SceneObject::Make("Wall");
+        wall->SetPosition(left + Vec3(place, 0));
+        wall->AddComponent<BoxCollider>()->size = {1, 40};
+    }
+    for (const char* name : kWalkers) {
+        const auto machine = Put(name, {7.5f, 0});
+        game.Frames(1);
+        int turns = 0;
+        game.Until(
+            [&, facedRight = machine->flippableObject->facingRight]() mutable {
+                hero->SetPosition(left);
+                second->SetPosition(left + Vec3(16, 0));
+                const bool facesRight = machine->flippableObject->facingRight;
+                turns += std::exchange(facedRight, facesRight) != facesRight;
+                return false;
+            },
+            1);
+        EXPECT_FALSE(machine->SeePlayer());
+        EXPECT_LE(turns, 1) << name;
+        Remove(machine);
+    }
+}
+
 TEST_F(ShootingMachineTest, AHeadLooksUpAndDownAsFarOnBothSides) {
     const Ref<SceneObject> head = SceneObject::Make("Head");
     for (const float side : {1.f, -1.f})
