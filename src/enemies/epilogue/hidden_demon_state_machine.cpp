@@ -32,9 +32,9 @@ public:
     void Update() override {
         ShootingStateMachine::Update();
         if (enemy->isDead || !player) return;
-        flippableObject->FlipToPlayer(player);
+        flippableObject->FlipToPlayer(WhomItFaces());
         if (isFirearmRotatable) BeamToPlayerRotation(WayToSeenHero());
-        HeadRotation(player->playerCenter->Position());
+        HeadRotation(WhomItFaces()->playerCenter->Position());
     }
 
 private:

@@ -55,7 +55,7 @@ private:
 
     void NotSeeingRotateToPlayerDirection() override {
         FlipToPlayer();
-        AimBoth(isAlwaysFirearmRotatable, isAlwaysLookingAtPlayer, player->playerCenter->Position());
+        AimBoth(isAlwaysFirearmRotatable, isAlwaysLookingAtPlayer, WhomItFaces()->playerCenter->Position());
     }
 
     // The first gun comes last, because IsAimed compares it with `targetRotation`.

@@ -85,7 +85,7 @@ TEST_F(ShootingMachineTest, WhoStandsBetweenTwoHeroesWithoutSeeingThemDoesNotSha
         wall->SetPosition(left + Vec3(place, 0));
         wall->AddComponent<BoxCollider>()->size = {1, 40};
     }
-    for (const char* name : kWalkers) {
+    for (const char* name : {kSoldier, kRocketSoldier, kSpitter, kPiper, "W04_Demon_02"}) {
         const auto machine = Put(name, {7.5f, 0});
         game.Frames(1);
         int turns = 0;
