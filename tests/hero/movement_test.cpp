@@ -90,6 +90,19 @@ TEST_F(MovementTest, RunningStartsAndStopsWithinTwoFrames) {
     EXPECT_NEAR(hero->Position().x, stopped, 0.1f);
 }
 
+TEST_F(MovementTest, WhoIsHitWhileRunningDoesNotGlideOn) {
+    Enter("Flat");
+    game.Hold("Horizontal");
+    game.Seconds(0.4f);
+    ASSERT_TRUE(hero->anim->IsIn("Run"));
+    const float start = hero->Position().x;
+    hero->DamagePlayer(5, {}, {});
+    game.Frames(2);
+    ASSERT_TRUE(hero->anim->IsIn("Hit"));
+    ASSERT_TRUE(game.Until([&] { return hero->anim->IsIn("Run"); }, 1));
+    EXPECT_LT(hero->Position().x - start, 3);
+}
+
 TEST_F(MovementTest, AJumpAskedForJustBeforeLandingStillCome) {
     Enter("Slopes");
     const float ground = Feet();
