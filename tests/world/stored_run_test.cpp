@@ -4,6 +4,7 @@
 #include "combat/firearm.h"
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
+#include "common/layers.h"
 #include "common/parts/backdrops.h"
 #include "common/texts.h"
 #include "coop/torvex_multiplayer.h"
@@ -18,6 +19,7 @@
 #include "enemies/doors/w02_door.h"
 #include "engine/data/files.h"
 #include "engine/objects/component_records.h"
+#include "engine/physics/physics.h"
 #include "engine/random.h"
 #include "engine/render/sprite_renderer.h"
 #include "expected_errors.h"
@@ -180,7 +182,8 @@ TEST_F(StoredRunTest, AnEnemyThatCameBackInItsTeleportOutlastsTheHeroesLeaving) 
     game.StartRun(2);
     GoToEnemies();
     const World::Room room = CurrentRoom();
-    const Ref<DamageableObjectEnemy> enemy = room->enemiesOnLevel.at(0);
+    const Ref<DamageableObjectEnemy> enemy =
+        *std::ranges::find_if(room->enemiesOnLevel, [](const auto& each) { return each->Object().IsActiveSelf(); });
     room->CreateTeleport(enemy, true); // as a stored one is put back
     W02Door& teleport = *enemy->GetComponentInParent<W02Door>(true);
     teleport.minTriggerDistance = teleport.maxTriggerDistance = 0;
@@ -249,15 +252,19 @@ TEST_F(StoredRunTest, WhoWasStoredOnHisWayUpIntoARoomStaysInIt) {
 // The lift that carried him is where it began.
 TEST_F(StoredRunTest, WhoWasStoredAboveSpikesBeginsHisWayAgain) {
     game.StartRun(kHive);
-    Ref<PolygonCollider> spikes;
+    std::optional<Vec2> found;
     for (const World::Room& room : TheWorld().RoomsOfGrid()) {
-        if (spikes || room->HasBoss()) continue;
+        if (found || room->HasBoss()) continue;
         GoTo(game, room);
-        for (const Ref<PolygonCollider>& area : FindAllIn<PolygonCollider>(Scenes::Active()))
-            if (area->Object().tag == "Spikes" && area->points.at(1).y > area->points[0].y + 0.5f) spikes = area;
+        for (const Ref<PolygonCollider>& area : FindAllIn<PolygonCollider>(Scenes::Active())) {
+            if (area->Object().tag != "Spikes" || area->points.at(1).y <= area->points[0].y + 0.5f) continue;
+            const Vec2 foot = Vec2(area->Position()) + (area->points[0] + area->points.at(3)) * 0.5f;
+            const bool isOpen = !Physics::Ray(foot + Vec2(0, 1), {0, 1}, 4, kGround); // no floor hangs above them
+            if (isOpen) found = foot + Vec2(0, 4);
+        }
     }
-    ASSERT_TRUE(spikes);
-    const Vec2 above = Vec2(spikes->Position()) + (spikes->points[0] + spikes->points.at(3)) * 0.5f + Vec2(0, 4);
+    ASSERT_TRUE(found);
+    const Vec2 above = *found;
     PlaceHero(TheHero(), above);
     Profile().Store(true, false);
     ASSERT_TRUE(game.ContinueRun());
