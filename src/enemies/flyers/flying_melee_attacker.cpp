@@ -11,6 +11,7 @@
 #include "enemies/shooters/aiming.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
 #include "engine/render/particle_system.h"
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
@@ -19,6 +20,7 @@
 namespace {
 constexpr float kHarmlessStart = 0.3f;                   // seconds of a dash
 constexpr float kDelayByHit = 0.2f, kLeastRestByHit = 1; // seconds
+constexpr float kWings = 0.6f;                           // units around its middle
 constexpr float kLevelDash = 1;                          // units a second: a dash that climbs less flies level
 constexpr Vec3 kBehindHero{0, 0, 2};                     // aiming into the depth makes a lunge from near by slower
 }
@@ -79,7 +81,7 @@ void FlyingMeleeAttacker::FaceDash() {
 }
 
 void FlyingMeleeAttacker::BeginDash() {
-    flyingObject->SetFlying(false);
+    flyingObject->SetSteering(false); // its body stays kinematic, so that thin floors don't stop it
     if (attackSound) attackSound->Play(Object(), true);
     dashTimeLeft = dashDuration;
     animator->SetTrigger("Attack");
@@ -101,9 +103,19 @@ void FlyingMeleeAttacker::Dash() {
         EndDash();
         dashCooldownLeft = dashCooldown;
     } else if (animator->IsIn("Attack")) {
-        flyingObject->Move(dashingVelocity * EnemyDelta());
+        Lunge(dashingVelocity * EnemyDelta());
     } else {
         CalculateDash(); // the aim follows the hero until the lunge begins
+    }
+}
+
+// Slides along rock without dipping its wings into it.
+void FlyingMeleeAttacker::Lunge(Vec2 step) {
+    for (const Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
+        const Vec3 before = Position();
+        flyingObject->Move(part);
+        std::array<Ref<Collider>, 1> rock;
+        if (Physics::InCircle(Position(), kWings, kWalls, rock) > 0) SetPosition(before);
     }
 }
 

@@ -105,6 +105,20 @@ TEST_F(FlyersTest, AHitCallsOffAWindUpButNotALunge) {
     }
 }
 
+TEST_F(FlyersTest, ALungeGoesThroughThinFloors) {
+    for (const bool fromAbove : {true, false}) {
+        SCOPED_TRACE(fromAbove);
+        Stand(At("SpawnPoint_01"));
+        const Ref<SceneObject> floor =
+            PutBlock(Vec2(hero->Position()) + Vec2(0, 5), {8, 0.2f}, "CollisionOneWay", "Collision");
+        Meet("W01_Wasp_01", {0, fromAbove ? 7.f : 1.f});
+        if (!fromAbove) hero->SetPosition(hero->Position() + Vec3(0, 5.2f));
+        ASSERT_TRUE(UntilIn("Attack"));
+        EXPECT_TRUE(IsHurtWithin(1));
+        DestroyNow(floor);
+    }
+}
+
 TEST_F(FlyersTest, TheRammerChargesThroughTheHeroIntoAWallAndIsDazed) {
     for (const float side : {-1.f, 1.f}) {
         Meet("W03_ChargeDrone_01", {10 * side, 0});
