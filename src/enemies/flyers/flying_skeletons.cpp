@@ -115,7 +115,7 @@ private:
 
     void KeepBesideHero() {
         const Vec2 way = player->thisCollider->Center() - Vec2(Position());
-        if (IsInRange(kHoldsWithin)) toInCloseRange = std::abs(way.y) <= kBeside.y;
+        toInCloseRange = IsInRange(kHoldsWithin) && std::abs(way.y) <= kBeside.y;
         if (IsInRange(kBacksOffWithin)) flyingObject->StepBack(*player, kBackingPace);
         flyingObject->SetSteering(!toInCloseRange);
         if (toInCloseRange) flyingObject->flippableObject->FlipToPlayer(player);

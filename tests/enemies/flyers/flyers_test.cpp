@@ -171,6 +171,16 @@ TEST_F(FlyersTest, ASkeletonWakesAfterAWhileOrAtOnceWhenHurt) {
     }
 }
 
+TEST_F(FlyersTest, ASkeletonFollowsAHeroWhoLeavesItUpward) {
+    hero->isInvulnerable = true;
+    Meet("W01_Skeleton_02", {5, 1});
+    ASSERT_TRUE(UntilIn("Attack"));
+    const Ref<SceneObject> ledge = PutBlock(Vec2(hero->Position()) + Vec2(0, 10), {6, 1});
+    hero->SetPosition(hero->Position() + Vec3(0, 10.6f));
+    EXPECT_TRUE(game.Until([&] { return flyer->Position().y > hero->Position().y - 2; }, 6));
+    DestroyNow(ledge);
+}
+
 TEST_F(FlyersTest, IceDoesNotWakeASkeletonThatIsFarAway) {
     Meet("W01_Skeleton_02", {28, 0});
     game.Frames(2);
