@@ -56,11 +56,11 @@ void FiftyPages(benchmark::State& state) {
         }
         return MegabytesInUse();
     };
-    const double afterFive = turn(5);
-    double afterFifty = 0;
-    for (auto _ : state) afterFifty = turn(45);
-    Log("Megabytes after five pages: ", afterFive, ", after fifty: ", afterFifty);
-    if (afterFifty > afterFive + kLeakAllowed) state.SkipWithError("memory grows from page to page");
+    const double before = turn(20); // by then the caches are full, also those of sounds and music
+    double after = 0;
+    for (auto _ : state) after = turn(50);
+    Log("Megabytes after twenty pages: ", before, ", fifty later: ", after);
+    if (after > before + kLeakAllowed) state.SkipWithError("memory grows from page to page");
 }
 BENCHMARK(FiftyPages)->Iterations(1)->Repetitions(1);
 }
