@@ -1,5 +1,6 @@
 #include "coop/messages/enemy_messages.h"
 #include "enemies/doors/w02_door.h"
+#include "enemies/doors/w02_spider_door.h"
 #include "enemies/machines/machine_test.h"
 #include "enemies/spiders/spider_state_machine.h"
 #include "run_tools.h"
@@ -118,6 +119,7 @@ protected:
             RunTools::GoTo(game, room);
             const auto doors = FindAllIn<W02Door>(Scenes::Active());
             if (doors.size() != 1) continue;
+            if (!FindAllIn<W02SpiderDoor>(Scenes::Active()).empty()) continue; // its bot counts, too, but isn't stored
             const Vec2 toHero = SessionData::FindInstance()->player->Position() - doors[0]->Position();
             if (toHero.Length() > doors[0]->maxTriggerDistance + 2) return true; // or it would open at once
         }
