@@ -72,7 +72,10 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
     EXPECT_LT(bar->GetComponent<UiRect>()->Bounds().Max().x, clock.x) << "the run's clock covers it";
     EXPECT_TRUE(world.isSketchbook);
     EXPECT_FALSE(trap->blockadeWalls.empty());
-    EXPECT_TRUE(trap->waveSystemSpawnPoints[0]->queuedEnemies.at(0)->name.ends_with("_SKETCH(Clone)"));
+    const auto waiting = std::ranges::find_if(trap->waveSystemSpawnPoints,
+                                              [](const auto& point) { return !point->queuedEnemies.empty(); });
+    ASSERT_NE(waiting, trap->waveSystemSpawnPoints.end());
+    EXPECT_TRUE((*waiting)->queuedEnemies[0]->name.ends_with("_SKETCH(Clone)"));
 
     ASSERT_TRUE(game.Until(
         [&] {
