@@ -105,8 +105,11 @@ TEST_F(ProfileStoringTest, EveryKeyIsReadAndWrittenAgain) {
                       "HS.UsedSkillPoints "
                       "HS.IntrestPointsPlacedOnMap HS.IntrestPointsDiscovered " // counted anew by the map
                       "HCC.Skin HCC2.Skin "                                     // bones have one colour
+                      "HeadScaleP1 HeadScaleP2 "                                // no head is as small as nothing
                       "CH.UL.None CH.CP.None CH.UL.KillSundews CH.CP.KillSundews "
-                      "CrosshairType ContextualTutorialStep2 LastPlayedBuild BossRandomization ");
+                      "CrosshairType ContextualTutorialStep2 LastPlayedBuild "
+                      "Easy.GameSpeed " // the game would stand still
+                      "BossRandomization ");
 }
 
 TEST_F(ProfileStoringTest, LoadedProgressIsMendedAndHasItsConsequences) {
@@ -181,6 +184,9 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
           {"HCC.SavedSkin", "99"},
           {"AimAssistMode", "5"},
           {"SoundVolume", "70"},
+          {"CrosshairType", "1"},
+          {"CrosshairSizeFloat", "50"},
+          {"Easy.GameSpeed", "1"},
           {"TargetFrameRate", "0"},
           {"VisualQualityDistortion", "7"},
           {"BP.Status.3", "4"}});
@@ -198,6 +204,8 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
               int(data->colorsLists[Index(ColorType::Skin)].colors.size()) - 1);
     EXPECT_EQ(options.aimAssistMode, GameOptions::AimAssistMode::Full);
     EXPECT_EQ(options.userSoundModifier, 0.7f);
+    EXPECT_EQ(options.sizeOfCrosshair, 0.5f);
+    EXPECT_EQ(GameMaster::gm->easyGlobalGameSpeedValue, 0); // else a run in Easy would stand still
     EXPECT_EQ(options.targetFrameRateValue, 2);
     EXPECT_EQ(options.graphicQualities.at(4), 1);
     EXPECT_EQ(data->GetBlueprint(ItemGroup::Firearm_SoulGuns)->blueprintStatus, GameData::BlueprintStatus::isLocked);

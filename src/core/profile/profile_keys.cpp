@@ -28,7 +28,7 @@ using Mode = GameData::GameMode;
 struct Range {
     double least = std::numeric_limits<double>::lowest(), most = std::numeric_limits<double>::max();
 };
-constexpr Range kNotNegative{0}, kShare{0, 1};
+constexpr Range kNotNegative{0}, kShare{0, 1}, kHeadScale{0.5, 2};
 
 int DayOfTheYear() {
     std::time_t now = std::time(nullptr);
@@ -141,8 +141,8 @@ private:
             data_.playerCustomizables[i].value = first.playerCustomizables[i].value;
         for (size_t i = 0; isLoading_ && i < data_.playerCustomColors.size(); ++i)
             data_.playerCustomColors[i].value = first.playerCustomColors[i].value;
-        Key("HeadScaleP1", first.headScale, 1);
-        Key("HeadScaleP2", second.headScale, 1);
+        Key("HeadScaleP1", first.headScale, 1, kHeadScale);
+        Key("HeadScaleP2", second.headScale, 1, kHeadScale);
     }
 
     // The file gets the look that the player chose, never a borrowed one. A mode's own hero is put on after loading.
@@ -224,7 +224,7 @@ private:
         int type = isLoading_ ? 0 : options_->GetCrosshairTypeAsNumber();
         Color color = isLoading_ ? Color() : options_->GetCrosshairColor();
         Key("CrosshairType", type, 0);
-        Key("CrosshairSizeFloat", options_->sizeOfCrosshair, 0.5f);
+        Key("CrosshairSizeFloat", options_->sizeOfCrosshair, 0.5f, kShare);
         Key("CrosshairColorR", color.r, 0, kShare);
         Key("CrosshairColorG", color.g, 0, kShare);
         Key("CrosshairColorB", color.b, 0, kShare);
@@ -282,10 +282,10 @@ private:
     }
 
     void EasyModeAndStory() {
-        Key("Easy.DamageReduction", master_->easyDamageReduction, 0.7f);
-        Key("Easy.HealingValue", master_->easyHealingValue, 2);
-        Key("Easy.GameSpeed", master_->easyGlobalGameSpeedValue, 0);
-        Key("Easy.EnemiesHealth", master_->easyEnemiesGlobalHealth, 0.7f);
+        Key("Easy.DamageReduction", master_->easyDamageReduction, 0.7f, kShare);
+        Key("Easy.HealingValue", master_->easyHealingValue, 2, {1, 5});
+        Key("Easy.GameSpeed", master_->easyGlobalGameSpeedValue, 0, {0, 0.9}); // at 1 the game stands still
+        Key("Easy.EnemiesHealth", master_->easyEnemiesGlobalHealth, 0.7f, kShare);
         Key("LastSeenStoryIdx", data_.lastStoryVariantIdx, GameData::StoryVariant::Tutorial);
         Key("LastSeenTipIndex", data_.lastSeenTipIndex, -1, {-1});
         Key("IntroductionItemsQueue", data_.introductionItemsQueue, 0, kNotNegative);
@@ -293,8 +293,8 @@ private:
         Key("OnApplicationQuitScreenCounter", data_.onApplicationQuitScreenCounter, 0);
         Key("BossRandomization", data_.bossRandomizationMode, GameData::BossRandomizationMode::Unknown);
         Note("TrapRemoval2", int(data_.trapRemovalMode));
-        Key("CameraShake", options_->cameraShakeModifier, 1);
-        Key("UIScaling", options_->uiScalingModifier, options_->uiScalingModifier);
+        Key("CameraShake", options_->cameraShakeModifier, 1, kShare);
+        Key("UIScaling", options_->uiScalingModifier, options_->uiScalingModifier, {0, 10});
         Key("LocalHeadEverLoaded", data_.localHeadEverLoaded || data_.hasYourOwnHeads, data_.localHeadEverLoaded, false,
             {});
         Key("StreamVoteFrequency", options_->streamBonusFrequencyValue, GameOptions::StreamBonusFrequencyValue::Medium);
