@@ -45,7 +45,8 @@ class SaveAndQuit : public Errand {
             bot.controls.Tap("Submit");
         } else {
             // A room that is still in pencil a moment after its event is inked when the run goes on.
-            const bool isToBeInked = CurrentRoom()->isSketchActive && World::FindInstance()->worldIndex < kEpilogue;
+            const std::shared_ptr<Level> room = CurrentRoom(); // none on the title, where a lost run ends
+            const bool isToBeInked = room && room->isSketchActive && World::FindInstance()->worldIndex < kEpilogue;
             if (bot.hero && GameData::CanSaveAndQuit() && !isToBeInked &&
                 std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock))
                 bot.controls.Tap("Pause");
