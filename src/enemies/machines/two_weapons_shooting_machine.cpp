@@ -91,7 +91,7 @@ private:
         }
         void Update() override {
             actualSerieTime += EnemyDelta();
-            if (machine.isAlwaysFlippingToPlayer) machine.flippableObject->FlipToPlayer(machine.player);
+            if (machine.isAlwaysFlippingToPlayer) machine.flippableObject->FlipToPlayer(machine.WhomItFaces());
             if (machine.flippableObject->isFlippedToPlayer())
                 machine.AimBoth(machine.isFirearmRotatable, machine.isLookingAtPlayer,
                                 machine.playerSeenTransform->Position());

@@ -2,6 +2,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/machines/machine_test.h"
 #include "enemies/machines/w02_tank_state_machine.h"
+#include "enemies/parts/flippable_object.h"
 #include "enemies/shooters/railgun.h"
 #include "engine/render/sprite_renderer.h"
 
@@ -107,6 +108,22 @@ TEST_F(FactoryMachineTest, TheOfficersPistolsTakeTurnsAndAHitBreaksHisSeries) {
     Damage(officer)->isElite = true;
     Hit(officer, 1);
     EXPECT_EQ(GunsFiring(officer, 1.5f), "010101") << "an elite goes on";
+}
+
+TEST_F(FactoryMachineTest, TheOfficerDoesNotShakeWhenTwoHeroesHideOnBothSidesOfHim) {
+    GameMaster::SetCoopActive(true, {}, false);
+    SessionData::FindInstance()->players.at(1)->SetPosition(Ahead(17, 0));
+    const auto officer = Put("W02_Officer_01", {10, 0});
+    ASSERT_NE(GunsFiring(officer, 8, 1), "");
+    for (const float wall : {7.f, 13.f}) PutBlock(Ahead(wall, 4), {0.5f, 8});
+    int turns = 0;
+    for (int frame = 0; frame < 60; ++frame) { // his series lasts longer
+        const bool facedRight = officer->flippableObject->facingRight;
+        game.Frames(1);
+        turns += officer->flippableObject->facingRight != facedRight;
+    }
+    EXPECT_FALSE(officer->SeePlayer());
+    EXPECT_LE(turns, 1);
 }
 
 TEST_F(FactoryMachineTest, TheAcidSoldierFiresAtWallsOnlyAfterHeHasLostTheHero) {
