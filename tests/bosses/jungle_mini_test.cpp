@@ -6,6 +6,7 @@
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/shamans/shamans_totem.h"
 #include "engine/physics/collider.h"
+#include "engine/render/sprite_renderer.h"
 #include "npcs/inventory.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
@@ -105,6 +106,27 @@ TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
             EXPECT_EQ(fight.hero->playerHitOnBossLevel, !runs) << "bite " << bites;
         }
     }
+}
+
+TEST(LordPeckish, HisLegsDoNotTwitchBeforeEachBiteAtAHeroWhoStaysBesideHim) {
+    WatchedFight fight(DamageSource::BossSpider01);
+    fight.hero->isInvulnerable = true;
+    const auto parts = fight.boss->GetComponentsInChildren<SpriteRenderer>();
+    const auto leg = std::ranges::find_if(parts, [](const auto& part) { return part->Name() == "left-3"; });
+    ASSERT_NE(leg, parts.end());
+    int bites = 0;
+    float sharpest = 0; // turn of the leg from one frame to the next, in degrees
+    for (int frame = 0; frame < 600; ++frame) {
+        const std::string state = fight.boss->StateName();
+        const Rotation before = (*leg)->Object().LocalRotation();
+        fight.boss->SetPosition(fight.hero->playerCenter->Position() + Vec3(-4, 0));
+        fight.game.Frames(1);
+        bites += state != "StateAttacking" && fight.boss->StateName() == "StateAttacking";
+        const float turn = Rotation((*leg)->Object().LocalRotation().Degrees() - before.Degrees()).Signed();
+        sharpest = std::max(sharpest, std::abs(turn));
+    }
+    EXPECT_GE(bites, 3);
+    EXPECT_LT(sharpest, 8);
 }
 
 TEST(NanaPurl, HerDartsReachWhoeverStandsOnTheFloor) {
