@@ -3,6 +3,8 @@
 #include "enemies/doors/w02_spider_door.h"
 #include "enemies/machines/machine_test.h"
 #include "enemies/spiders/spider_state_machine.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/render/terrain_renderer.h"
 #include "run_tools.h"
 
 namespace {
@@ -30,6 +32,16 @@ TEST_F(EnemyDoorTest, ItsGuardComesOutForANearHeroAndCannotBeHurtOnTheWay) {
     game.Seconds(1);
     Hit(guard, 10);
     EXPECT_LT(guard->Health, health);
+}
+
+// The rock draws what stands about on it: lockers, benches and heaps of coal.
+TEST_F(EnemyDoorTest, NothingOnTheFloorHidesIt) {
+    const Ref<TerrainRenderer> rock = Templates::Find("FactoryWalls")->GetComponent<TerrainRenderer>();
+    for (const Ref<SpriteRenderer>& part :
+         Templates::Find("EnemyDoor")->FindChild("Figure")->GetComponentsInChildren<SpriteRenderer>(true)) {
+        EXPECT_EQ(part->sortingLayer->name, rock->sortingLayer->name) << part->Name();
+        EXPECT_GT(part->order, rock->order) << part->Name();
+    }
 }
 
 TEST_F(EnemyDoorTest, ARecordEmptiesOnlyItsOwnDoorAndADamagedOneIsSkipped) {
