@@ -146,8 +146,8 @@ TEST(HealthBarTest, StandsWhereTheEnemyHasItsBack) {
         float angle;
         int sign;
         float place;
-    } const cases[] = {{0, 1, 0},   {90, 1, 1},   {93, -1, 2}, {270, 1, 2}, {-90, -1, 1},
-                       {180, 1, 3}, {-270, 1, 1}, {45, 1, 9},  {96, 1, 9}};
+    } const cases[] = {{0, 1, 0},    {359.9f, 1, 0}, {-2, 1, 0},     {90, 1, 1},   {93, -1, 2}, {270, 1, 2},
+                       {-90, -1, 1}, {180, 1, 3},    {179.8f, 1, 3}, {-270, 1, 1}, {45, 1, 9},  {96, 1, 9}};
     for (const auto& c : cases)
         EXPECT_EQ(places->SetHealthBarPositionAfterFrame(c.angle, c.sign).x, c.place) << c.angle << " " << c.sign;
 }

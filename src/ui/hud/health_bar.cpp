@@ -96,10 +96,10 @@ void HealthBar::HealthRegen(bool enabled) {
 Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float z, int scaleSign) const {
     const auto isNear = [z](float angle) { return std::abs(z - angle) <= kNearlyUpright; };
     const auto place = [this](size_t index) { return healthBarCustomPositions.at(index)->Position(); };
-    if (z == 0) return place(0);
+    if (isNear(0) || isNear(360)) return place(0);
     if (isNear(-90) || isNear(270)) return place(scaleSign > 0 ? 2 : 1);
     if (isNear(90) || isNear(-270)) return place(scaleSign > 0 ? 1 : 2);
-    if (z == 180) return place(3);
+    if (isNear(180) || isNear(-180)) return place(3);
     return Position();
 }
 
