@@ -4,6 +4,7 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "engine/data/texts.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -153,9 +154,20 @@ TEST_F(OnlineScreensTest, TheLatestNoticeIsSeenInFullAlsoWhileAPageLoads) {
     EXPECT_TRUE(notice.Object().IsActive());
     game.Seconds(0.4f);
     EXPECT_FALSE(notice.Object().IsActive());
-    notice.EnableAndSetMessage("OnlineSessionNotification.NotHosting", ""); // much longer to read
-    game.Seconds(4.5f);
-    EXPECT_EQ(notice.slip->alpha, 1);
+}
+
+TEST_F(OnlineScreensTest, EachNoticeStandsStillForAsLongAsItTakesToRead) {
+    UIOnlineSessionNotification& notice = *Screens().UIOnlineSessionNotification();
+    for (const std::string& language : Texts::Languages()) {
+        Texts::SetLanguage(language);
+        for (const char* text : {"PlayerLeft", "HostLeft", "GamesDiffer", "YouHaveBeenBanned", "NotHosting"}) {
+            notice.EnableAndSetMessage(Join("OnlineSessionNotification.", text), "Ann");
+            int frames = 0;
+            for (; notice.Object().IsActive(); game.Frames(1)) frames += notice.slip->alpha == 1;
+            const float needed = 1 + float(notice.message->CharacterCount()) / 15; // seconds
+            EXPECT_GE(float(frames + 1) * game.kFrame, needed) << language << " " << text;
+        }
+    }
 }
 
 TEST_F(OnlineScreensTest, OnlyTheHostCanBanAndOnlyHisFriend) {

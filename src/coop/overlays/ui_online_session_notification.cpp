@@ -9,8 +9,8 @@
 COMPONENT(UIOnlineSessionNotification)
 
 namespace {
-constexpr float kShortest = 3;        // seconds
-constexpr float kPerLetter = 0.06f;   // seconds: a longer text also takes longer to read
+constexpr float kShortest = 3;                        // seconds
+constexpr float kToNotice = 1, kPerLetter = 1 / 15.f; // seconds that slow readers need while it stands still
 constexpr float kLongestStep = 0.05f; // seconds: people come and go while a page loads, which must not swallow it
 constexpr float kMoving = 0.1f;       // of the length, at both ends
 constexpr float kWay = 200;           // units
@@ -20,7 +20,7 @@ void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, co
     lastTagSet = tag;
     message->text = LocalizedText(tag);
     CommonTools::ReplaceAll(message->text, "[#PLAYER_NAME]", EscapeTags(playerName));
-    length_ = std::max(kShortest, kPerLetter * float(message->text.size()));
+    length_ = std::max(kShortest, (kToNotice + kPerLetter * float(message->text.size())) / (1 - 2 * kMoving));
     currentNotificationProgress = 0;
     Place();
     Object().SetActive(true);
