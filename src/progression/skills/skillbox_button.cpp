@@ -1,5 +1,6 @@
 #include "progression/skills/skillbox_button.h"
 
+#include "common/colors.h"
 #include "coop/messages/hero_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
@@ -23,7 +24,8 @@
 
 namespace {
 constexpr float kUnlocksAfter = 1; // seconds on the page, so that the player sees it happen
-constexpr Color kAffordable{0.2f, 0.7f, 0.15f}, kTooDear{1, 0.35f, 0.33f}, kMastered{1, 150 / 255.f, 0};
+constexpr Color kAffordable{0.2f, 0.7f, 0.15f}, kTooDear{1, 0.25f, 0.25f}, kMastered{1, 150 / 255.f, 0};
+constexpr Color kAffordablePrice{0.45f, 1, 0.4f}; // much brighter than red, for who can't tell red from green
 constexpr Color kPlainBorder{0.08f, 0.05f, 0.12f}, kGreyIcon{0.3f, 0.28f, 0.36f, 0.5f};
 
 GameData& Profile() {
@@ -163,7 +165,7 @@ void SkillboxButton::RefreshButton() {
     borderImage->color = isMastered ? kMastered : !isForSale ? kPlainBorder : isAffordable ? kAffordable : kTooDear;
     progessText->Object().Parent()->SetActive(isMastered || isForSale);
     progessText->text = isMastered ? "MAX" : Join(skill.GetCurrentUpgradeCost());
-    progessText->color = borderImage->color;
+    progessText->color = borderImage->color == kAffordable ? kAffordablePrice : borderImage->color;
     progressBar->Object().Parent()->SetActive(isAvailable && !isMastered && skill.maxValue > 1 &&
                                               (IsGateOpen() || skill.value > 0));
     progressBar->fillAmount = CountsAsBought(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
@@ -205,7 +207,7 @@ void SkillboxButton::ShowDesription() {
     if (!card->costInfoText) return;
     const int price = skill.GetCurrentUpgradeCost();
     card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
-    card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : kAffordable;
+    card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : CommonTools::uiDarkGreen;
     if (!IsAvailable() && !IsHard()) ShowWhatIsNeeded();
     if (const auto lock = GetComponentInChildren<ChallengeLockButton>(); lock && !lock->Challenge().isCompleted)
         lock->ChallengeDescription(*card);
