@@ -165,7 +165,7 @@ void SkillboxButton::RefreshButton() {
     borderImage->color = isMastered ? kMastered : !isForSale ? kPlainBorder : isAffordable ? kAffordable : kTooDear;
     progessText->Object().Parent()->SetActive(isMastered || isForSale);
     progessText->text = isMastered ? "MAX" : Join(skill.GetCurrentUpgradeCost());
-    progessText->color = borderImage->color == kAffordable ? kAffordablePrice : borderImage->color;
+    progessText->color = isMastered ? kMastered : isAffordable ? kAffordablePrice : kTooDear;
     progressBar->Object().Parent()->SetActive(isAvailable && !isMastered && skill.maxValue > 1 &&
                                               (IsGateOpen() || skill.value > 0));
     progressBar->fillAmount = CountsAsBought(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
