@@ -140,7 +140,7 @@ Ref<SceneObject> MoveToPoint::ChoosePointNearHero() {
 }
 
 Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {
-    const bool isFree = TorvexMultiplayer::IsHost() || !lastChosenPoint;
+    const bool isFree = ChoosesOnItsOwn() || !lastChosenPoint;
     return isFree ? Columns()->GetRandomPoint(lastChosenPoint) : lastChosenPoint;
 }
 

@@ -149,6 +149,22 @@ TEST_F(BossFlightTest, AClientLeavesEachPointWithItsHost) {
     TorvexMultiplayer::Lobby()->isHost = true;
 }
 
+TEST_F(BossFlightTest, AClientBeginsEachFlightThatTheStatesAskForWhereTheLastOneEnded) {
+    Point({-10, 0}), Point({10, 0});
+    TorvexMultiplayer::Lobby()->isHost = false;
+    const Ref<MoveToPoint> flight = PutFlyer(MoveToPoint::MoveType::CustomPosition, {});
+    flight->customPosition = flight->Position();
+    for (const Vec2 goal : {Vec2(0, 8), Vec2(6, 8), Vec2()}) {
+        game.Frames(2);
+        const Vec2 before = flight->Position();
+        flight->customPosition = Sky(goal);
+        game.Frames(2);
+        EXPECT_LT((Vec2(flight->Position()) - before).Length(), 0.2f);
+        EXPECT_TRUE(game.Until([&] { return !flight->isFlying; }, 3));
+    }
+    TorvexMultiplayer::Lobby()->isHost = true;
+}
+
 // His host puts him in his place all the time, so that he may never quite reach a point.
 TEST_F(BossFlightTest, OverAMeshAClientTurnsToEachPointAsSoonAsItsHostDoes) {
     const std::vector points = {Point({-6, 0}), Point({6, 0}), Point({-6, -6}), Point({6, -6})};
