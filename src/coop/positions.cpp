@@ -12,7 +12,7 @@
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
-#include "world/level.h"
+#include "world/world.h"
 
 namespace {
 constexpr float kFarthest = 100; // units from the origin, on each axis
@@ -100,10 +100,16 @@ bool IsMoving(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
 }
 
+// In the first frame of a room the heroes stand in its opening. One that shuts itself puts them inside, and a friend
+// who had been told of the opening would see them hop.
+bool HaveJustArrived() {
+    return World::FindInstance()->levelTimerRealtime <= Time::UnscaledDelta();
+}
+
 void SendHeroes(const SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
         if (!IsMoving(*hero) || !(hero->isLocalPlayer || TorvexMultiplayer::IsHost())) continue;
-        PlayerPositionMessage::Send(*hero);
+        if (!HaveJustArrived()) PlayerPositionMessage::Send(*hero);
         if (hero->isLocalPlayer) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }

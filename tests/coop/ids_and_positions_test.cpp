@@ -298,6 +298,9 @@ TEST_F(IdsAndPositionsTest, TheHostSendsBothHeroesAndAClientOnlyItsOwnLivingOne)
     };
     EXPECT_EQ(lastSentBy(two->host), std::pair(2, 0));
     EXPECT_EQ(lastSentBy(two->client), std::pair(1, 0));
+    World::FindInstance()->levelTimerRealtime = 0;
+    EXPECT_EQ(lastSentBy(two->client), std::pair(0, 0)) << "the room may still put him elsewhere";
+    World::FindInstance()->levelTimerRealtime = 1;
     hero->isDead = true;
     EXPECT_EQ(lastSentBy(two->client), std::pair(0, -1));
 }
