@@ -15,7 +15,6 @@ protected:
     void SetUpIn(const std::string& room) {
         Enter(room);
         GameMaster::gm->enemiesGlobalHealth = 1;
-        World::FindInstance()->currentLevel->eliteEnemiesCount = 1; // so that nobody is one by chance
     }
 
     // What the hero's items add up to, until somebody adds them up again.

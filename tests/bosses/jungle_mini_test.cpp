@@ -7,7 +7,6 @@
 #include "enemies/shamans/shamans_totem.h"
 #include "engine/physics/collider.h"
 #include "engine/render/sprite_renderer.h"
-#include "npcs/inventory.h"
 #include "ui/panels/game_over_panel.h"
 #include "ui/ui_root.h"
 #include "watched_fight.h"
@@ -94,7 +93,6 @@ TEST(LordPeckish, HisBiteHitsAHeroWhoStandsAndMissesOneWhoRunsAway) {
     for (const bool runs : {false, true}) {
         WatchedFight fight(DamageSource::BossSpider01);
         fight.boss->Object().FindChild("Face")->SetActive(false); // only the bite is left to hurt
-        fight.hero->inventory->Clear(false);                      // what he wears could make it miss
         for (int bites = 0; bites < (runs ? 1 : 3); ++bites) {
             ASSERT_TRUE(AwaitState(fight, "StateFollowing"));
             fight.boss->SetPosition(fight.hero->playerCenter->Position() + Vec3(-12, 0));

@@ -5,6 +5,7 @@
 #include "game_bench.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "world/world.h"
 
 #include <gtest/gtest.h>
 
@@ -19,6 +20,7 @@ protected:
         game.Frames(3);
         hero = SessionData::FindInstance()->player;
         game.Seconds(0.6f);
+        World::FindInstance()->currentLevel->eliteEnemiesCount = 1; // so that nobody is one by chance
         ASSERT_TRUE(hero->isOnGround);
     }
     Ref<PlatformerCharacter2D> LetFriendJoin() {
