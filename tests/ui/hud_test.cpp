@@ -4,6 +4,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "engine/ui/ui_rect.h"
 #include "game_bench.h"
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
@@ -54,6 +55,23 @@ TEST_F(HudTest, BarsFollowTheHealthOfBothHeroesAndWarnWhenLittleIsLeft) {
     GameMaster::SetCoopActive(false, {}, false);
     game.Frames(3);
     EXPECT_FALSE(IsShown(Bar(1)));
+}
+
+TEST_F(HudTest, BothHeroesHaveTheSameBesideTheirHearts) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(3);
+    const auto boundsOf = [&](size_t hero, const char* part) {
+        return Bar(hero).Object().FindChild(part)->GetComponent<UiRect>()->Bounds();
+    };
+    for (const char* part : {"Armor", "Name"}) {
+        const auto fromHeart = [&](size_t hero) { return boundsOf(hero, part).Min() - boundsOf(hero, "Heart").Min(); };
+        EXPECT_NEAR(fromHeart(0).x, fromHeart(1).x, 1) << part;
+        EXPECT_NEAR(fromHeart(0).y, fromHeart(1).y, 1) << part;
+    }
+    for (const size_t hero : {0u, 1u}) {
+        EXPECT_GT(boundsOf(hero, "Name").Min().x, boundsOf(hero, "Heart").Max().x);
+        EXPECT_LT(boundsOf(hero, "Scrivo").Max().x, 1280);
+    }
 }
 
 TEST_F(HudTest, InkCountsUpToAGainAndFallsAtOnce) {

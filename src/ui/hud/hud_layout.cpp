@@ -93,11 +93,10 @@ void InGameUI::ChangeUILayout(bool coop) {
     wasLocalCoop = coop;
     const Change change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
-        // The last two parts of a bar are the armour and the player's name.
-        const Objects parts = healthBars[hero]->Object().Children();
-        for (const Ref<SceneObject>& part : parts) change.Shrink(*part);
-        change.Move(*parts.at(parts.size() - 2), kArmorShift, hero);
-        if (hero == 0) change.Move(*parts.back(), kNameShift);
+        const SceneObject& bar = healthBars[hero]->Object();
+        for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
+        change.Move(*bar.FindChild("Armour"), kArmorShift, hero);
+        if (hero == 0) change.Move(*bar.FindChild("Names"), kNameShift);
 
         for (const Objects* widgets : {&comboGui, &grenadeWidgets_, &powerWidgets_}) change.Shrink(*widgets->at(hero));
         change.Move(*comboGui[hero], kComboShift);
