@@ -140,6 +140,34 @@ TEST_F(HintTest, AHintIsWholeAtThePicturesEdge) {
     EXPECT_LT(bubble.Max().y - camera.Position().y, 0.8f * camera.HalfView().y) << "the HUD covers it";
 }
 
+TEST_F(HintTest, NoHeroesHintCoversTheOthers) {
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
+    const Ref<PlayerActionPopup> others = second.GetComponentInChildren<PlayerActionPopup>(true);
+    world->isTutorial = true; // lessons say which hints are shown
+    GameMaster::mainCamera->SetEnabled(false);
+    Camera& camera = *Camera::Main();
+    const Vec3 place = hero->Position() + Vec3(0, 6);
+    for (const float below : {0.f, 0.8f}) // where the first hero is: in the picture's middle, and at its upper edge
+        for (const char* hint : {"#Jump# Jump", "#Show Map#\nFast travel"})
+            for (const Vec2 apart : {Vec2(0, 0), Vec2(0.5f, -1.5f), Vec2(-1, -0.5f), Vec2(1, 1)}) {
+                camera.Object().SetPosition({place.x, place.y - below * camera.HalfView().y, camera.Position().z});
+                popup->SetPopupText(hint);
+                others->SetPopupText("#Jump# Jump");
+                for (int frame = 0; frame < 2; ++frame) { // they fall
+                    hero->SetPosition(place);
+                    second.SetPosition(place + Vec3(apart));
+                    game.Frames(1);
+                }
+                const Rect one = popup->canvasObject->GetComponent<UiRect>()->Bounds();
+                const Rect two = others->canvasObject->GetComponent<UiRect>()->Bounds();
+                EXPECT_TRUE(one.Max().x <= two.x || two.Max().x <= one.x || one.Max().y <= two.y ||
+                            two.Max().y <= one.y)
+                    << hint << " at " << apart.x << ", " << apart.y << (below > 0 ? " below the HUD" : "");
+            }
+}
+
 TEST_F(HintTest, TheGunIsMentionedForTenSeconds) {
     world->worldMap->canShowMap = true;
     hero->playerWeaponController->firearmsInBackpack.push_back({});

@@ -27,6 +27,7 @@
 namespace {
 constexpr Vec3 kAboveMarker{0, 1.4f}; // two heroes have markers over their heads
 constexpr float kTail = 0.4f;         // units, below a bubble
+constexpr float kBeside = 0.2f;       // units, between two bubbles
 constexpr float kBelowHud = 0.76f;    // of the way from the picture's middle to its upper edge
 constexpr int kPractice = 49;         // melee kills after which nobody needs to hear of it
 constexpr float kMeleePause = 10, kMeleePausePerKill = 3, kEnemyShown = 1; // seconds
@@ -102,23 +103,34 @@ void PlayerActionPopup::LateUpdate() {
     SetPopupText(hintText);
 }
 
-// The second hero's bubble stands above the first one's while they would cover each other. At the picture's edge a
-// bubble gives way to the middle.
+// At the picture's edge a bubble gives way to the middle. The second hero's bubble stands above the first one's where
+// it would cover that, or beside it where the HUD begins.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const SessionData& session = *SessionData::FindInstance();
     const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec3 apart = player->Position() - session.player->Position();
-    const bool isCovered = session.isLocalCoOp() && player->playerIndex == 1 && std::abs(apart.x) < bubble.width &&
-                           std::abs(apart.y) < bubble.height;
-    Vec3 place = session.IsCoOp() ? kAboveMarker + Vec3(0, isCovered ? bubble.height + kTail : 0) : Vec3();
-    if (const Ref<Camera> camera = Camera::Main()) {
-        const float farthest = std::max(0.f, camera->HalfView(Position().z).x - bubble.width / 2);
-        const float fromMiddle = player->Position().x - camera->Position().x;
-        place.x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
-        const float highest = camera->Position().y + kBelowHud * camera->HalfView(Position().z).y;
-        const float top = bubble.Max().y - Position().y;
-        place.y = std::min(place.y, highest - top - Object().Parent()->Position().y);
-    }
+    const Vec3 origin = Object().Parent()->Position();
+    Vec3 place = session.IsCoOp() ? kAboveMarker : Vec3();
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera) return place;
+    const float farthest = std::max(0.f, camera->HalfView(Position().z).x - bubble.width / 2);
+    const float fromMiddle = player->Position().x - camera->Position().x;
+    place.x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
+    const float top = bubble.Max().y - Position().y;
+    const float highest = camera->Position().y + kBelowHud * camera->HalfView(Position().z).y - top - origin.y;
+    place.y = std::min(place.y, highest);
+    if (!session.isLocalCoOp() || player->playerIndex != 1) return place;
+
+    const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(true);
+    if (!first || !first->canvasObject->IsActive()) return place;
+    const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
+    const Vec2 fromOther = bubble.Center() + Vec2(origin + place - Position()) - other.Center();
+    const Vec2 apart = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
+    if (std::abs(fromOther.x) >= apart.x || std::abs(fromOther.y) >= apart.y) return place;
+    const float above = place.y + apart.y - fromOther.y;
+    if (above <= highest)
+        place.y = above;
+    else
+        place.x += (other.Center().x < camera->Position().x ? apart.x : -apart.x) - fromOther.x;
     return place;
 }
 
