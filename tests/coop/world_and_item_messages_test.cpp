@@ -121,8 +121,9 @@ TEST_F(WorldAndItemMessagesTest, TheRestOfAPacketWaitsForTheStoryRoom) {
 TEST_F(WorldAndItemMessagesTest, AClientTravelsWhenTheHostAgrees) {
     const World::Room start = Page().currentLevel, next = RunTools::RoomsNextTo(*start).at(0);
     const Vec2 arrival = RunTools::EntranceTo(next)->Position();
+    devices.reset(); // the client would go through the same opening again, and back
     RunTools::GoTo(game, next);
-    devices->host.Take();
+    devices.emplace();
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->player;
     for (const auto& [isShut, charges] : {std::pair{true, 1}, {false, 0}, {false, 1}}) {
         next->hasBlockedEnterances = isShut;
