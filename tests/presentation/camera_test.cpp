@@ -1,5 +1,6 @@
 #include "../hero/hero_test.h"
 
+#include "combat/damageable_object_enemy.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "engine/input/scripted_input.h"
@@ -21,6 +22,8 @@ protected:
         game.Frames(3);
         hero = SessionData::FindInstance()->player;
         camera = GameMaster::mainCamera;
+        for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+            DestroyNow(enemy->Object()); // a hit would hold and shake the picture
     }
     Rect Seen() const {
         const Vec2 half = camera->cameraComponent->HalfView(), at = camera->Position();
@@ -145,7 +148,8 @@ TEST_F(CameraTest, ThePictureOfTwoGlidesWhateverHappensToThem) {
     };
     EXPECT_LT(WidestStep(0.2f, throwAside), kCalm) << "both are thrown aside";
     GameMaster::gm->KillPlayer(second);
-    EXPECT_LT(WidestStep(3), kCalm) << "one dies";
+    const auto stay = [&, place = hero->Position()] { hero->SetPosition(place); }; // which may lie in rock
+    EXPECT_LT(WidestStep(3, stay), kCalm) << "one dies";
     EXPECT_NEAR(camera->Position().x, hero->Position().x, 12);
 }
 
