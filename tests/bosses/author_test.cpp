@@ -6,6 +6,7 @@
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/render/particle_system.h"
 #include "engine/ui/canvas.h"
 #include "ui/hud/health_bar.h"
@@ -89,6 +90,23 @@ TEST_F(LastBossTest, LosingTheFirstFightMovesTheStoryOnAndLeavesNoChaosOnTheHero
     fight->game.StartRun();
     EXPECT_FALSE(chaos);
     EXPECT_FALSE(IsHeroMarked());
+}
+
+TEST_F(LastBossTest, TheChaosIsHeardAsLongAsItGathers) {
+    Meet(Story::EpilogueMainBoss);
+    HearHimOut();
+    fight->game.Seconds(1);
+    SoundInstance& gathering = *boss->soundIntro->EventInstance();
+    const int heard = gathering.Position();
+    fight->game.Press("Pause");
+    fight->game.Seconds(9);
+    ASSERT_EQ(Time::Scale(), 0);
+    EXPECT_NEAR(gathering.Position(), heard, 200);
+    fight->game.Press("Pause");
+    fight->game.Seconds(1);
+    EXPECT_NEAR(gathering.Position(), heard + 1000, 500);
+    boss->soundIntro->Object().SetActive(false);
+    EXPECT_FALSE(boss->soundIntro->IsPlaying()) << "it must end with him";
 }
 
 TEST_F(LastBossTest, NearlyBeatenHeCantBeHurtUntilHisLastDroneIsGone) {

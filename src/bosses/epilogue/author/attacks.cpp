@@ -9,6 +9,7 @@
 #include "common/position_history.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/log.h"
 #include "engine/physics/collider.h"
 #include "engine/random.h"
@@ -56,7 +57,7 @@ void Author::StateChaosAttack::OnEnter(State*) {
     chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent();
     machine.damageableObject->isInvulnerable = machine.delayStateChanges = true;
     machine.Say(kAfterTablet, 3);
-    machine.Sound(machine.soundIntro);
+    machine.soundIntro->Play();
     GameOptions::FindInstance()->blockInput = false;
     SessionData::CutsceneTakeoverControl(true);
 }

@@ -6,6 +6,7 @@ class Label;
 class MrScrivoWavePointsSpawner;
 class ParticleSystem;
 class RenderLineToPoint;
+class SoundEventEmitter;
 class SoundTrigger;
 
 // The last boss: the author of the books. He talks, opens with a ring of chaos, and fights in four phases. Waves of
@@ -57,8 +58,9 @@ public:
     std::vector<Ref<SceneObject>> chaosAttackShields;     // a bubble for each hero
     std::vector<Ref<RenderLineToPoint>> lineRenderers;    // three lead to the first hero, further ones on to the second
     Ref<SceneObject> particleChaosHit, particleShieldHit; // templates
-    Ref<SoundTrigger> soundIntro, soundShieldExplo, soundShieldIntro, soundBlackrayIntro, soundBlackrayShot,
-        soundTeleport, spiderDronesShoot;
+    Ref<SoundEventEmitter> soundIntro; // lasts as long as the chaos gathers, so it waits in a pause and ends with him
+    Ref<SoundTrigger> soundShieldExplo, soundShieldIntro, soundBlackrayIntro, soundBlackrayShot, soundTeleport,
+        spiderDronesShoot;
 
     enum StoryPart { kGreeting = 0, kAfterTablet = 1, kLastWords = 3, kSecondFight = 10, kReplay = 20 };
     int actualStoryPart = kGreeting;
