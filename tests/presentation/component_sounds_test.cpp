@@ -1,9 +1,13 @@
 #include "../hero/hero_test.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/time.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
+#include "menu_screens.h"
 #include "presentation/sound/play_sound_on_button_action.h"
 #include "presentation/sound/sound_trigger.h"
+#include "ui/options/options_panel.h"
+#include "ui/options/options_row.h"
 #include "ui/ui_root.h"
 
 namespace {
@@ -59,6 +63,24 @@ TEST(ButtonSoundsTest, OnlyWhatThePlayerSelectsIsHeardAndOnlyOnceInAMoment) {
     EXPECT_EQ(Heard(), "");
 }
 
+TEST(ButtonSoundsTest, AClickOnATabOrAVolumeIsHeardOnce) {
+    GameBench game;
+    MenuScreens::GoTo(game, MainMenu::Panel::Main);
+    Menu().GoToPanel(MainMenu::Panel::Options, MainMenu::Panel::Main, Menu().ScreenOf(MainMenu::Panel::Main));
+    game.Seconds(0.5f);
+    const OptionsPanel& options = *UIRoot::Get()->OptionsPanel();
+    const Ref<SceneObject> tab = options.toggleTabs.at(1)->Object(),
+                           louder = options.Object().FindChild("SoundVolume")->GetComponent<OptionsRow>()->more;
+    for (const Ref<SceneObject>& widget : {tab, louder}) {
+        const Vec2 place = widget->GetComponent<UiRect>()->Bounds().Center();
+        Hands::MoveMouse(place);
+        game.Seconds(0.6f);
+        Heard();
+        MenuTools::Click(game, place);
+        EXPECT_EQ(Heard(), "TriggerUIClick") << widget->name;
+    }
+}
+
 class CollisionSoundTest : public HeroTest {};
 
 TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
@@ -76,6 +98,22 @@ TEST_F(CollisionSoundTest, AFallIsHeardAndLyingStillIsNot) {
     Heard();
     game.Seconds(0.5f);
     EXPECT_EQ(Heard(), "");
+}
+
+class QuietInPauseTest : public HeroTest {};
+
+TEST_F(QuietInPauseTest, ALoopThatAppearsInAPauseIsHeardAfterIt) {
+    Enter("Slopes");
+    game.Press("Pause");
+    game.Frames(3);
+    ASSERT_EQ(Time::Scale(), 0);
+    const Ref<SceneObject> wasp = game.Put("W01_Wasp_01", Vec2(hero->Position()) + Vec2(6, 4));
+    const Ref<SoundEventEmitter> buzz = wasp->FindChild("Buzz")->GetComponent<SoundEventEmitter>();
+    ASSERT_TRUE(buzz->IsPlaying());
+    EXPECT_TRUE(buzz->EventInstance()->paused);
+    game.Press("Pause");
+    game.Seconds(0.5f);
+    EXPECT_FALSE(buzz->EventInstance()->paused);
 }
 
 class AuthorsCurseTest : public HeroTest {};
