@@ -269,6 +269,21 @@ TEST_F(TouchControlsTest, CountersStandOnTheButtonsWhileTheseAreSeen) {
     EXPECT_FALSE(own[1]->Object().IsActive());
 }
 
+// What the counter adds to the picture; its button is dim, so that enemies are seen behind it.
+TEST_F(TouchControlsTest, CountersCanBeReadOnTheirButtons) {
+    EnterByTouch("Slopes");
+    game.Seconds(1);
+    const InGameUI& hud = *UIRoot::Get()->InGameUI();
+    for (const Ref<Text>& counter : {hud.grenadesCount[0], hud.superPowerCount[0]}) {
+        const std::vector<uint8_t> with = Renderer::TakePicture();
+        counter->SetEnabled(false);
+        const std::vector<uint8_t> without = Renderer::TakePicture();
+        int most = 0;
+        for (size_t i = 0; i < with.size(); ++i) most = std::max(most, std::abs(with[i] - without[i]));
+        EXPECT_GT(most, 120) << counter->text;
+    }
+}
+
 TEST(AndroidInputTest, LargeScreensAreTabletsUnlessTheyAreLong) {
     using Type = AndroidInput::Device_Type;
     EXPECT_EQ(AndroidInput::DeviceTypeOf({2560, 1600}, 10), Type::Tablet);

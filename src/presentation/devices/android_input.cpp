@@ -15,7 +15,12 @@
 
 namespace {
 constexpr float kTabletInches = 7.4f;
-constexpr float kAtRest = 0.33f, kHeld = 0.6f; // how much of a control is seen: enemies stand behind them
+
+// How much of a control is seen: enemies stand behind it, but a counter on it must be readable.
+struct Opacity {
+    float atRest, held;
+};
+constexpr Opacity kPlain{0.33f, 0.6f}, kWithCounter{0.65f, 0.85f};
 
 Ref<InGameUI> Hud() {
     const Ref<UIRoot> screens = UIRoot::Get();
@@ -111,7 +116,10 @@ void AndroidInput::ShowWhatIsOfUse() {
     for (const Ref<SceneObject>& control : childs) {
         const Ref<TouchRegion> region = control->GetComponent<TouchRegion>();
         const Ref<CanvasGroup> look = control->GetComponent<CanvasGroup>();
-        if (region && look) look->alpha = region->IsHeld() ? kHeld : kAtRest;
+        if (!region || !look) continue;
+        const bool counts = control == Movable(MovableButton::Grenade) || control == Movable(MovableButton::SuperPower);
+        const Opacity& opacity = counts ? kWithCounter : kPlain;
+        look->alpha = region->IsHeld() ? opacity.held : opacity.atRest;
     }
 }
 
