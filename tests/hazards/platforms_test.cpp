@@ -1,9 +1,12 @@
 #include "common/current.h"
 #include "core/profile/game_data.h"
+#include "enemies/machines/shooting_state_machine.h"
 #include "engine/physics/terrain_path.h"
 #include "fight_test.h"
 #include "hazards/platforms/moving_platform.h"
 #include "hazards/platforms/moving_platform_path_definition.h"
+#include "world/variants/choose_variant.h"
+#include "world/world.h"
 
 namespace {
 using PlatformsTest = FightTest;
@@ -115,5 +118,43 @@ TEST_F(PlatformsTest, ALiftBringsItsGunnerOnlyIntoANewRoomAndNoPageWaitsForHim) 
         EXPECT_EQ(Stat(StatsNames::OnPageEnemiesMet) + Stat(StatsNames::OnPageInvisibleEnemiesAlive), 0);
         DestroyNow(lift->Object());
     }
+}
+
+// A floor that slides down on somebody presses him into the ground in every second frame.
+TEST(PlatformsInRoomsTest, NobodyStandsWhereAStreamComesDown) {
+    constexpr std::string_view kRooms[] = {"W04_Room_11_25_05", "W04_Room_11_27_05", "W04_Room_11_29_01"};
+    GameBench game;
+    game.StartRun(kEpilogue);
+    World& world = *World::FindInstance();
+    SessionData::FindInstance()->player->Object().SetActive(false);
+    world.currentLevel->loadedScene->SetRootsActive(false);
+    Scenes::WhenPlacing().Add(world, [](Scene& scene) { Scenes::SetActive(scene); });
+    int standing = 0;
+    for (const LevelDescription& description : World::ReadLevelDescriptions()) {
+        if (std::ranges::find(kRooms, description.name) == std::end(kRooms)) continue;
+        for (int variant = 0; variant < 3; ++variant) {
+            const World::Room room = world.currentLevel = std::make_shared<Level>(description, Vec2(), Vec2(1, 1));
+            room->loadedScene = Scenes::Add(description.name);
+            Scenes::SetActive(room->loadedScene);
+            for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*room->loadedScene))
+                chooser->testVariant = variant % chooser->Object().ChildCount();
+            room->areEntrancesDisabled.assign(description.entrancesPositions.size(), false);
+            room->forceNoEnemies = true; // lifts the enemy budget; the variants are chosen already
+            world.FirstSetupLevel(room);
+            game.Seconds(1);
+            std::vector<std::pair<Ref<ShootingStateMachine>, float>> heights;
+            for (const auto& enemy : FindAllIn<ShootingStateMachine>(*room->loadedScene))
+                if (!enemy->GetComponentInParent<MovingPlatform>(true))
+                    heights.emplace_back(enemy, enemy->Position().y);
+            for (int frame = 0; frame < 360; ++frame) {
+                game.Frames(1);
+                for (const auto& [enemy, height] : heights)
+                    ASSERT_NEAR(enemy->Position().y, height, 0.1f) << description.name << ", variant " << variant;
+            }
+            standing += int(heights.size());
+            for (const Ref<SceneObject>& root : room->loadedScene->Roots()) DestroyNow(root);
+        }
+    }
+    EXPECT_GT(standing, 6);
 }
 }
