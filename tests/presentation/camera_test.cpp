@@ -137,18 +137,18 @@ TEST_F(CameraTest, ThePictureOfTwoGlidesWhateverHappensToThem) {
     EnterRoom("W01_Room_31_21_01");
     GameOptions::FindInstance()->cameraShakeModifier = 0;
     const Ref<PlatformerCharacter2D> second = LetFriendJoin();
-    hero->SetPosition({-20, 0});
-    second->SetPosition({20, 0});
-    Hands::MoveMouse({1200, 300});
-    game.Seconds(3);
-    Hands::MoveMouse({80, 300});
-    EXPECT_LT(WidestStep(1), kCalm) << "one aims the other way";
-    const auto throwAside = [&] {
-        for (const auto& one : {hero, second}) one->SetPosition(one->Position() + Vec3(1, 0));
+    Vec3 place(-12, 0); // in the air in each variant of the room
+    const auto stay = [&] {
+        hero->SetPosition(place);
+        second->SetPosition(place + Vec3(40, 0));
     };
+    Hands::MoveMouse({1200, 300});
+    WidestStep(3, stay);
+    Hands::MoveMouse({80, 300});
+    EXPECT_LT(WidestStep(1, stay), kCalm) << "one aims the other way";
+    const auto throwAside = [&] { ++place.x, stay(); };
     EXPECT_LT(WidestStep(0.2f, throwAside), kCalm) << "both are thrown aside";
     GameMaster::gm->KillPlayer(second);
-    const auto stay = [&, place = hero->Position()] { hero->SetPosition(place); }; // which may lie in rock
     EXPECT_LT(WidestStep(3, stay), kCalm) << "one dies";
     EXPECT_NEAR(camera->Position().x, hero->Position().x, 12);
 }
