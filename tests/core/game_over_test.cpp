@@ -83,7 +83,7 @@ TEST_F(GameOverTest, TheRunGoesOnUntilBothAreDead) {
     EXPECT_EQ(session->alivePlayers, std::vector{session->players[1]});
     game.Seconds(5);
     EXPECT_FALSE(IsPanelOpen());
-    EXPECT_EQ(Time::Scale(), 1);
+    EXPECT_TRUE(game.Until([] { return Time::Scale() == 1; }, 1)) << "longer than a hit slows it down";
     Kill(*session->players[1]);
     EXPECT_EQ(session->alivePlayers, std::vector{session->players[1]});
     EXPECT_TRUE(game.Until(IsPanelOpen, 5));
