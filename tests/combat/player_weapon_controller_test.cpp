@@ -26,6 +26,24 @@ TEST_F(WeaponHandTest, HoweverItIsHeldAGunPointsAtTheCrosshair) {
     }
 }
 
+TEST_F(WeaponHandTest, WhoAimsAtSomebodyAboveIsSeenBesideHisPistol) {
+    const Vec2 eye{0.28f, 0.33f}; // of the mask, from the neck
+    for (const char* name : {"Pistol", "Snubnose", "Buzzer"}) {
+        Take(name);
+        const Ref<SpriteRenderer> picture =
+            hands->firearms[0]->Object().FindChild("Gun_01")->GetComponent<SpriteRenderer>();
+        for (const float above : {0.f, 2.f, 4.f}) {
+            Hands::MoveMouse(Camera::Main()->WorldToScreen(hero->Position() + Vec3(9, 1.8f + above)));
+            hands->timeSinceWasInCombat = 0;
+            game.Seconds(0.3f);
+            const SceneObject& head = *hero->genderRootTransform->FindChild("HeadGraphics");
+            const Vec2 seen = Vec2(head.Position() - picture->Position()) + head.WorldRotation() * eye;
+            EXPECT_FALSE(picture->sprite->area.Contains(Rotation(-picture->Object().WorldRotation().Degrees()) * seen))
+                << name << ", aimed " << above << " up";
+        }
+    }
+}
+
 TEST_F(WeaponHandTest, TheFirstShotAfterPeaceOrReloadingIsAimedToo) {
     const std::pair<const char*, Vec2> cases[] = {
         {"Revolver", {1200, 240}}, {"SniperRifle", {1200, 240}}, {"Revolver", {800, 700}}, {"SniperRifle", {800, 700}}};
