@@ -1,6 +1,7 @@
 #include "combat/combo_system.h"
 #include "combat/gun_test.h"
 #include "enemies/shooters/random_direction_shooter.h"
+#include "npcs/interactable_item.h"
 #include "pooled.h"
 
 namespace {
@@ -104,7 +105,7 @@ TEST_F(GunShotTest, ItemsAndTheComboRaiseChargedShotsToo) {
     Item(Modifier::ComboBonusDmg) = 10;
     hero->comboSystem->SetEnabled(false);
     hero->comboSystem->actualCombo = 4;
-    for (const auto& [held, damage] : {std::pair{0.2f, 54}, {1.f, 255}}) {
+    for (const auto& [held, damage] : {std::pair{0.2f, 63}, {1.f, 258}}) {
         game.Hold("Fire1");
         if (!game.Until([&] { return gun->didFireLastFrame; }, held)) game.Release("Fire1");
         game.Frames(1);
@@ -180,6 +181,13 @@ TEST_F(GunShotTest, WhatPanelsSayOfAGun) {
     EXPECT_EQ(shotgun->GetEfficiency(), -1);
     shotgun->efficiency = 10;
     EXPECT_EQ(shotgun->GetEfficiency(), 0);
+}
+
+TEST_F(GunShotTest, NoGunThatIsFoundLooksWeakerThanTheFirst) {
+    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
+        for (const Ref<SceneObject>& item : group.list)
+            if (item->GetComponent<Firearm>())
+                EXPECT_GE(Make(item->name)->GetDPS(hero), Make("Revolver")->GetDPS(hero)) << item->name;
 }
 
 TEST_F(GunShotTest, EachGunHasItsReach) {

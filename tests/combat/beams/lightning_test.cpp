@@ -83,7 +83,7 @@ TEST_F(LightningTest, TheTeslaBoltJumpsToEachEnemyOnceAndWeakerEveryTime) {
     const std::vector enemies{PutEnemy(5), PutEnemy(8), PutEnemy(12), PutEnemy(17)};
     for (int shots = 1; shots <= 5; ++shots) {
         Shoot();
-        const int lost[] = {20, 20, 8, 1};
+        const int lost[] = {23, 20, 8, 1};
         for (size_t i = 0; i < enemies.size(); ++i) EXPECT_NEAR(Lost(enemies[i]), lost[i] * shots, i < 2 ? 0 : shots);
         EXPECT_GE(Lost(enemies[3]), shots);
     }
