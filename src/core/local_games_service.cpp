@@ -2,8 +2,11 @@
 
 #include "core/profile/storage_module.h"
 #include "engine/data/files.h"
+#include "engine/data/parse_record.h"
 #include "engine/data/preferences.h"
 #include "engine/log.h"
+
+#include <nlohmann/json.hpp>
 
 #include <cstdio>
 #include <random>
@@ -18,6 +21,16 @@ bool MayTouchFiles() {
 void Rank(std::vector<LocalGamesService::Score>& scores) {
     std::ranges::stable_sort(scores, std::greater(), &LocalGamesService::Score::score);
     if (scores.size() > kLongestBoard) scores.resize(kLongestBoard);
+}
+
+template <class T> void AddReadable(std::vector<T>& list, const Json& entries) {
+    for (const Json& entry : entries) {
+        try {
+            FromJson(list.emplace_back(), entry);
+        } catch (const std::exception&) {
+            list.pop_back();
+        }
+    }
 }
 }
 
@@ -42,17 +55,32 @@ void LocalGamesService::Load() {
         StorageModule::Tell("SaveFile.RecordsNotRead");
     }
     if (!text) return;
+    File read{{}, {}};
     try {
-        File read{{}, {}};
         FromJson(read, std::string_view(*text));
-        if (read.boards.size() != file_.boards.size()) throw GameError("boards are missing");
-        for (Table& board : read.boards) Rank(board.scores);
-        std::swap(file_, read);
-        AddAll(read);
+        if (read.boards.size() != file_.boards.size()) throw GameError("it has other boards");
     } catch (const std::exception& fault) {
         LogWarning(Path(), " is damaged and is set aside: ", fault.what());
         std::rename(Path().c_str(), (Path() + ".damaged").c_str());
+        read = Rescue(*text);
+        hasChanged_ = true;
     }
+    for (Table& board : read.boards) Rank(board.scores);
+    std::swap(file_, read);
+    AddAll(read);
+}
+
+LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
+    File rescued;
+    try {
+        const Json file = ParseRecord(damaged);
+        AddReadable(rescued.achievements, file.value("achievements", Json()));
+        const Json boards = file.value("boards", Json());
+        for (size_t i = 0; i < std::min(boards.size(), rescued.boards.size()); ++i)
+            if (boards.at(i).is_object()) AddReadable(rescued.boards[i].scores, boards[i].value("scores", Json()));
+    } catch (const std::exception&) { // the rest is no record
+    }
+    return rescued;
 }
 
 bool LocalGamesService::CanBeRead() {

@@ -18,8 +18,8 @@ public:
     // What other players see online. It says nothing about the person, and stays the same on this device.
     static std::string UserName();
     static std::string Path();
-    // A damaged file is set aside, and the service begins anew. One that can't be read stays as it is; what is won
-    // meanwhile is added once it can be.
+    // A damaged file is set aside, and the service goes on with what can still be read of it. One that the disk
+    // can't read stays as it is; what is won meanwhile is added once it can be.
     void Load();
     bool CanBeRead();     // tries again if that failed before
     void SaveIfChanged(); // returns at once; a thread writes the file
@@ -43,6 +43,7 @@ private:
         FIELDS(achievements, boards)
     };
 
+    static File Rescue(std::string_view damaged); // all but the entries that can't be read
     void AddAll(const File& won);
 
     File file_;

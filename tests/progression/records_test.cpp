@@ -359,6 +359,26 @@ TEST_F(RecordScreensTest, ADamagedBoardFileIsSetAsideAndBegunAnew) {
     }
 }
 
+TEST_F(RecordScreensTest, ABadEntryOrAnotherNumberOfBoardsCostsNoOtherRecord) {
+    const std::string path = LocalGamesService::Path();
+    const std::string best = R"({"username":"Player","score":90})", won = R"("AwesomeCombo")";
+    for (const auto& [achievements, scores, more] :
+         {std::array<std::string, 3>{won, best + R"(,{"username":"Player","score":"12"})", ",{},{},{},{}"},
+          {won + ",7", best, ",{},{},{},{}"},
+          {won, best, ",{},{},{},{},{}"}, // of a later version
+          {won, best, ""}}) {
+        WriteFile(path,
+                  Join(R"({"achievements":[)", achievements, R"(],"boards":[{"scores":[)", scores, "]}", more, "]}"));
+        LocalGamesService service, restarted;
+        service.Load();
+        service.Finish();
+        restarted.Load();
+        EXPECT_TRUE(restarted.IsUnlocked("AwesomeCombo"));
+        ASSERT_EQ(restarted.Scores(Board(0)).size(), 1u);
+        EXPECT_EQ(restarted.Scores(Board(0))[0].score, 90);
+    }
+}
+
 TEST_F(RecordScreensTest, WhatIsWonWhileTheBoardsCannotBeReadIsAddedToThem) {
     const std::string path = LocalGamesService::Path();
     LocalGamesService before, meanwhile, restarted;
