@@ -1,5 +1,6 @@
 #include "engine/input/input.h"
 
+#include "engine/data/preferences.h"
 #include "engine/engine.h"
 #include "engine/input/play_script.h"
 #include "engine/input/scripted_input.h"
@@ -239,6 +240,16 @@ TEST_F(InputTest, NewKeysSurviveARestartAndSwapWithTheirFormerAction) {
     EXPECT_EQ(Second().ElementMaps("Jump", ControllerType::Keyboard).at(0).element, "Space");
     First().ResetBindings();
     EXPECT_EQ(First().ElementMaps("Jump", ControllerType::Keyboard).at(0).element, "Space");
+}
+
+TEST_F(InputTest, AKeyWithoutAMeaningLeavesTheActionItsUsualOne) {
+    Preferences::SetText(Join("Controls.", First().name, ".Keyboard"), R"({"Jump": ["Anykey"], "Melee": ["G"]})");
+    Preferences::Save();
+    Engine::Stop();
+    Start();
+    EXPECT_EQ(First().ElementMaps("Melee", ControllerType::Keyboard).at(0).element, "G");
+    ASSERT_EQ(First().ElementMaps("Jump", ControllerType::Keyboard).size(), 1u);
+    EXPECT_EQ(First().ElementMaps("Jump", ControllerType::Keyboard)[0].element, "Space");
 }
 
 TEST_F(InputTest, ActionsThatShareAButtonMoveTogetherWhenAnotherOneGetsIt) {

@@ -369,12 +369,15 @@ void InputPlayer::LoadMaps() {
         for (int action = 0; action < int(states_.size()); ++action) {
             Json elements = changes.value(Input::Actions()[size_t(action)].name, Json());
             if (!elements.is_array()) continue;
-            std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
+            std::vector<ElementMap> chosen;
             for (const Json& element : elements) {
                 ElementMap binding{.action = action};
                 if (element.is_string() && ElementMap::Parse(element.get<std::string>(), map.type, binding))
-                    map.elements.push_back(binding);
+                    chosen.push_back(binding);
             }
+            if (chosen.empty() && !elements.empty()) continue; // names that mean nothing here leave the usual keys
+            std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
+            map.elements.insert(map.elements.end(), chosen.begin(), chosen.end());
         }
         maps_.push_back(std::move(map));
     }
