@@ -52,12 +52,29 @@ void ListsAreLongEnough(const Found& found) {
     }
 }
 
-// A fire rate of 0 stands for one shot a request; less stands for nothing.
-void FireRatesAreNotNegative(const Found& found) {
-    if (!found.Is("Firearm")) return;
-    for (const char* field : {"fireRate", "startFireRate", "finalFireRate"})
-        if (found.part.written.value(field, 0.0) < 0)
-            Fail(found.part.PlaceOf(field), field, " is below 0: write 0 for one shot a request");
+// Negative friction, for one, takes every body that touches it out of the world.
+void NumbersMeanSomething(const Found& found) {
+    struct Range {
+        const char *type, *field;
+        double least, most;
+        const char* advice;
+    };
+    constexpr double kAny = std::numeric_limits<double>::max();
+    constexpr Range kRanges[] = {
+        {"Firearm", "fireRate", 0, kAny, "write 0 for one shot a request"},
+        {"Firearm", "startFireRate", 0, kAny, "write 0 for one shot a request"},
+        {"Firearm", "finalFireRate", 0, kAny, "write 0 for one shot a request"},
+        {"Firearm", "handHolding", 1, 4, "write 1 for one hand, 2 for both, 3 for a gun in each"},
+        {"Body", "friction", 0, kAny, "write 0 for what slides along everything"},
+    };
+    for (const Range& range : kRanges) {
+        const auto number = found.part.written.find(range.field);
+        if (number == found.part.written.end() || !found.Is(range.type)) continue;
+        const bool isBelow = *number < range.least;
+        if (isBelow || *number > range.most)
+            Fail(found.part.PlaceOf(range.field), range.field, isBelow ? " is below " : " is above ",
+                 isBelow ? range.least : range.most, ": ", range.advice);
+    }
 }
 
 // Beams and rays are classes of their own and need none.
@@ -237,8 +254,8 @@ void RoomNumbersAreApart(const std::vector<Found>& all) {
 }
 
 constexpr void (*kForEach[])(const Found&) = {
-    OnlyWallsAreOnLayerZero, ListsAreLongEnough,       FireRatesAreNotNegative, ShotsHaveASpeed,
-    IntroductionIsWhole,     ThreePeopleCanBeSummoned, EnemiesSurviveSaving,    PlacesNameEnemiesThatSurviveSaving};
+    OnlyWallsAreOnLayerZero, ListsAreLongEnough,       NumbersMeanSomething, ShotsHaveASpeed,
+    IntroductionIsWhole,     ThreePeopleCanBeSummoned, EnemiesSurviveSaving, PlacesNameEnemiesThatSurviveSaving};
 constexpr void (*kForScenes[])(const std::vector<Found>&) = {RoomNumbersAreApart};
 }
 

@@ -480,8 +480,9 @@ const Object& ObjectBuilder::Resolve(const std::string& path, const Place& place
     std::vector<std::string> steps = Split(path);
     const Object* at = path.starts_with("/") ? &home : &owner;
     if (!path.starts_with("/") && !path.starts_with(".")) {
+        if (steps.empty()) Fail(place, "expected the name of an object, found an empty text");
         std::vector<const Object*> found;
-        FindAll(home, steps.at(0), found);
+        FindAll(home, steps[0], found);
         if (found.empty()) Fail(place, "there is no object '", steps[0], "' in this tree");
         if (found.size() > 1)
             Fail(place, "there are ", found.size(), " objects '", steps[0], "': write the way from the top, such as /",

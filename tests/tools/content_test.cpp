@@ -232,6 +232,7 @@ TEST_F(ContentTest, FaultsTellFileLineAndRemedy) {
         {"Part: {three: [1, 2]}", "expected a list of 3 entries, found 2"},
         {"Part: {count: 1, count: 2}", "'count' stands here a second time (first in line 4): remove one of them"},
         {"Part: {thing: Nobody}", "there is no object 'Nobody' in this tree"},
+        {"Part: {thing: \"\"}", "expected the name of an object, found an empty text"},
         {"Part: {thing: A}",
          "there are 2 objects 'A': write the way from the top, such as /A, or from here, such as ./A"},
         {"Part: {next: /B}", "'/B' has no Part: it has no components"},
@@ -521,6 +522,9 @@ TEST_F(ContentTest, WhatCodeAssumesIsChecked) {
     Write("layers.yaml", "layers: {Default: 0, Player: 2}\nsortingLayers: []\n");
     const std::pair<const char*, const char*> cases[] = {
         {"components: {Firearm: {fireRate: -1}}", "fireRate is below 0: write 0 for one shot a request"},
+        {"components: {Firearm: {handHolding: 5}}",
+         "handHolding is above 4: write 1 for one hand, 2 for both, 3 for a gun in each"},
+        {"components: {Body: {friction: -0.5}}", "friction is below 0: write 0 for what slides along everything"},
         {"components: {Firearm: {ammo: .}, Ammo: {}}",
          "the shots of 'Bad' would not move: give its Firearm a minSpeed and a maxSpeed"},
         {"components: {BoxCollider: {isTrigger: true}}",
