@@ -105,6 +105,13 @@ Object::Part& Object::Component(const std::string& type, const Place& at, int wh
     return components.emplace_back(Part{type, at});
 }
 
+const Yaml* Object::Part::Find(std::string_view field) const {
+    const Yaml* last = nullptr;
+    for (const auto& [key, value] : fields)
+        if (key == field) last = value.yaml;
+    return last;
+}
+
 const Place& Object::Part::PlaceOf(const std::string& field) const {
     for (const auto& [key, value] : fields)
         if (key == field) return value.yaml->place;

@@ -20,6 +20,7 @@ struct Object {
         std::vector<std::pair<std::string, Value>> fields; // from content, checked when the tree is written
         Json made = Json::object();                        // fields that the builder fills in itself
 
+        const Yaml* Find(std::string_view field) const;       // what it was given last; null when nobody wrote it
         const Place& PlaceOf(const std::string& field) const; // for messages
         Json written;                                         // all of them, as the game gets them
     };

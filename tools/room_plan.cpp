@@ -124,6 +124,11 @@ void Add(RoomDrawing& drawing, const RoomDrawing::Piece& piece) {
 }
 }
 
+Vec2 PointOf(const Yaml* pair, Vec2 usual) {
+    if (!pair || pair->items.size() < 2) return usual;
+    return {float(pair->items[0].Number()), float(pair->items[1].Number())};
+}
+
 RoomPlan::RoomPlan(Library& library, const Yaml& source, Faults& faults)
     : document(WithCommonLetters(library, Complete(library, source))), name(document.At("room").Text()),
       isMirrored(IsMirrored(document)), drawing(ReadDrawing(document)) {
@@ -204,11 +209,10 @@ void RoomPlan::ReadThing(Library& library, const RoomDrawing::Mark& mark) {
     }
     if (const std::optional<Yaml> root = Take(meaning, "in")) thing.root = root->Text();
     if (const std::optional<Yaml> path = Take(meaning, "path")) thing.path = ReadPath(*path, mark.position);
-    if (const Yaml* at = meaning.Find("at"); at && at->items.size() >= 2) {
-        const Vec2 shift{float(at->items[0].Number()) * (isMirrored ? -1 : 1), float(at->items[1].Number())};
-        thing.position += shift;
-        for (Vec2& point : thing.path) point += shift;
-    }
+    Vec2 shift = PointOf(meaning.Find("at"));
+    if (isMirrored) shift.x = -shift.x;
+    thing.position += shift;
+    for (Vec2& point : thing.path) point += shift;
     things.push_back(std::move(thing));
 }
 

@@ -2,6 +2,8 @@
 #include "engine/scenes/room_drawing.h"
 #include "library.h"
 
+Vec2 PointOf(const Yaml* pair, Vec2 usual = {}); // from a list such as [2, 1]; `usual` when there is none
+
 // What stands at one letter of a room's drawing.
 struct RoomThing {
     enum class Kind { Other, Spawn, Package, Person, Boss, Enemy };

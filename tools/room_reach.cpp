@@ -19,7 +19,7 @@ public:
     void Add(const RoomThing& thing, const Object& object) {
         if (!IsLift(object, classes_)) return AddFixed(object, {}, {1, 1});
         const Object::Part* stream = object.FindComponent("MovingPlatformPathDefinition", classes_);
-        const Yaml* field = stream ? Field(*stream, "moveDirection") : nullptr;
+        const Yaml* field = stream ? stream->Find("moveDirection") : nullptr;
         const std::string direction = field ? field->Text() : "TwoWay";
         if (thing.path.empty() || direction == "Random") return; // nobody can rely on it
         RoomShape::Lift lift{{thing.position}, direction != "TwoWay"};
@@ -29,16 +29,6 @@ public:
     }
 
 private:
-    static const Yaml* Field(const Object::Part& part, std::string_view name) {
-        const Yaml* last = nullptr;
-        for (const auto& [key, value] : part.fields)
-            if (key == name) last = value.yaml;
-        return last;
-    }
-    static Vec2 PointOf(const Yaml* pair, Vec2 usual = {}) {
-        if (!pair || pair->items.size() < 2) return usual;
-        return {float(pair->items[0].Number()), float(pair->items[1].Number())};
-    }
     static bool Moves(const Object& object, const Classes& classes) {
         return object.FindComponent("MovingPlatform", classes) ||
                std::ranges::any_of(object.children, [&](const auto& child) { return Moves(*child, classes); });
@@ -49,7 +39,7 @@ private:
         origin += Vec2(float(object.position[0]), float(object.position[1])) * scale;
         scale = scale * Vec2(float(object.scale[0]), float(object.scale[1]));
         if (const Object::Part* pad = object.FindComponent("PlatformJump", classes_)) {
-            const Yaml* speed = Field(*pad, "jumpVelocityY");
+            const Yaml* speed = pad->Find("jumpVelocityY");
             shape_.springs.push_back({origin, speed ? float(speed->Number()) : kUsualPadSpeed});
         }
         if (const std::optional<Box> floor = FloorOf(object)) {
@@ -64,10 +54,10 @@ private:
         const Object::Part* collider =
             object.layer == floorLayer_ ? object.FindComponent("Collider", classes_) : nullptr;
         if (!collider) return {};
-        if (const Yaml* isTrigger = Field(*collider, "isTrigger"); isTrigger && isTrigger->Flag()) return {};
-        if (const Yaml* line = Field(*collider, "vertices"); line && !line->items.empty())
+        if (const Yaml* isTrigger = collider->Find("isTrigger"); isTrigger && isTrigger->Flag()) return {};
+        if (const Yaml* line = collider->Find("vertices"); line && !line->items.empty())
             return Box::Of(PointOf(&line->items.front()), PointOf(&line->items.back()));
-        const Vec2 middle = PointOf(Field(*collider, "offset")), half = PointOf(Field(*collider, "size"), {1, 1}) / 2;
+        const Vec2 middle = PointOf(collider->Find("offset")), half = PointOf(collider->Find("size"), {1, 1}) / 2;
         return Box::Of(middle - half, middle + half);
     }
 

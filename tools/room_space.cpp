@@ -19,17 +19,6 @@ struct Kind {
     float left, right, top;
 };
 
-const Yaml* ValueOf(const Object::Part& part, std::string_view name) {
-    const Yaml* last = nullptr;
-    for (const auto& [key, value] : part.fields)
-        if (key == name) last = value.yaml;
-    return last;
-}
-
-Vec2 PairIn(const Yaml* pair) {
-    return pair ? Vec2(float(pair->items.at(0).Number()), float(pair->items.at(1).Number())) : Vec2();
-}
-
 // A room with all its openings walled up, as a page may have it.
 class Space {
 public:
@@ -103,12 +92,12 @@ private:
             if (const auto kind = StandingKind(find_(name, spot.place), name)) kinds.push_back(*kind);
         };
         const auto addKind = [&](int kind) { add(std::string(EnemyTemplateOf(DamageSource(kind)))); };
-        const Yaml* usual = ValueOf(*spot.FindComponent("ReplaceableEnemy", classes_), "replacedEnemyPrefab");
+        const Yaml* usual = spot.FindComponent("ReplaceableEnemy", classes_)->Find("replacedEnemyPrefab");
         if (!usual) return kinds;
         const std::string name = usual->Text().substr(1);
         add(name);
         const Object::Part* table = spot.FindComponent("ReplacementInfo", classes_);
-        if (const Yaml* list = table ? ValueOf(*table, "possibleReplacementList") : nullptr) {
+        if (const Yaml* list = table ? table->Find("possibleReplacementList") : nullptr) {
             for (const Yaml& entry : list->items) addKind(classes_.Member("DamageSource", entry.At("source")));
         } else if (name == EnemyTemplateOf(DamageSource::Skeleton01) ||
                    name == EnemyTemplateOf(DamageSource::W02Soldier01)) {
@@ -122,9 +111,9 @@ private:
     std::optional<Kind> StandingKind(const Object& enemy, const std::string& name) const {
         const Object::Part* body = enemy.FindComponent("Body", classes_);
         const Object::Part* box = enemy.FindComponent("BoxCollider", classes_);
-        const Yaml* gravity = body ? ValueOf(*body, "gravityScale") : nullptr;
+        const Yaml* gravity = body ? body->Find("gravityScale") : nullptr;
         if (!box || !gravity || gravity->Number() <= 0) return {};
-        const Vec2 half = PairIn(ValueOf(*box, "size")) / 2, middle = PairIn(ValueOf(*box, "offset"));
+        const Vec2 half = PointOf(box->Find("size")) / 2, middle = PointOf(box->Find("offset"));
         return Kind{name, middle.x - half.x, middle.x + half.x, middle.y + half.y};
     }
 
@@ -147,7 +136,7 @@ private:
             const Vec2 way = thing.position - opening.position;
             if (opening.side == RoomDrawing::Side::Down && std::abs(way.x) < kApart && way.y < kFloorOfOpening)
                 Fail(plan_.PlaceOf(thing.position), Describe(thing),
-                     " stands where heroes come up through the floor: ", "put it ", kApart,
+                     " stands where heroes come up through the floor: put it ", kApart,
                      " columns or more from the opening's middle");
         }
     }

@@ -501,8 +501,7 @@ TEST_F(ContentTest, EverybodyInARoomNeedsAPlace) {
         {"##                               ##\n  ##  S    ^^^        L            ##",
          "##                          ###  ##\n  ##  S    ^^^        L        G   ##",
          "in W01_Room_11_00_01 W02_Tank_01 can stand at 'G' (column 30) and would be in the rock: it needs 4 units "
-         "above the "
-         "ground and 2 across"},
+         "above the ground and 2 across"},
         {"L            ##", "L   P G      ##",
          "'G' (column 27) stands in whoever waits at 'P' (column 25): leave 2 columns between them"},
         {"##         ===                   ##", "##         ===               P   ##",
