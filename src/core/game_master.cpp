@@ -21,7 +21,7 @@
 #include "engine/log.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
-#include "engine/render/work_time.h"
+#include "engine/render/frame_pace.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
@@ -65,9 +65,9 @@ void GameMaster::Created() {
 
     initializePlatformModules();
     int framesPerSecond = std::min(60, Renderer::RefreshRate());
+    // The setting counts in steps of 30 frames a second, and a screen of 50 Hz is to get the 60.
     if (Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue =
-            framesPerSecond > 30 ? 2 : 1; // in thirties: a screen of 50 Hz wants the 60, too
+        options->targetFrameRateValue = framesPerSecond > 30 ? 2 : 1;
     Renderer::SetFrameLimit(framesPerSecond);
 
     if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();

@@ -6,7 +6,7 @@
 #include "core/start/common_elements_loader.h"
 #include "engine/input/input.h"
 #include "engine/log.h"
-#include "engine/render/work_time.h"
+#include "engine/render/frame_pace.h"
 #include "engine/scenes/scene.h"
 #include "engine/ui/canvas.h"
 #include "hero/crosshair.h"

@@ -3,10 +3,10 @@
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/render/camera.h"
+#include "engine/render/frame_pace.h"
 #include "engine/render/graphics.h"
 #include "engine/render/kept_picture.h"
 #include "engine/render/particle_system.h"
-#include "engine/render/work_time.h"
 #include "engine/window/gl_window.h"
 
 #include <SDL.h>
@@ -150,7 +150,7 @@ bool IsMinimised() {
 
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
-    if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // no picture takes its time
+    if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
     auto due = lastFrame + shortest;
     if (shortest.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
     lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);

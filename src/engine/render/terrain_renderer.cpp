@@ -222,8 +222,8 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     }
 }
 
-// The nearest place to `at` where the sprite doesn't stick out over an end of the floor or ceiling. None is wide enough
-// for it if there is no such place.
+// Returns the place nearest to `at` where the sprite doesn't stick out over an end of the floor or ceiling, or none
+// when that is too short for it.
 std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
     const auto [start, end] = std::minmax({points.front().x, points.back().x});
     const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x});

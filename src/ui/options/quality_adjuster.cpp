@@ -4,7 +4,7 @@
 #include "core/start/build_version.h"
 #include "core/start/common_elements_loader.h"
 #include "engine/log.h"
-#include "engine/render/work_time.h"
+#include "engine/render/frame_pace.h"
 #include "engine/time.h"
 #include "presentation/sketch_switches.h"
 #include "world/world.h"
