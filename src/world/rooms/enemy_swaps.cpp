@@ -1,6 +1,5 @@
 #include "world/rooms/enemy_swaps.h"
 
-#include "common/current.h"
 #include "common/odds.h"
 #include "engine/log.h"
 
