@@ -29,8 +29,9 @@ using Room = World::Room;
 using Enemy = Ref<DamageableObjectEnemy>;
 using CommonTools::Split;
 
-constexpr int kLargestPage = 32;                         // cells along an edge; the epilogue has 14, the tutorial 15
-constexpr size_t kMostInRoom = 500, kMostEnemies = 2000; // of one kind; on the page. Real pages have about 100 enemies
+constexpr int kLargestPage = 32;      // cells along an edge; the epilogue has 14, the tutorial 15
+constexpr size_t kMostInRoom = 500;   // things of one kind
+constexpr size_t kMostEnemies = 2000; // on a page; real ones have about 100
 
 // The class that a stored package is read into: the first whose name is part of the stored one.
 constexpr std::string_view kPackageKinds[] = {"PackageDevil",        "PackageGunlordShop", "PackageArmorerShop",
@@ -128,6 +129,16 @@ void CheckAgainstCatalogue(const Level& room) {
            "a room with too few openings");
 }
 
+void CheckContents(const Level& room) {
+    for (const size_t count :
+         {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),
+          room.sketchTrapSpawnPointsPositions.size(), room.toForceGameplaySettingType.size()})
+        Expect(count <= kMostInRoom, "an endless list");
+    std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
+    for (int setting : room.toForceGameplaySettingType)
+        Expect(!NameOf(ChangeLevelSettingMessage::LevelSettingType(setting)).empty(), "an unknown setting");
+}
+
 bool HasCells(const Level& room, int worldIndex) {
     return !room.isStoryLevel && !room.isSecretLevel && !(room.isMainBossLevel && worldIndex >= kEpilogue);
 }
@@ -159,15 +170,9 @@ struct StoredPage {
         for (size_t i = 2; i + 1 < parts.size(); ++i) {
             const Level& room = *rooms.emplace_back(ReadRoom(parts[i]));
             CheckAgainstCatalogue(room);
-            for (const size_t count :
-                 {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),
-                  room.sketchTrapSpawnPointsPositions.size(), room.toForceGameplaySettingType.size()})
-                Expect(count <= kMostInRoom, "an endless list");
+            CheckContents(room);
             enemies += room.enemiesStringsList.size();
             Expect(enemies <= kMostEnemies, "endless enemies");
-            std::ranges::for_each(room.enemiesStringsList, CheckEnemy);
-            for (int setting : room.toForceGameplaySettingType)
-                Expect(!NameOf(ChangeLevelSettingMessage::LevelSettingType(setting)).empty(), "an unknown setting");
             if (!HasCells(room, head.worldIndex)) continue;
             Take(taken, room);
             firstRooms += room.isLeftTopLevel;

@@ -47,6 +47,15 @@ void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std:
     CommonTools::ShowActionGlyphs(label, text, hero);
     Canvas::Arrange(*bubble);
 }
+
+// Returns the way on which a bubble gives way to another one: upward, or toward `middle` where it may not rise so far.
+Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middle) {
+    const Vec2 fromOther = bubble.Center() - other.Center();
+    const Vec2 apart = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
+    if (std::abs(fromOther.x) >= apart.x || std::abs(fromOther.y) >= apart.y) return {};
+    if (const float up = apart.y - fromOther.y; up <= mayRise) return {0, up};
+    return {(other.Center().x < middle ? apart.x : -apart.x) - fromOther.x, 0};
+}
 }
 
 void ActionPopUp::Start() {
@@ -123,15 +132,9 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(true);
     if (!first || !first->canvasObject->IsActive()) return place;
     const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec2 fromOther = bubble.Center() + Vec2(origin + place - Position()) - other.Center();
-    const Vec2 apart = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
-    if (std::abs(fromOther.x) >= apart.x || std::abs(fromOther.y) >= apart.y) return place;
-    const float above = place.y + apart.y - fromOther.y;
-    if (above <= highest)
-        place.y = above;
-    else
-        place.x += (other.Center().x < camera->Position().x ? apart.x : -apart.x) - fromOther.x;
-    return place;
+    const Vec2 corner = bubble.Min() + Vec2(origin + place - Position());
+    return place + Vec3(WayAround(other, {corner.x, corner.y, bubble.width, bubble.height}, highest - place.y,
+                                  camera->Position().x));
 }
 
 // Returns the first hint that has something to say.
