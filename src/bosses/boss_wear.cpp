@@ -15,7 +15,7 @@ constexpr float kBreakShake = 0.35f, kBreakShakeTime = 0.2f;      // units and s
 constexpr float kFirstBurstPause = 0.3f, kLastBurstPause = 0.09f; // seconds
 constexpr float kBurstsQuicken = 0.86f;                           // each pause is so much of the one before
 constexpr float kDyingFlash = 1;                                  // brighter than at a hit
-// Seconds of real time. More than three flashes a second can cause a fit, and the last burst is one, too.
+// Real seconds between two flashes. More than three in a second can cause a fit, and the last burst flashes, too.
 constexpr double kFlashPause = 0.5;
 constexpr int kBurstsAtOnce = 8;
 

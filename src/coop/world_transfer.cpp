@@ -203,7 +203,8 @@ void PlayerInitialStateMessage::Process() {
     const std::vector<RoomMember> members = service.Members();
     const auto member = std::ranges::find(members, actorNumber, &RoomMember::number);
     if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
-    if ((playerIndex == 0) != (actorNumber == service.HostNumber())) throw GameError("a hero is not his player's");
+    if ((playerIndex == 0) != (actorNumber == service.HostNumber()))
+        throw GameError("a hero is given to the wrong player");
     if (!hero.IsConnected()) {
         TakeName(hero, *member);
         hero.playerInfo.playerId = actorNumber;

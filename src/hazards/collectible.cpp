@@ -184,8 +184,8 @@ void Collectible::Announce() {
 }
 
 void DropCollecitbleMessage::Process() {
-    constexpr int kMostWorth = 100'000; // the best boss leaves less than that,
-    constexpr float kLargest = 10;      // and drops of a quarter of this size
+    constexpr int kMostWorth = 100'000; // the best boss leaves less
+    constexpr float kLargest = 10;      // times the usual size: four times that of the best boss's drops
     if (bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest)
         return LogWarning("The host's drop has impossible values");
     const PrefabReference& registry = *PrefabReference::GetInstance();

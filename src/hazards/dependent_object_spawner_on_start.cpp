@@ -87,7 +87,7 @@ bool DependentObjectSpawnerOnStart::IsClearOfWalls(Vec2 place) const {
     return GameplayTools::CheckWallCollision(place, minimumDistanceToWall);
 }
 
-// Returns whether what is put there stays there, beside its owner.
+// Returns whether a thing has ground there, so that it stays beside its owner.
 bool DependentObjectSpawnerOnStart::CanStandAt(Vec2 place) const {
     const auto hasGround = [&](float aside) {
         return bool(Physics::Ray(place + Vec2(aside, 0), {0, -1}, kLongestDrop, kGround));

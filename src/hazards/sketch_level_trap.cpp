@@ -12,7 +12,6 @@
 #include "devtools/developer_tools.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/animation/animator.h"
-#include "engine/log.h"
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/interactable_item.h"

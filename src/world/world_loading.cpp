@@ -227,8 +227,8 @@ void World::WallOff(const Room& lost) {
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
     const bool hasLostBoss = worldIndex == kEpilogue && lost->HasBoss();
-    const Room stored = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (hasLostBoss || !worldGenerator->CanBeFinishedFrom(stored ? stored : initialLvl))
+    const Room ofHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
+    if (hasLostBoss || !worldGenerator->CanBeFinishedFrom(ofHeroes ? ofHeroes : initialLvl))
         StartRoutine(GiveUp("the way to its end is lost"));
 }
 

@@ -32,7 +32,8 @@ Color ColorOf(const DamageInfo& info) {
     return info.isCritical ? kRed : kYellow;
 }
 
-// Whatever is drawn with a material is as white as that says, so a boss's faint flash needs another than a strong one.
+// Returns a copy of the material that makes things so white. All that share a material flash alike, so a boss's faint
+// flash needs a copy of its own.
 Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
     static std::map<std::pair<const Material*, float>, const Material*> made;
     const Material*& copy = made[{flash.Get(), strength}];

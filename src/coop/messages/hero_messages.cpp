@@ -146,8 +146,8 @@ void PlayerStateMessage::Process() {
     // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
     const int reached = std::exchange(lastCombos.at(size_t(playerIndex)), comboValue);
     const bool isStep = comboValue == reached + 1;
-    // A kill that was only counted here may still be under way to his device. If it isn't in the next message either,
-    // it was his friend's.
+    // When his device has counted none at all, a kill that was counted here may still be under way to it. So the
+    // counter is hidden only if the next message has none either.
     const bool hasEnded = comboValue == 0 && (reached > 0 || hero.comboSystem->actualCombo == 0);
     if (hasEnded && !hero.isLocalPlayer && Hud()) {
         hero.comboSystem->actualCombo = reached; // which the HUD tells

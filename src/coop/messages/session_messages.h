@@ -6,7 +6,7 @@ struct RoomMember;
 
 // Messages for joining, running and leaving a session.
 
-// Calls the hero's player as the room's list of members does: what a message says may be as long as it likes.
+// Takes the name of the hero's player from the room's list of members. One in a message could have any length.
 void TakeName(PlatformerCharacter2D& hero, const RoomMember& member);
 
 struct RequestGameStateMessage : Message<RequestGameStateMessage> {

@@ -177,7 +177,7 @@ void ShootingStateMachine::FlipToPlayer() {
     flippedThisFrame = flippableObject->facingRight != facedRight;
 }
 
-// While it sees nobody, `player` is any of two heroes in each frame. It would shake if it turned to all of them.
+// While it sees nobody, `player` changes at random between two heroes, and it would shake if it turned to each.
 Aiming::Hero ShootingStateMachine::WhomItFaces() const {
     const Aiming::Hero nearest = seePlayer ? nullptr : SessionData::FindInstance()->GetClosestPlayer(Object());
     return nearest ? nearest : player;

@@ -68,8 +68,8 @@ namespace Sound {
 std::shared_ptr<SoundInstance> Make(const SoundEvent& event);
 // Loads an effect now, so that its first start does not have to.
 void Preload(const SoundEvent& event);
-// A worker reads that effect. Else the game would stand still when it first sounds: a hard disk takes longer than a
-// frame.
+// Lets a worker read an effect that will be needed later. Reading it from a hard disk when it is first heard takes
+// longer than a frame.
 void ReadAhead(const std::string& path);
 
 constexpr int kRate = 44100;

@@ -10,7 +10,8 @@
 // Music and other long sounds: keeps a queue of decoded buffers ahead of the place that is heard.
 class SoundStream {
 public:
-    // Frames in a buffer, and buffers. They bridge 3 s, as a busy machine can stand still while a page is loaded.
+    // Frames in a buffer, and how many buffers there are. Together they last 3 s: a busy machine can stand still for so
+    // long while a page is loaded.
     static constexpr int kChunk = 2048, kChunks = 64;
 
     SoundStream(std::string_view ogg, bool loop) : ogg_(ogg), loop_(loop) {}

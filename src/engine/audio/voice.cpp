@@ -7,9 +7,8 @@
 
 namespace {
 constexpr float kPanWidth = 60; // a sound this far to the side comes from 45 degrees
-// A loop begins in the middle of a wave, which would tick. OpenAL lets a source grow loud that starts past its first
-// sample.
-constexpr int64_t kGrowsLoud = 1;
+// A loop begins in the middle of a wave, which would tick. OpenAL only fades in what starts at this sample or later.
+constexpr int64_t kFadesInFrom = 1;
 
 std::vector<Ref<SoundListener>> listeners;
 
@@ -148,14 +147,14 @@ bool Voice::OpenSource() {
         }
         stream_->Open(source_, frame);
         // A device has played on while the first samples were decoded.
-        const auto ahead = isJoining ? other->FrameHeard() % length - frame : kGrowsLoud;
+        const auto ahead = isJoining ? other->FrameHeard() % length - frame : kFadesInFrom;
         alSourcei(source_, AL_SAMPLE_OFFSET, ALint(ahead));
         return true;
     }
     ALuint buffer = event_.Load(variant_);
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
-    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(event_.loop ? std::max<int64_t>(frame, kGrowsLoud) : frame));
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(event_.loop ? std::max<int64_t>(frame, kFadesInFrom) : frame));
     return buffer != 0;
 }
 

@@ -72,7 +72,7 @@ private:
     float fadeLeft_ = -1; // seconds; below 0 nobody asked it to stop
     float ownPitch_ = 1, heardPitch_ = 1;
     double position_ = 0;         // seconds
-    std::weak_ptr<Voice> joined_; // whose place counts instead, while it plays
+    std::weak_ptr<Voice> joined_; // while that voice plays, its place counts, not `position_`
     ALuint source_ = 0;
     std::unique_ptr<SoundStream> stream_;
 };

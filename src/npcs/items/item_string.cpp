@@ -27,12 +27,14 @@ namespace {
 using Item = InteractableItem::Item;
 
 // Far beyond the strongest items of any mode, and small enough for the game to count with.
-constexpr int kMostDamage = 10'000'000; // developers raise a gun's as far
+constexpr int kMostDamage = 10'000'000; // a developer can raise a gun's so far
 constexpr int kMostPrice = 100'000;
 constexpr int kMostShots = 10'000, kMostSeconds = 1000, kMostCharges = 1000;
-constexpr float kMostEffect = 10'000, kFastestFire = 1000, kFastestShot = 1000, kFarthestBlast = 100;
-constexpr size_t kMostEffects = 100; // of one item; a blessing collects several
-constexpr size_t kMostItems = 2000;  // of one hero
+constexpr float kMostEffect = 10'000;
+constexpr float kFastestFire = 1000;                       // shots a second
+constexpr float kFastestShot = 1000, kFarthestBlast = 100; // units a second, units
+constexpr size_t kMostEffects = 100;                       // of one item; a blessing collects several
+constexpr size_t kMostItems = 2000;                        // of one hero
 
 std::string Tagged(std::string_view tag, const auto& value) {
     return Join(tag, value, '/', tag);

@@ -16,7 +16,7 @@ float Wideness(float aspect) {
     return (aspect - 1.333f) / 0.444f;
 }
 
-// Where the picture and what it has to keep to don't fit, the camera stands between the two limits.
+// Keeps the value within two limits. When they leave no room, because the picture is too large, it lies between them.
 float Between(float value, float low, float high) {
     return low < high ? std::clamp(value, low, high) : (low + high) / 2;
 }
