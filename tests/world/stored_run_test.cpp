@@ -48,6 +48,13 @@ class StoredRunTest : public RunTest {
 protected:
     static GameData& Profile() { return *GameData::FindInstance(); }
 
+    // The first room behind the start has no boss, whose card would hold the game.
+    void StartRunBesidePlainRoom(int book, int page) {
+        StartRunWithRoom(game, book, page, [](const World::Room& room) {
+            return room == TheWorld().initialLvl && !RoomsNextTo(*room).at(0)->HasBoss();
+        });
+    }
+
     void GoToEnemies() {
         for (const World::Room& room : TheWorld().RoomsOfGrid())
             if (!room->enemiesOnLevel.empty() && CurrentRoom()->enemiesOnLevel.empty()) GoTo(game, room);
@@ -71,9 +78,7 @@ protected:
 TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
     for (auto [book, page] : {std::pair{0, 0}, {2, 2}}) {
         SCOPED_TRACE(Join("book ", book));
-        StartRunWithRoom(game, book, page, [](const World::Room& room) { // else it could only roam to a boss
-            return room == TheWorld().initialLvl && !RoomsNextTo(*room).at(0)->HasBoss();
-        });
+        StartRunBesidePlainRoom(book, page);
         GameMaster::gm->enemiesGlobalHealth = 0.7f; // as in the mode of a new profile: it must not be applied twice
         Roam(5);
         TheHero().playerData.Health = 37;
@@ -305,7 +310,7 @@ TEST_F(StoredRunTest, EveryWayOutOfARoomStoresIt) {
     for (const auto& way : ways) {
         SCOPED_TRACE(way.name);
         if (way.book == kEpilogue) Profile().lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBossFightLost;
-        game.StartRun(way.book, way.book == kEpilogue ? 0 : 1);
+        StartRunBesidePlainRoom(way.book, way.book == kEpilogue ? 0 : 1);
         GoTo(game, RoomsNextTo(*CurrentRoom()).at(0));
         for (size_t i = 0; i < way.steps.size(); ++i) {
             if (i + 1 == way.steps.size()) SessionData::FindInstance()->goldenInk = 500;
