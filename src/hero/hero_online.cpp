@@ -46,9 +46,10 @@ void HeroOnline::ProcessRemotePosition() {
     }
     const bool hasCome = remotePositionUpdatedTime == 0;
     remotePositionUpdatedTime += Time::Delta();
+    offFloorFor += Time::Delta();
     if (!hasCome) return;
     Vec2 way = remotePosition - Position();
-    offFloorFor = std::abs(way.y) > kOffFloor ? offFloorFor + Time::Delta() : 0;
+    if (std::abs(way.y) <= kOffFloor) offFloorFor = 0;
     if (way.Length() > kAstray || offFloorFor > kOffFor) {
         offFloorFor = 0;
         if (isStomping && way.y > 0) StopStompPlayer(false, false); // one who is only ahead still lands

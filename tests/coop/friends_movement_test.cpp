@@ -125,11 +125,12 @@ TEST_F(FriendsMovementTest, HeGetsToHisPlaceAlsoIfAFloorIsInTheWay) {
     const float ground = other->Position().y;
     other->hasReceivedRemotePositionInCurrentLevelYet = true;
     other->remotePosition = Vec2(other->Position()) - Vec2(0, 1.5f);
+    int frame = 0;
     EXPECT_TRUE(game.Until(
         [&] {
-            other->remotePositionUpdatedTime = 0; // his device says so all the time
+            if (++frame % 3 == 0) other->remotePositionUpdatedTime = 0; // his slow device says so again and again
             return other->Position().y < ground - 1;
         },
-        2));
+        1.3f));
 }
 }
