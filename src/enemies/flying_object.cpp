@@ -25,6 +25,7 @@ constexpr float kPushTime = 0.25f;   // seconds
 constexpr float kChaseAfterHit = 7;  // seconds
 constexpr float kFrozenGravity = 7;  // as for those who walk
 constexpr float kGapToRock = 0.75f;  // units from a flyer's middle
+constexpr float kBody = 0.35f;       // units around its middle: its agent never takes it nearer to rock
 constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
 constexpr float kRoamArrived = 3;    // units
 constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
@@ -93,11 +94,14 @@ void FlyingObject::Float() {
 }
 
 void FlyingObject::Move(Vec2 step) {
+    if (ignoreCollision) return SetPosition(Position() + Vec3(step));
     for (Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
-        const RayHit rock =
-            ignoreCollision ? RayHit() : Physics::Ray(Position(), part, part.Length() + kGapToRock, kWalls);
-        if (rock) part = part.Unit() * std::max(0.f, rock.distance - kGapToRock);
-        SetPosition(Position() + Vec3(part));
+        if (const RayHit rock = Physics::Ray(Position(), part, part.Length() + kGapToRock, kWalls))
+            part = part.Unit() * std::max(0.f, rock.distance - kGapToRock);
+        // The ray passes beside a corner that the flyer would be pressed into.
+        const Vec3 place = Position() + Vec3(part);
+        std::array<Ref<Collider>, 1> corner;
+        if (Physics::InCircle(place, kBody, kWalls, corner) == 0) SetPosition(place);
     }
 }
 

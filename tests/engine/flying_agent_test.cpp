@@ -1,6 +1,7 @@
 #include "engine/physics/flying_agent.h"
 
 #include "engine/engine.h"
+#include "engine/physics/physics.h"
 #include "engine/time.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +63,23 @@ TEST_F(FlyingAgentTest, HeadsForTheNearestPointThatCanBeReached) {
     agent->closestIfUnreachable = false;
     agent->SetDestination({27, 3});
     EXPECT_FALSE(agent->HasGoal());
+}
+
+TEST_F(FlyingAgentTest, LeavesASlotThatIsTooNarrowByItsOpening) {
+    map->obstacles.push_back({{17, 0}, {17, 15}, {19, 15}, {19, 0}});
+    map->Generate();
+    for (const float x : {15.f, 18.f}) {
+        const Ref<SceneObject> pillar = SceneObject::Make("pillar");
+        pillar->SetPosition({x, 7.5f});
+        pillar->AddComponent<BoxCollider>()->size = {2, 15};
+    }
+    agent->SetPosition({16.4f, 11}); // the air behind the pillar is nearer than the air above
+    agent->SetDestination({5, 3});
+    for (int i = 0; i < 400; ++i) {
+        Engine::Frame(0.02f);
+        ASSERT_TRUE(Physics::InCircle(agent->Position(), 0.01f, kWalls).empty()) << agent->Position().y;
+    }
+    EXPECT_LT((Vec2(agent->Position()) - Vec2(5, 3)).Length(), 0.2f);
 }
 
 TEST_F(FlyingAgentTest, TurnsStopsAndIsSwitchedOffAtAnyTime) {

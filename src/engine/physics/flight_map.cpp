@@ -1,10 +1,12 @@
 #include "engine/physics/flying_agent.h"
+#include "engine/physics/physics.h"
 #include "engine/physics/shape.h"
 
 #include <algorithm>
 
 namespace {
 constexpr float kCell = 0.5f; // finer than any gap that a flyer fits through
+constexpr float kSight = 6;   // units: farther than the way out of any slot
 constexpr float kStraight = 10, kDiagonal = 14;
 constexpr int kFree = -1; // a cell that has no region yet
 
@@ -90,11 +92,11 @@ Vec2 FlightMap::CenterOf(int cell) const {
     return corner_ + Vec2{float(cell % width_) + 0.5f, float(cell / width_) + 0.5f} * kCell;
 }
 
-int FlightMap::NearestFree(Vec2 point, int region) const {
+int FlightMap::NearestFree(Vec2 point, int region, bool inSight) const {
     int middleX = std::clamp(int((point.x - corner_.x) / kCell), 0, std::max(width_ - 1, 0));
     int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = -1;
-    float least = std::numeric_limits<float>::max();
+    float least = inSight ? kSight : std::numeric_limits<float>::max();
     // Searches ring by ring around the point, until no farther ring can hold a nearer cell.
     for (int ring = 0; ring < std::max(width_, height_) && float(ring - 1) * kCell < least; ++ring)
         for (int y = std::max(middleY - ring, 0); y <= std::min(middleY + ring, height_ - 1); ++y) {
@@ -103,8 +105,10 @@ int FlightMap::NearestFree(Vec2 point, int region) const {
                 if (x < 0 || x >= width_) continue;
                 int cell = y * width_ + x, its = regions_[size_t(cell)];
                 if (its == 0 || (region != 0 && its != region)) continue;
-                float distance = (CenterOf(cell) - point).Length();
-                if (distance < least) least = distance, nearest = cell;
+                const Vec2 way = CenterOf(cell) - point;
+                const float distance = way.Length();
+                if (distance >= least || (inSight && Physics::Ray(point, way, distance, kWalls))) continue;
+                least = distance, nearest = cell;
             }
         }
     return nearest;
@@ -117,6 +121,13 @@ Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
     int region = regions_[size_t(start)];
     if (end >= 0 && regions_[size_t(end)] == region) return target;
     return CenterOf(NearestFree(target, region));
+}
+
+// Beside a thin wall the nearest free cell of all may lie behind it.
+Vec2 FlightMap::WayOut(Vec2 from) const {
+    int cell = NearestFree(from, 0, true);
+    if (cell < 0) cell = NearestFree(from, 0);
+    return cell < 0 ? from : CenterOf(cell);
 }
 
 // Goes through every cell that the line touches: when a line is clear, each piece of it is.

@@ -100,7 +100,7 @@ void FlyingAgent::LateUpdate() {
     }
     if (map && !map->IsClear(position, position)) {
         // The flyer was pushed against a wall. The straight way from there may cut a corner, so it backs off first.
-        const Vec2 out = map->NearestReachable(position, position) - position;
+        const Vec2 out = map->WayOut(position) - position;
         if (out != Vec2()) velocity_ = out.Unit() * std::min(maxSpeed * acceleration, out.Length() / delta);
     }
     direction_ = velocity_.Length() > kStill ? velocity_.Unit() : Vec2();

@@ -15,6 +15,8 @@ public:
 
     // The target itself, or the reachable point nearest to it.
     Vec2 NearestReachable(Vec2 from, Vec2 target) const;
+    // Where a flyer that is too near to a wall gets away from it: the nearest free point that no wall hides from it.
+    Vec2 WayOut(Vec2 from) const;
     // Corners of a way around the walls, the target last. False when there is none.
     bool FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const;
     bool IsClear(Vec2 from, Vec2 to) const; // a straight flight is possible
@@ -22,7 +24,7 @@ public:
 private:
     int CellAt(Vec2 point) const;
     Vec2 CenterOf(int cell) const;
-    int NearestFree(Vec2 point, int region) const;
+    int NearestFree(Vec2 point, int region, bool inSight = false) const;
     void BlockNear(Vec2 a, Vec2 b);
     void Spread(int start);
     const std::vector<int>& Search(int start, int end) const;

@@ -119,6 +119,23 @@ TEST_F(FlyersTest, ALungeGoesThroughThinFloors) {
     }
 }
 
+TEST_F(FlyersTest, AHitPushesNoneIntoTheCornerOfARock) {
+    const Vec2 middle = Vec2(hero->Position()) + Vec2(0, 9);
+    PutBlock(middle, {2, 2});
+    for (const float side : {-1.f, 1.f}) {
+        Meet("W01_Wasp_01", {20, 4});
+        flyer->SetSteering(false);
+        flyer->SetPosition(middle + Vec2(side * 1.45f, -1.05f)); // beside the rock and a little lower
+        for (const Vec2 push : {Vec2(-side, 0), Vec2(0, 1)}) {
+            flyer->hitKnockback->Add(push * 10);
+            for (int frame = 0; frame < 20; ++frame) {
+                game.Frames(1);
+                ASSERT_TRUE(Physics::InCircle(flyer->Position(), 0.3f, kWalls).empty()) << side << " " << frame;
+            }
+        }
+    }
+}
+
 TEST_F(FlyersTest, TheRammerChargesThroughTheHeroIntoAWallAndIsDazed) {
     for (const float side : {-1.f, 1.f}) {
         Meet("W03_ChargeDrone_01", {10 * side, 0});
@@ -284,12 +301,13 @@ TEST(FlyersInRoomsTest, NoneEndsUpInRock) {
     HuntThrough("W01_Room_21_22_01", 6);
 }
 
-// Too long for every change; .ci/soak runs it.
+// Too long for every change; .ci/soak runs it. The tutorial has no flyers, and they would fly through its gates.
 TEST(FlyersInRoomsTest, DISABLED_NoneEndsUpInRockInAnyRoom) {
     const std::vector<LevelDescription> catalogue = [] {
         GameBench game;
         return World::ReadLevelDescriptions();
     }();
-    for (const LevelDescription& room : catalogue) HuntThrough(room.name, 4);
+    for (const LevelDescription& room : catalogue)
+        if (!room.name.starts_with("W00_")) HuntThrough(room.name, 4);
 }
 }
