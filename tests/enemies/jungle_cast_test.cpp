@@ -6,6 +6,7 @@
 #include "engine/data/bundle.h"
 #include "engine/render/line_renderer.h"
 #include "machines/machine_test.h"
+#include "run_tools.h"
 
 namespace {
 TEST(SpiderPathsTest, ALoopKeepsToTheAirSideOfEveryCorner) {
@@ -34,7 +35,7 @@ TEST(SpiderTest, ItWalksAndLeapsWithoutLeavingTheOutlineOfTheGround) {
         GameBench game;
         game.Start(room);
         game.Frames(2);
-        ASSERT_TRUE(game.Until(GameBench::IsPagePlayed, 30));
+        RunTools::PressOnToNextPage(game); // a boss's card would stop the game
         for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) enemy->Object().SetActive(false);
         const Vec2 start = SessionData::FindInstance()->player->playerCenter->Position();
         std::vector<Ref<SpiderStateMachine>> spiders;

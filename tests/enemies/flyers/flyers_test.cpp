@@ -5,6 +5,7 @@
 #include "engine/physics/particle_touch.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
+#include "run_tools.h"
 
 namespace {
 class FlyersTest : public MachineTest {
@@ -261,12 +262,14 @@ void HuntThrough(const std::string& roomName, int places) {
     GameBench game;
     game.Start(roomName);
     game.Frames(3);
-    ASSERT_TRUE(game.Until(GameBench::IsPagePlayed)) << roomName;
+    RunTools::PressOnToNextPage(game); // a boss's card would stop the game
     const World::Room room = World::FindInstance()->currentLevel;
     const LevelDescription& description = room->description;
     World::FindInstance()->levelTimer = 10;
     for (const auto& other : FindAllIn<DamageableObjectEnemy>(*room->loadedScene))
         if (other) other->Object().SetActive(false);
+    for (const auto& machine : FindAllIn<StateMachineComponent>(*room->loadedScene)) // some lead a boss from outside
+        if (machine) machine->Object().SetActive(false);
 
     const auto anywhere = [&] {
         const Vec2 wish = description.size * Vec2(Random(-0.45f, 0.45f), Random(-0.45f, 0.45f));
