@@ -26,7 +26,9 @@ struct EntranceTest : PageOfRoomsTest {
     // From just before the opening, as a player would.
     void PushThrough(const LevelEntrance& entrance) {
         const Vec2 out = LevelEntrance::DirectionToVector(entrance.direction);
-        game.Seconds(1); // until it has arrived
+        for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+            DestroyNow(enemy->Object()); // a hit would throw him back
+        game.Seconds(1);                 // until it has arrived
         hero->ResetMovement();
         hero->SetPosition(entrance.Position() - (out.x != 0 ? Vec2(out.x, 1.5f) : out * (out.y > 0 ? 6 : 0.5f)));
         if (out.x != 0) game.Hold("Horizontal", out.x);
