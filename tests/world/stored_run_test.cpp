@@ -81,6 +81,7 @@ TEST_F(StoredRunTest, ItGoesOnAsItWasLeft) {
         StartRunBesidePlainRoom(book, page);
         GameMaster::gm->enemiesGlobalHealth = 0.7f; // as in the mode of a new profile: it must not be applied twice
         Roam(5);
+        game.Seconds(1.5f); // until he stands, and whoever was coming out of a door is there
         TheHero().playerData.Health = 37;
         TheHero().teleportUsagesCounter = 1;
         TheHero().GetComponent<Granades>()->availableUsages = 1;
