@@ -272,8 +272,8 @@ std::string Ledger::Check(Bot& bot) {
     const bool isAtTitle = CommonElementsLoader::isMainMenu;
     const bool begins = wasAtTitle_ && !isAtTitle;
     const bool isContinued = begins && !Profile().jsonSavedGameData.empty() && TorvexMultiplayer::IsHost();
-    const bool isFallen = World::IsInRoom() && run.player->isDead; // a friend may go on alone
-    if (begins && !bot.hero && !isFallen) {                        // the page loads, and a stored run is being read
+    const bool isFallen = world.isDoneLoading && World::IsInRoom() && run.player->isDead; // a friend may go on alone
+    if (begins && !bot.hero && !isFallen) { // the page loads, and a stored run is being read
         if (isContinued) book_ = stored_;
         return {};
     }

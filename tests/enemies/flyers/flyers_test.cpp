@@ -195,6 +195,7 @@ TEST_F(FlyersTest, ASkeletonFollowsAHeroWhoLeavesItUpward) {
     ASSERT_TRUE(UntilIn("Attack"));
     const Ref<SceneObject> ledge = PutBlock(Vec2(hero->Position()) + Vec2(0, 10), {6, 1});
     hero->SetPosition(hero->Position() + Vec3(0, 10.6f));
+    Hit(flyer, 1); // or it might lose sight of him
     EXPECT_TRUE(game.Until([&] { return flyer->Position().y > hero->Position().y - 2; }, 6));
     DestroyNow(ledge);
 }
