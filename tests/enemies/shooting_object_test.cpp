@@ -105,6 +105,7 @@ TEST_F(ShootingObjectTest, WhoLeapsOverAShieldBearerHasASecondAtItsBack) {
     const Ref<FlippableObject> body = bearer->GetComponent<FlippableObject>();
     Watch(bearer, 4);
     ASSERT_TRUE(game.Until([&] { return bearer->anim->IsIn("Idle"); }, 3));
+    bearer->firearm->projectilesList.clear(); // it shot those before the leap
     Stand(hero->Position() + Vec3(14, 0));
     EXPECT_TRUE(Watch(bearer, 0.6f).empty());
     EXPECT_FALSE(body->facingRight);
