@@ -2,6 +2,7 @@
 #include "common/current.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "enemies/doors/w02_spider_door.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 #include "engine/data/texts.h"
 #include "engine/physics/physics.h"
@@ -28,10 +29,12 @@ void KillStarted(const std::vector<Ref<DamageableObjectEnemy>>& enemies) {
         if (enemy && !enemy->isDead && enemy->initialHealth > 0) enemy->Kill({}, SessionData::FindInstance()->player);
 }
 
-// Behind a door an enemy waits until a hero is near, and a boss on the way would stop the game with its card.
+// Behind a door or a hatch an enemy waits until a hero is near, and a boss on the way would stop the game with its
+// card.
 World::Room StartRunWithTrap(GameBench& game, int book) {
     return RunTools::StartRunWithRoom(game, book, 1, [](const World::Room& room) {
         return room->isSketchTrapLevel && room->doorsOnLevel.empty() &&
+               FindAllIn<W02SpiderDoor>(*room->loadedScene, Inactive::Include).empty() &&
                std::ranges::none_of(RunTools::WayTo(room), [](const World::Room& each) { return each->HasBoss(); });
     });
 }
