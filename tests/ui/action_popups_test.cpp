@@ -87,6 +87,8 @@ TEST_F(HintTest, TheFirstRuleThatHasSomethingToSayIsShown) {
 
     hero->meleeWeapon = SceneObject::Make("Blade")->AddComponent<MeleeWeapon>();
     popup->timeSinceLastMeleeAttack = 60;
+    game.Put("GrenadeBox", Vec2(hero->Position()) + Vec2(3, 0.5f));
+    EXPECT_NE(Hint(), "#Melee Attack# Melee attack") << "it would blow up in the hero's face";
     Ref<SceneObject> enemy = PutEnemy({3, 0});
     EXPECT_EQ(Hint(), "#Melee Attack# Melee attack");
     data->heroStats[StatsNames::MeleeKills] = 20; // the better one is, the rarer it comes

@@ -1,5 +1,7 @@
 #include "ui/popups/action_popups.h"
 
+#include "combat/damage/kinds.h"
+#include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
 #include "common/button_glyphs.h"
 #include "common/geometry.h"
@@ -179,8 +181,11 @@ bool PlayerActionPopup::OfferMelee() {
 void PlayerActionPopup::LookForEnemies() {
     const Vec2 center = player->FindPlayerCenterPoint()->Position();
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
-    for (const Ref<Collider>& enemy : std::span(overlapResults).first(size_t(count)))
-        if (!CommonTools::RaycastFromTo(center, enemy->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
+    for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
+        const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
+        const bool isThing = owner && IsLifeless(owner->damageInfo.source); // a crate may go off at a strike
+        if (!isThing && !CommonTools::RaycastFromTo(center, body->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
+    }
 }
 
 bool PlayerActionPopup::OfferSwap() {
