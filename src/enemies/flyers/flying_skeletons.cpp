@@ -38,8 +38,9 @@ public:
     }
 
     void Update() override {
+        FollowHost();
         StateMachineComponent::Update();
-        if (const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object())) player = nearest;
+        ChooseHero();
     }
 
     void OnChangeIsPoison(bool isPoisoned) override { delayTime = isPoisoned ? Random(1.8f, 2.5f) : Random(1.f, 1.5f); }
@@ -63,6 +64,26 @@ protected:
     Ref<FlyingObject> flyingObject;
 
 private:
+    // It would shake between two heroes if it always took the nearest: backing off from one brings it to the other.
+    void ChooseHero() {
+        const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
+        if (!nearest) return;
+        const float lead = (player->Position() - Position()).Length() - (nearest->Position() - Position()).Length();
+        if (lead > kClearLead || !IsInPlay(player) || !IsInRange(viewDistance)) player = nearest;
+    }
+
+    // Each device chooses for itself, but a guest's skeleton then keeps to the hero whom the host's has turned to.
+    void FollowHost() {
+        const int newest = damageableObjectEnemy->lastReceivedObjectPositionMessageFrame;
+        if (std::exchange(lastFrameOfHost, newest) == newest) return;
+        const Aiming::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
+        if (other && !IsFacing(player) && IsFacing(other)) player = other;
+    }
+
+    bool IsFacing(const Aiming::Hero& hero) const {
+        return flyingObject->flippableObject->facingRight == (hero->Position().x > Position().x);
+    }
+
     bool CheckIfShouldActivate(int range) const {
         return (IsInRange(range) && TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > delayTime) ||
                damageableObjectEnemy->getHealthPercentage() < 1;
@@ -75,6 +96,9 @@ private:
         }
     };
 
+    static constexpr float kClearLead = 2; // units by which another hero must be nearer
+
+    int lastFrameOfHost = 0; // whose position message was read
     const std::type_info* nextState = nullptr;
     float delayTime = 0; // seconds that it stays hidden at least
 };
@@ -188,9 +212,12 @@ private:
             if (machine.IsInRange(kDriftsWithin)) machine.flyingObject->StepBack(*machine.player, kDriftingPace);
             machine.shootingObject->CalculateShootingDirection();
             machine.shootingObject->FireArmRotation(false);
-            machine.flyingObject->flippableObject->FlipToPlayer(machine.player);
+            machine.flyingObject->flippableObject->FlipToPlayer(machine.WhomItFaces());
         }
     };
+
+    // It may see only the hero who is farther away.
+    Aiming::Hero WhomItFaces() const { return shootingObject->SeePlayer() ? shootingObject->Target() : player; }
 
     Ref<ShootingObject> shootingObject;
 };

@@ -2,6 +2,7 @@
 #include "enemies/flyers/follow_player_flying_agent.h"
 #include "enemies/flying_object.h"
 #include "enemies/machines/machine_test.h"
+#include "enemies/parts/flippable_object.h"
 #include "engine/physics/particle_touch.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
@@ -198,6 +199,30 @@ TEST_F(FlyersTest, ASkeletonFollowsAHeroWhoLeavesItUpward) {
     Hit(flyer, 1); // or it might lose sight of him
     EXPECT_TRUE(game.Until([&] { return flyer->Position().y > hero->Position().y - 2; }, 6));
     DestroyNow(ledge);
+}
+
+TEST_F(FlyersTest, ASkeletonBetweenTwoHeroesKeepsToOneOfThem) {
+    const Ref<PlatformerCharacter2D> second = LetFriendJoin();
+    hero->isInvulnerable = second->isInvulnerable = true;
+    const float middle = At("SpawnPoint_01").x;
+    const auto countTurns = [&](int frames) {
+        int turns = 0;
+        for (; frames > 0; --frames) {
+            hero->SetPosition({middle - 4, hero->Position().y});
+            second->SetPosition({middle + 4, second->Position().y});
+            const bool facedRight = flyer->flippableObject->facingRight;
+            game.Frames(1);
+            turns += flyer->flippableObject->facingRight != facedRight;
+        }
+        return turns;
+    };
+    for (const char* name : {"W01_Skeleton_02_Green", "W01_Skeleton_02"}) {
+        Meet(name, {0.7f, 5});
+        EXPECT_LT(countTurns(900), 8) << name;
+    }
+    flyer->flippableObject->Flip();
+    ++enemy->lastReceivedObjectPositionMessageFrame;
+    EXPECT_EQ(countTurns(60), 0) << "the host's device has turned it";
 }
 
 TEST_F(FlyersTest, IceDoesNotWakeASkeletonThatIsFarAway) {
