@@ -60,11 +60,16 @@ void PlayerWeaponController::ReadMelee() {
         if (!(isPressed || queuedMeleeAttack) || owner->tutorialBlockMelee) return;
         queuedMeleeAttack = isAttackingMelee;
     }
-    // Whoever leaves the mouse alone strikes where he runs. Others strike toward it.
-    const bool isByKeys = owner->isLocalPlayer && !owner->usesPad && GameMaster::gm->controllerManager->IsMouseLeft();
-    if (!isByKeys) timeSinceWasInCombat = 0;
+    if (IsAiming()) timeSinceWasInCombat = 0; // the strike goes where he aims, and else where he runs
     if (!isAttackingMelee) owner->FlipIfNeeded();
     MeleeAttack();
+}
+
+// Help with aiming may still point a stick's aim at an enemy behind a hero who runs away.
+bool PlayerWeaponController::IsAiming() const {
+    if (!owner->isLocalPlayer) return true; // the other device says where
+    if (owner->usesPad) return crosshair && crosshair->rawAimInput != Vec2();
+    return !GameMaster::gm->controllerManager->IsMouseLeft();
 }
 
 void PlayerWeaponController::MeleeAttack() {

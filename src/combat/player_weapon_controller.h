@@ -115,6 +115,7 @@ private:
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
     void ReadMelee();
+    bool IsAiming() const; // with the mouse or a stick
     bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& damageableObjectEnemy) const;
     Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& enemiesInFront,
                                                          Enemies actualEnemiesInFrontList) const;

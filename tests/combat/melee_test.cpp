@@ -4,8 +4,10 @@
 #include "combat/melee_weapon.h"
 #include "combat/player_weapon_controller.h"
 #include "common/world_prefab_reference.h"
+#include "engine/input/scripted_input.h"
 #include "engine/time.h"
 #include "fight_test.h"
+#include "hero/crosshair.h"
 #include "pooled.h"
 #include "presentation/devices/controller_manager.h"
 
@@ -116,6 +118,24 @@ TEST_F(MeleeTest, WhoLeavesTheMouseAloneStrikesWhereHeFaces) {
         game.Seconds(0.5f);
         EXPECT_EQ(hero->facingRight, isLeftAlone);
     }
+}
+
+TEST_F(MeleeTest, WhoRunsAwayWithAPadStrikesForwardsAlthoughTheAimIsStillOnTheEnemyBehind) {
+    PutEnemy(6, 100000);
+    ScriptedPad pad;
+    game.Frames(2);
+    GameMaster::AssignAllControllersToPlayer(0);
+    pad.Set("Right Stick X", 1); // shoots
+    game.Seconds(0.5f);
+    pad.Set("Right Stick X", 0);
+    game.Seconds(3);
+    pad.Set("Left Stick X", -1);
+    game.Frames(10);
+    ASSERT_GT(hero->crosshair->lastPadInput.x, 0);
+    pad.Set("X", 1);
+    game.Frames(3);
+    EXPECT_TRUE(Weapons().isAttackingMelee);
+    EXPECT_FALSE(hero->facingRight);
 }
 
 TEST_F(MeleeTest, AWallShieldsWhoIsNotCloseAndSplintersOnBothSides) {
