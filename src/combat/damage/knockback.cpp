@@ -55,7 +55,7 @@ void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velo
         flyer.SetFlying(false);
         StartLastingRoutine(EnableFlyingObject(flyer));
     }
-    const float share = float(damage) / float(std::max(1, initialHealth));
+    const float share = std::min(1.f, float(damage) / float(std::max(1, initialHealth)));
     flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * share * kFlyerPush));
 }
 

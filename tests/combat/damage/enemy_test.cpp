@@ -77,7 +77,7 @@ TEST_F(EnemyDamageTest, NobodyIsPushedIntoAWallOrOffALedge) {
     EXPECT_NEAR(PushedBy(*enemy, {-1, 0}, 4), -1.25f, 0.01f);
 }
 
-TEST_F(EnemyDamageTest, AFlyerKeepsPartOfTheLastPushAndIceDropsIt) {
+TEST_F(EnemyDamageTest, AFlyerKeepsPartOfTheLastPushAndIceDropsItAndNoHitHurlsItAway) {
     const Ref<Enemy> enemy = Put(8, [](Enemy& it) {
         it.GetComponent<Body>()->isKinematic = true;
         it.Object().AddComponent<FlyingObject>();
@@ -92,6 +92,9 @@ TEST_F(EnemyDamageTest, AFlyerKeepsPartOfTheLastPushAndIceDropsIt) {
     EXPECT_FALSE(flyer->IsEnabled() || enemy->thisRigidbody->isKinematic);
     game.Frames(1);
     EXPECT_TRUE(flyer->IsEnabled() && enemy->thisRigidbody->isKinematic);
+    flyer->hitKnockback->timeSinceWasHit = 1;
+    Hit(*enemy, 10 * enemy->initialHealth, {7, 0});
+    EXPECT_NEAR(flyer->hitKnockback->externalHitVelocity.x, 50, 0.001f);
 }
 
 TEST_F(EnemyDamageTest, WhichHitsSetOffWhichItems) {
