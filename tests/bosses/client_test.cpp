@@ -137,6 +137,29 @@ TEST_P(BossClientTest, ItAttacksWhenALateHostSaysSoAndNeverByItself) {
 INSTANTIATE_TEST_SUITE_P(All, BossClientTest, testing::ValuesIn(BossesThatFollowTheirHost()),
                          [](const auto& boss) { return NameOf(boss.param); });
 
+TEST(Express, AClientsAttacksGetShorterWithEachBubbleToo) {
+    constexpr int kShooting = 2; // index of its state
+    ClientFight fight(W03CentipedeSpiderBoss);
+    const auto bubbles = fight.boss->SyncedParts();
+    const auto secondsOfAttack = [&] {
+        fight.Receive(kShooting);
+        EXPECT_TRUE(fight.game.Until([&] { return !IsPausing(*fight.boss); }, 2));
+        float seconds = 0;
+        const auto isOver = [&] {
+            fight.Heal();
+            if (IsPausing(*fight.boss)) return true;
+            seconds = fight.boss->TimeInActiveState();
+            return false;
+        };
+        EXPECT_TRUE(fight.game.Until(isOver, 5));
+        return seconds;
+    };
+    const float before = secondsOfAttack();
+    for (int i = 0; i < 3; ++i) bubbles.at(size_t(i))->GetComponent<DamageableObjectEnemy>()->Kill({}, fight.hero);
+    ASSERT_TRUE(fight.game.Until([&] { return fight.Heal(), std::ranges::count(bubbles, nullptr) == 3; }, 6));
+    EXPECT_LT(secondsOfAttack(), before / 2);
+}
+
 TEST(MaestroVex, AClientThatWasCalledOutOfHisLasersPlaysTheNextTenFromTheStart) {
     constexpr int kLasers = 4, kAimedShots = 13; // indices of his states
     ClientFight fight(W03BossMain02);

@@ -76,6 +76,10 @@ private:
             if (!machine.HasWaited(0.2f * (1 - machine.GetDangerFactor()))) return;
             if (!World::FindInstance()->CanEnemiesAttack()) return;
             machine.Choose<StateShooting>();
+        }
+
+        // Also on a client: it would still be busy with its last round when the host begins the next one.
+        void OnLeave(State*) override {
             machine.stateShooting->constantTimeBetweenShootingRounds =
                 kBetweenShots - kSoonerForEachBubble * float(machine.deadBubbles);
         }
