@@ -152,6 +152,7 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
 }
 
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
+    PlayTurnSound(); // as the host does when it arrives
     nextPoint = point;
     restLeft = stayOnPositionTime;
     if (FliesOverMesh())
@@ -212,6 +213,10 @@ void MoveToPoint::PlayFlightSounds() {
         if (loop) loop->KeepPlaying();
 }
 
+void MoveToPoint::PlayTurnSound() {
+    if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
+}
+
 void MoveToPoint::Rest() {
     restLeft -= Time::Delta();
     if (stayOnPostion && isOnCustomPosition && !isFlying) stopped = restLeft > 0;
@@ -224,7 +229,7 @@ void MoveToPoint::TakeNewTarget() {
     const PathBossPoint& target = *toMovePoint->GetComponent<PathBossPoint>();
     if (target.isBehindScene && left->GetComponent<PathBossPoint>()->isBehindScene) LowerPrioritiesAround(target);
     if (!stopWhileRotating || GetTargetRotation() == objectToRotate->LocalRotation()) return;
-    if (!stopped && movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
+    if (!stopped) PlayTurnSound();
     stopped = true;
 }
 
@@ -253,7 +258,7 @@ void MoveToPoint::Arrive() {
     }
     lastChosenPoint = ChoosePoint();
     restLeft = stayOnPositionTime;
-    if (hasFlown && movementTurnSoundEmitter) movementTurnSoundEmitter->Play();
+    if (hasFlown) PlayTurnSound();
 }
 
 void MoveToPoint::Fly(Vec3 target) {

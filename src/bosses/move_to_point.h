@@ -74,6 +74,7 @@ private:
 
     // The steps of a frame.
     void PlayFlightSounds();
+    void PlayTurnSound();
     void Rest();
     void TakeNewTarget();
     void Turn();

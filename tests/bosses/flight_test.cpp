@@ -6,6 +6,7 @@
 #include "coop/messages/enemy_messages.h"
 #include "coop/torvex_multiplayer.h"
 #include "enemies/paths/path_points.h"
+#include "engine/audio/sound_event_emitter.h"
 #include "engine/input/scripted_input.h"
 #include "fight_test.h"
 
@@ -146,6 +147,20 @@ TEST_F(BossFlightTest, AClientLeavesEachPointWithItsHost) {
     flight->FollowHostTo(points[1]->Object());
     EXPECT_TRUE(arrives());
     EXPECT_FALSE(rests(0.1f)) << "the host has rested already";
+    TorvexMultiplayer::Lobby()->isHost = true;
+}
+
+TEST(Helicopter, AClientHearsItBankIntoEachFlight) {
+    BossFight fight(DamageSource::W02BossHeli01);
+    fight.CloseCard();
+    const Ref<MoveToPoint> flight = fight.machines.at(0)->GetComponentInParent<MoveToPoint>();
+    TorvexMultiplayer::Lobby()->isHost = false;
+    for (int flights = 0; flights < 2; ++flights) {
+        flight->movementTurnSoundEmitter->Stop(true);
+        flight->FollowHostTo(flight->Columns()->GetRandomPoint(flight->lastChosenPoint));
+        fight.game.Seconds(0.1f);
+        EXPECT_TRUE(flight->movementTurnSoundEmitter->EventInstance());
+    }
     TorvexMultiplayer::Lobby()->isHost = true;
 }
 
