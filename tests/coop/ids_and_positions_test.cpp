@@ -19,9 +19,9 @@ struct IdsAndPositionsTest : OnlineFightTest {
         two->host.Use();
     }
 
-    Ref<DamageableObjectEnemy> PutListed(float ahead) {
+    Ref<DamageableObjectEnemy> PutListed(float ahead, std::string_view kind = "W01_Skeleton_01") {
         two->host.Use();
-        const Ref<DamageableObjectEnemy> enemy = PutAhead("W01_Skeleton_01", ahead);
+        const Ref<DamageableObjectEnemy> enemy = PutAhead(kind, ahead);
         TorvexMultiplayer::UpdateSyncedObject(*enemy, enemy->objectID);
         CurrentRoom()->enemiesOnLevel.push_back(enemy);
         return enemy;
@@ -182,6 +182,29 @@ TEST_F(IdsAndPositionsTest, ASpiderStaysWhereItHasLandedUntilTheClientHearsHowIt
     late->ShiftStateWandering(0, 0, true, landed); // before its first frame
     game.Frames(2);
     EXPECT_EQ(late->StateName(), "StateWandering");
+}
+
+TEST_F(IdsAndPositionsTest, ASpiderCrawlsBackWhenItsHostSaysThatItHasTurned) {
+    World::FindInstance()->levelTimer = 10; // it no longer shuns the heroes
+    const auto enemy = PutListed(8, "W01_Spider_02");
+    const auto spider = enemy->GetComponent<SpiderStateMachine>();
+    spider->neverAttackPlayer = true;
+    ASSERT_TRUE(game.Until([&] { return spider->StateName() == "StateWandering"; }, 1));
+    game.Seconds(0.5f);
+    const auto facing = enemy->GetComponent<FlippableObject>();
+    for (int turn = 0; turn < 4; ++turn) {
+        const Vec2 wayBefore = enemy->GetComponent<Body>()->velocity;
+        facing->Flip();
+        const std::string word = FromHost([&] { ObjectPositionMessage::Send(*enemy); });
+        facing->Flip();
+        ToClient(word);
+        for (int frame = 0; frame < 20; ++frame) {
+            const Vec2 place = enemy->Position();
+            game.Frames(1);
+            ASSERT_LT((Vec2(enemy->Position()) - place).Length(), 0.2f) << "it leaps";
+        }
+        EXPECT_LT(wayBefore.Dot(enemy->GetComponent<Body>()->velocity), 0);
+    }
 }
 
 TEST_F(IdsAndPositionsTest, SawsAndLiftsTellTheClientWhereTheyTurn) {

@@ -15,6 +15,8 @@
 #include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
+#include <ranges>
+
 namespace {
 constexpr float kSnapReach = 100;                      // units
 constexpr float kSnapSpeed = 10, kEliteSnapSpeed = 15; // units a second
@@ -30,7 +32,8 @@ constexpr float kShyTime = 1.5f;                      // seconds after the heroe
 constexpr float kShyPause = 0.7f;                     // seconds that it walks on after turning back
 constexpr float kFeelers = 0.7f;                      // units: it turns back at rock that lies across its loop
 constexpr float kNoSpeed = 0.01f;                     // what the physics leave of a stopped body's speed
-constexpr float kOnVertex = 0.001f; // units: a step back after a turn ends this near, with no direction left
+constexpr float kOnVertex = 0.001f;     // units: a step back after a turn ends this near, with no direction left
+constexpr float kHostsRounding = 0.01f; // units by which a place that came from the host may be off
 constexpr float kEliteSpeed = 5, kFrozenEliteSpeed = 3;
 constexpr int kSyncedTurnWorld = 1; // only there the client is told of the turn after a landing
 constexpr AnimatorName kSpiderMove = "Move", kSpiderJump = "Jump", kSpiderFall = "Fall";
@@ -70,6 +73,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     using StateOf::StateOf;
     float jumpRandomlyAfter = 0, canAttackPlayerTime = 0, stopMovingTime = 0, shyAgainAfter = 0; // seconds
     int currentPathIndex = -1, targetPathVertex = 0;
+    int lastHeardFromHost = 0; // the frame in which the host sent its place
 
     const SpiderPaths::SpiderPath& Path() const { return machine.spiderPaths->pathsList.at(size_t(currentPathIndex)); }
     Vec2 Vertex(int index) const { return Path().vertices.at(size_t(index)); }
@@ -82,6 +86,16 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     int GetNeighbourVertex(bool getPrevious) const {
         const int count = int(Path().vertices.size());
         return (targetPathVertex + (getPrevious != IsWalkingTowardsIncrementingPathNumbers() ? 1 : count - 1)) % count;
+    }
+    int EndAhead(int segment) const { // a segment has the number of its first vertex
+        return (segment + IsWalkingTowardsIncrementingPathNumbers()) % int(Path().vertices.size());
+    }
+    int NearestSegment() const {
+        const Vec2 place = machine.Position();
+        const int count = int(Path().vertices.size());
+        return std::ranges::min(std::views::iota(0, count), {}, [&](int segment) {
+            return (NearestOnSegment(place, Vertex(segment), Vertex((segment + 1) % count)) - place).LengthSquared();
+        });
     }
     void Turn() {
         machine.flippableObject->Flip();
@@ -116,6 +130,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         const World& world = *World::FindInstance();
         machine.rigidbody->gravityScale = 0;
         machine.animator->SetBool(kSpiderMove, true);
+        HeadOnFromHostsPlace();
         TurnIfShy(world);
         PassVertex();
         TurnIfBlocked();
@@ -135,6 +150,16 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     }
 
     Vec2 WayToVertex() const { return Vertex(targetPathVertex) - machine.Position(); }
+
+    // A client's spider is put where its host's is, and that one may have turned or passed a corner meanwhile.
+    void HeadOnFromHostsPlace() {
+        const int heard = machine.damageableObject->lastReceivedObjectPositionMessageFrame;
+        if (heard == lastHeardFromHost) return;
+        lastHeardFromHost = heard;
+        targetPathVertex = EndAhead(NearestSegment());
+        if (WayToVertex().Length() < kHostsRounding) targetPathVertex = GetNeighbourVertex(false);
+        machine.moveDirection = WayToVertex().Unit();
+    }
 
     void PassVertex() {
         const Vec2 place = machine.Position(), target = Vertex(targetPathVertex);
@@ -273,7 +298,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         machine.SetPosition(*best);
         StateWandering& walk = *machine.wandering;
         walk.currentPathIndex = pathIndex;
-        walk.targetPathVertex = int((segment + walk.IsWalkingTowardsIncrementingPathNumbers()) % vertices.size());
+        walk.targetPathVertex = walk.EndAhead(int(segment));
         return true;
     }
 };
