@@ -6,6 +6,7 @@
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
+#include "enemies/flying_object.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/body.h"
 #include "engine/time.h"
@@ -13,6 +14,8 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
 #include "world/world.h"
+
+#include <ranges>
 
 namespace {
 constexpr float kFarthest = 100; // units from the origin, on each axis
@@ -47,8 +50,8 @@ bool IsLate(int frame, int last) {
 }
 
 // The fuller the room and the slower the line, the more frames are left out between two positions of an enemy.
-int FramesLeftOut(const Level& room, int updateFrequency) {
-    return std::min(int(room.enemiesOnLevel.size()) / kEnemiesPerStep, kMostSteps) * updateFrequency / 2;
+int FramesLeftOut(int enemies, int updateFrequency) {
+    return std::min(enemies / kEnemiesPerStep, kMostSteps) * updateFrequency / 2;
 }
 
 // Between two positions an enemy moves by itself, and is then put back a little. Its figure glides after it, or it
@@ -114,16 +117,30 @@ void SendHeroes(const SessionData& session) {
     }
 }
 
-void SendEnemies(const Level& room, int framesLeftOut) {
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
-        if (!enemy || enemy->isDead) continue;
-        if (enemy->resendPositionCountdown > 0) {
-            enemy->resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
-        } else {
-            ObjectPositionMessage::Send(*enemy);
-            enemy->resendPositionCountdown = float(framesLeftOut);
-        }
+void SendEnemy(SyncedObject& enemy, int framesLeftOut) {
+    if (enemy.resendPositionCountdown > 0) {
+        enemy.resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
+    } else {
+        ObjectPositionMessage::Send(enemy);
+        enemy.resendPositionCountdown = float(framesLeftOut);
     }
+}
+
+// Who comes during a fight, out of a nest or a box, isn't listed with those whom the heroes have to beat. Flyers among
+// them would soon be far apart on the two devices.
+void SendEnemies(const Level& room, int updateFrequency) {
+    const auto isUnlistedFlyer = [&](const Ref<SyncedObject>& object) {
+        const auto* enemy = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
+        return enemy && !enemy->isDead && enemy->IsActiveAndEnabled() && enemy->GetComponent<FlyingObject>() &&
+               !std::ranges::count(room.enemiesOnLevel, object);
+    };
+    auto unlistedFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isUnlistedFlyer);
+
+    const int enemies = int(room.enemiesOnLevel.size()) + int(std::ranges::distance(unlistedFlyers));
+    const int framesLeftOut = FramesLeftOut(enemies, updateFrequency);
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
+        if (enemy && !enemy->isDead) SendEnemy(*enemy, framesLeftOut);
+    for (const Ref<SyncedObject>& flyer : unlistedFlyers) SendEnemy(*flyer, framesLeftOut);
 }
 
 // A boss who falls with the last of his parts has only their health. Others share the damage of their parts.
@@ -156,7 +173,7 @@ void TorvexMultiplayer::sendPositions() {
         ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
     SendHeroes(session);
     SendDamageToBosses(*room);
-    if (IsHost()) SendEnemies(*room, FramesLeftOut(*room, updateFrequency));
+    if (IsHost()) SendEnemies(*room, updateFrequency);
 }
 
 void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {

@@ -363,6 +363,18 @@ TEST_F(IdsAndPositionsTest, ABossHasTheSameHealthOnBothDevicesAlsoWhenOneMissesT
     }
 }
 
+TEST_F(IdsAndPositionsTest, TheHostAlsoSaysWhereFlyersAreThatCameDuringTheFight) {
+    int& sent = two->host.The<ObjectPositionMessage>().objectID;
+    const auto wasp = PutAhead("NestYoungWasp", 8);
+    TorvexMultiplayer::UpdateSyncedObject(*wasp, wasp->objectID);
+    for (const bool isReleased : {true, false}) {
+        wasp->Object().SetActive(isReleased);
+        sent = 0;
+        two->host.Frame();
+        EXPECT_EQ(sent, isReleased ? wasp->objectID : 0);
+    }
+}
+
 TEST_F(IdsAndPositionsTest, AFullerRoomSendsEachEnemyLessOften) {
     const auto enemy = PutListed(8);
     const struct {
