@@ -149,11 +149,12 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
                                    : "OnlineSessionNotification.HostLeft");
     if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health); // Death may just be asking him
     hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
-    hero.playerInfo = {};
+    hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
     if (IsHost()) {
-        GameMaster::SetCoopActive(false, {}, true);
+        GameMaster::SetCoopActive(false, {}, true); // the run notes by his name who has left
+        hero.playerInfo.userName.clear();
         EndWaitForClient();
         return ClearSessionState();
     }

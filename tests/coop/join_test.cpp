@@ -36,6 +36,9 @@ struct JoinTest : testing::Test {
 
     void SetUp() override {
         game.StartRun();
+        Host();
+    }
+    void Host() {
         two.emplace();
         two->host.hub->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
         hero = SessionData::FindInstance()->players[0];
@@ -136,6 +139,7 @@ TEST_F(JoinTest, WhoComesInPlaceOfAFallenFriendLives) {
         HostFrames(2);
         ASSERT_EQ(friendsHero->playerInfo.userName, name);
     };
+    comeAs("Cem");
     comeAs("Ben");
     GameMaster::gm->KillPlayer(friendsHero);
     HostFrames(2);
@@ -145,6 +149,13 @@ TEST_F(JoinTest, WhoComesInPlaceOfAFallenFriendLives) {
     EXPECT_TRUE(friendsHero->crosshair->Object().IsActive());
     comeAs("Ben");
     EXPECT_TRUE(friendsHero->isDead);
+
+    GameData::FindInstance()->Store(true, true);
+    two.reset();
+    ASSERT_TRUE(game.ContinueRun());
+    Host();
+    comeAs("Cem");
+    EXPECT_FALSE(friendsHero->isDead);
 }
 
 TEST_F(JoinTest, WhoComesHasAllChargesOfHisPower) {

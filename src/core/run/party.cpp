@@ -50,12 +50,6 @@ void JumpAlong(PlatformerCharacter2D& hero, const PlatformerCharacter2D& partner
     hero.stopAtOneWayPlatformTime = partner.stopAtOneWayPlatformTime;
 }
 
-// Online a fallen hero waits for his own player. Who comes in that one's place is known by another name.
-bool IsSomebodyElse(const PlatformerCharacter2D& hero) {
-    const std::map<std::string, float>& left = TorvexMultiplayer::Get()->hpWhenLeft;
-    return !left.empty() && !left.contains(hero.playerInfo.userName);
-}
-
 void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     hero.Object().SetActive(isShown);
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
@@ -126,7 +120,9 @@ void SessionData::Join() {
         TakeUpRecord(*hero, std::exchange(friendsRecord, ""));
     else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
         GameplayTools::ReadLastWill(*hero);
-    if (hero->isDead && (hasPageTurnedSinceFriendLeft || IsSomebodyElse(*hero))) Revive(hero);
+    // A fallen hero waits for his own player. A friend who left without a name may be anybody, also this one.
+    const bool isSomebodyElse = !friendWhoLeft.empty() && friendWhoLeft != hero->playerInfo.userName;
+    if (hero->isDead && (hasPageTurnedSinceFriendLeft || isSomebodyElse)) Revive(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     hero->LevelStart();
@@ -150,6 +146,7 @@ void SessionData::Leave() {
     hero->comboSystem->ResetCombo();
     // Who leaves among the lessons begins anew: there his counts are a lesson's.
     if (!world || !world->isTutorial) friendsRecord = hero->ToJson();
+    friendWhoLeft = hero->playerInfo.userName;
     hasPageTurnedSinceFriendLeft = false;
     if (world && world->HasGrid()) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession); // not from the title
     partner->playerHitOnBossLevel |= hero->playerHitOnBossLevel; // the victory isn't flawless without him either

@@ -163,7 +163,10 @@ std::string SessionData::ToJson(SessionData& run) {
                          run.ItemTypeGenerationChances,
                          run.ItemRarityGenerationChances};
     // A friend who still plays leaves with this record at the earliest, and no page has turned since.
-    if (run.IsCoOp()) stored.hasPageTurnedSinceFriendLeft = false;
+    if (run.IsCoOp()) {
+        stored.friendWhoLeft = run.players.at(1)->playerInfo.userName;
+        stored.hasPageTurnedSinceFriendLeft = false;
+    }
     return ::ToJson(stored);
 }
 

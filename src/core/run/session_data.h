@@ -17,13 +17,14 @@ struct RunValues {
     bool hasStartedOneCombo = false;
     bool wasDevilInWorld = false, wasMonkPaidLastTime = false; // who is met next depends on it
     bool hasPageTurnedSinceFriendLeft = false;                 // who left dead lives again with the next page
+    std::string friendWhoLeft;                                 // his name; empty when he played on this device
     int comicToBegin = -1;                                     // the book that the heroes are on their way to; else -1
     bool isLastBossBeaten = false, isCompleted = false;
     std::array<int, 3> onBoards{};  // what the leaderboards have of it: kills, combo, ink
     std::array<bool, 4> isRecord{}; // kills, combo, damage a second, ink; not stored
     FIELDS(heroStats, generatedBosses, collectedItemTypes, sessionTime, sessionRuntime, pageStartTime, sessionStartInk,
            goldenInk, hasStartedOneCombo, wasDevilInWorld, wasMonkPaidLastTime, hasPageTurnedSinceFriendLeft,
-           comicToBegin, isLastBossBeaten, isCompleted, onBoards)
+           friendWhoLeft, comicToBegin, isLastBossBeaten, isCompleted, onBoards)
 };
 
 // The state of the current run: its values, the two hero slots, which heroes are active and alive, and challenge
