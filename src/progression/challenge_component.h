@@ -69,8 +69,9 @@ public:
     std::shared_ptr<Level> chosenTargetLevel;
     Enemy targetEnemy;
 
-    virtual void ChooseEnemyOnEnterLevel() {}        // on the first visit of each room
-    void MarkTargetEnemy(const Enemy& tTargetEnemy); // one that is marked already stays as it is
+    virtual void ChooseEnemyOnEnterLevel() {}            // on the first visit of each room
+    virtual bool CanStillBeMet() const { return false; } // after a target was shot: here it was the only one
+    void MarkTargetEnemy(const Enemy& tTargetEnemy);     // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
     Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);
 
@@ -89,7 +90,11 @@ public:
     float areaExplored = 0; // 0 to 1 of the page
 
     void ChooseEnemyOnEnterLevel() override;
+    bool CanStillBeMet() const override;
     void Start() override;
+
+private:
+    int MissingTargets() const; // besides those who are marked; below 0 when there are more than it takes
 };
 
 // True for a room that may hold the target of a contract.

@@ -109,11 +109,21 @@ void ContractManyEnemiesChallengeComponent::Start() {
     isNotTimed = true;
 }
 
+int ContractManyEnemiesChallengeComponent::MissingTargets() const {
+    return enemiesToKill - count - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
+}
+
+bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
+    const auto mayGetTargets = [](const World::Room& room) {
+        return !room->wasVisited && SuitsContract(*room) && HasPossibleTarget(*room);
+    };
+    return MissingTargets() < 1 || std::ranges::any_of(World::FindInstance()->RoomsOfGrid(), mayGetTargets);
+}
+
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    enemiesLeftToKill =
-        enemiesToKill - count - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
+    enemiesLeftToKill = MissingTargets();
     if (enemiesLeftToKill < 1) return;
 
     // Targets become more likely while the page is explored faster than they turn up.

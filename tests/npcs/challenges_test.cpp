@@ -418,6 +418,33 @@ TEST_F(ChallengeTest, AFriendsShotBreaksTheContract) {
     EXPECT_TRUE(!contract && Outcomes().at(0).challengeFailed);
 }
 
+TEST_F(ChallengeTest, AFriendsShotsEndAHitListWhenTooFewTargetsAreLeft) {
+    StartRun();
+    GameMaster::SetCoopActive(true, {}, false);
+    game.Frames(2);
+    const auto contract =
+        Take<ContractManyEnemiesChallengeComponent>(Type::ContractKillsManyEnemies, Session().players.at(1));
+    contract->enemiesToKill = 2;
+    std::vector<Ref<DamageableObjectEnemy>> targets;
+    for (const float ahead : {6.f, 7.f, 8.f})
+        targets.push_back(
+            game.Put<DamageableObjectEnemy>("W01_Skeleton_01", Vec2(Hero()->Position()) + Vec2(ahead, 0)));
+    game.Frames(1);
+    for (const auto& target : targets) {
+        CurrentRoom()->enemiesOnLevel.push_back(target);
+        contract->MarkTargetEnemy(target);
+    }
+    const auto outlivesShotAt = [&](DamageableObjectEnemy& target, bool hasUnseenRooms) {
+        for (const World::Room& room : RunTools::TheWorld().RoomsOfGrid()) room->wasVisited = !hasUnseenRooms;
+        Strike(target, WeaponType::Revolver);
+        game.Frames(2);
+        return bool(contract);
+    };
+    EXPECT_TRUE(outlivesShotAt(*targets[0], false)) << "two are left";
+    EXPECT_TRUE(outlivesShotAt(*targets[1], true)) << "others can be marked";
+    EXPECT_FALSE(outlivesShotAt(*targets[2], false));
+}
+
 TEST_F(ChallengeTest, TargetsStayMarkedWhenTheyArePutBackAndInAContinuedRun) {
     StartRun();
     PutPageGiver("NinjaOfPage", Type::ContractKillsManyEnemies);

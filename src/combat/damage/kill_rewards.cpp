@@ -101,10 +101,14 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }
 
-void BreakContract() {
-    using enum GameData::ChallengeType;
+// Whoever shoots a target loses his contract. His friend loses his own only if it can't be met any more. Online the
+// host decides, who hears of every kill and counts them.
+void BreakContracts(const Hero& killer) {
+    if (!TorvexMultiplayer::IsHost()) return;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers)
-        ChallengeLife::Break(*hero, {ContractKill, ContractKillWithExtendingTime, ContractKillsManyEnemies});
+        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
+            contract && (hero == &killer || !contract->CanStillBeMet()))
+            contract->ChallengeFailed();
 }
 
 // The kill may count for the other hero, who has hit the enemy first. But nobody loses by his friend's shot.
@@ -191,7 +195,7 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     if (weapon == WeaponType::Melee || (weapon == WeaponType::NotSet && enemy.isNinjaContractTarget))
         CountMeleeKill(enemy, killer);
     else if (enemy.isNinjaContractTarget)
-        BreakContract();
+        BreakContracts(killer);
     if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(enemy.lastDamageInfo, killer); // a barrel is no kill
 
     // The blast itself counts whom it kills at once.
