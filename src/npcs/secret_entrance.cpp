@@ -98,10 +98,11 @@ bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
     });
 }
 
+// It opens to the combo of a hero who is there. While nobody is, it shows whether the last one could get in by now.
 bool SecretEntrance::IsOpen() const {
-    return couldPlayerEnter || std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [this](const auto& hero) {
-               return hero->comboSystem->actualCombo >= requiredCombo;
-           });
+    const auto hasCombo = [this](const auto& hero) { return hero->comboSystem->actualCombo >= requiredCombo; };
+    if (couldPlayerEnter) return true;
+    return playersInRange.empty() ? hasCombo(player) : std::ranges::any_of(playersInRange, hasCombo);
 }
 
 // The entrance is made in the middle of the wall. The first look back from outside the rock finds the wall's face.

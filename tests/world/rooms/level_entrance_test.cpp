@@ -393,6 +393,23 @@ TEST_F(EntranceTest, TheSecretLetsInAHeroWithAComboOnce) {
     EXPECT_EQ(world->currentLevel, outside);
 }
 
+TEST_F(EntranceTest, AFriendsComboOpensTheSecretOnlyWhenHeIsThere) {
+    FindSecret();
+    for (const auto& enemy : Room().enemiesOnLevel) Destroy(enemy->Object());
+    game.Seconds(1); // until the hero has arrived
+    GameMaster::SetCoopActive(true, {}, false);
+    const Ref<PlatformerCharacter2D> other = SessionData::FindInstance()->players[1];
+    const Ref<SecretEntrance> secret = Room().secretEntrance;
+    const Vec2 away = -LevelEntrance::DirectionToVector(secret->entrance->direction);
+    Stand(secret->Position() + away * 1.5f);
+    for (const float distance : {12.f, 1.5f}) {
+        other->SetPosition(secret->Position() + away * distance);
+        other->comboSystem->actualCombo = 9;
+        game.Frames(5);
+        EXPECT_EQ(secret->IsMeantBy(*hero), distance < 2) << distance;
+    }
+}
+
 TEST_F(EntranceTest, TheSecretClosesBehindAHeroWhoReturns) {
     const World::Room outside = FindSecret();
     world->ToggleSecretLevel();
