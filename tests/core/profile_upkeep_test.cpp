@@ -103,6 +103,11 @@ TEST(ForgottenProgressTest, StartsAnewButForTheHardModes) {
     const auto& worn = data->sessionData->player->playerCustomizables;
     EXPECT_EQ(worn[Index(CustomizeHeroUI::Option::Head)].value, 2);
     EXPECT_EQ(worn[Index(CustomizeHeroUI::Option::Body)].value, 0);
+
+    data->gameMode = Mode::Easy;
+    data->resetValues = true;
+    game.Frames(2);
+    EXPECT_EQ(data->gameMode, Mode::Easy) << "which is always open";
 }
 
 TEST(GameplayInterfaceTest, BossesPayForFlawlessAndChallengedFights) {

@@ -29,7 +29,7 @@ void GameData::ResetProgress() {
     InitalizeStoryFragments();
     CleanJsons();
     lastWills = {};
-    gameMode = GameMode::Normal; // the others may be locked again
+    if (!IsModeUnlocked(gameMode)) gameMode = GameMode::Normal;
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
     TakeOffWhatIsNotEarned(); // also of the look that a mode's own hero had hidden
     if (Hud()) Hud()->ResetHighestComboShown();
