@@ -62,6 +62,12 @@ bool IsUnhurt(const Hero& hero) {
     return hero->playerData.Health >= hero->playerData.MaxHealth;
 }
 
+// Health that a hero has no use for goes into his bottle.
+bool HasRoomInBottle(const Hero& hero) {
+    const int volume = SessionData::FindInstance()->heroStats[StatsNames::HealthDropBottleVolume];
+    return ItemValue(hero, Modifier::HealthDropBottle) > float(volume);
+}
+
 // Returns a random number, mostly near the middle of its range.
 float RandomOffset() {
     const float far = Random(0.f, 1.f);
@@ -224,7 +230,7 @@ void Collectible::LookForHeroes() {
         if (!hero->Object().IsActive() || IsLeftToOther(hero)) continue;
         const Inventory& items = *hero->inventory;
         const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
-        const bool isNeeded = isHealer && !IsUnhurt(hero);
+        const bool isNeeded = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
         const bool isDrawn = autoCollect || (isNeeded && distance < items[Modifier::HealthDropCollectionRange]);
         if (!isDrawn && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
             continue;
@@ -329,8 +335,7 @@ void Collectible::Heal() const {
     const int before = collector->playerData.Health;
     session.AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
-    const float bottle = ItemValue(collector, Modifier::HealthDropBottle);
-    if (gained < health && bottle > float(session.heroStats[StatsNames::HealthDropBottleVolume]))
+    if (gained < health && HasRoomInBottle(collector))
         HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
     if (light) light->SetActive(false);

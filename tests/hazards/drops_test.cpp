@@ -204,6 +204,15 @@ TEST_F(DropsTest, HealthThatIsLeftOverGoesIntoTheBottle) {
     EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth);
     EXPECT_EQ(Stat(StatsNames::HealthOrbsRegen), 2);
     EXPECT_EQ(Stat(StatsNames::HealthDropBottleVolume), 3);
+
+    Item(HealthDropCollectionRange) = 30;
+    for (const bool isFull : {false, true}) {
+        const Ref<Collectible> distant = Lay("HealthDrop", 15);
+        distant->SetHealthAmmount(17, 1);
+        game.Seconds(0.5f);
+        EXPECT_EQ(distant->isCollected, !isFull);
+    }
+    EXPECT_EQ(Stat(StatsNames::HealthDropBottleVolume), 20);
 }
 
 TEST_F(DropsTest, HeartsHealMoreInTheEasyMode) {
