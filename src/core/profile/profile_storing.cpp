@@ -161,6 +161,7 @@ void DressForTheFirstTime(GameData& data) {
 
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
+    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, 1); // those left to the game aren't stored
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
     storage.Finish();
