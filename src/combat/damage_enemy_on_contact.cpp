@@ -128,8 +128,8 @@ void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& 
 }
 
 int DamageEnemyOnContact::GetFinalDamage() const {
-    const bool growsWithCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
-    const int base = meleeDamage + (growsWithCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : 0);
+    const bool isCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
+    const int base = isCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : meleeDamage;
     return Round(double((10 + SkillLevel(Skill::MeleeDamage)) * base) / 10);
 }
 

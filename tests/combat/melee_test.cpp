@@ -170,7 +170,7 @@ TEST_F(MeleeTest, SkillAndComboMakeTheDamage) {
     DamageEnemyOnContact& blade = *Weapons().meleeWeaponCollider;
     blade.meleeDamage = 101;
     for (const auto& [skill, item, combo, damage] :
-         {std::tuple{0, 0, 25, 101}, {5, 0, 0, 152}, {0, 1, 3, 111}, {0, 1, 25, 126}, {1, 1, 15, 128}}) {
+         {std::tuple{0, 0, 25, 101}, {5, 0, 0, 152}, {0, 1, 3, 10}, {0, 1, 25, 25}, {1, 1, 15, 16}}) {
         LevelOf(Skill::MeleeDamage) = skill;
         Item(Modifier::ComboMeleeDamage) = float(item);
         hero->comboSystem->actualCombo = combo;
