@@ -187,11 +187,11 @@ TEST_F(CameraTest, WhoeverComesIntoARoomFromBelowFindsThePictureAtRest) {
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;
-    EXPECT_NEAR(Seen().width, 46.2f, 0.5f);
+    EXPECT_NEAR(Seen().width, 53.3f, 0.5f);
     const Vec3 border = camera->_min;
     camera->SetCameraDistance(25, 0, 0.5f);
     game.Seconds(3);
-    EXPECT_GT(Seen().width, 52);
+    EXPECT_GT(Seen().width, 60);
     EXPECT_GT(camera->_min.x, border.x + 1);
     camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
     game.Frames(1);
@@ -273,11 +273,11 @@ TEST_F(CameraTest, AnAreaCanHoldThePicture) {
     zone.Class().Call(zone, "StartCameraInArea");
     game.Seconds(1.5f);
     EXPECT_NEAR(camera->Position().x, -1, 0.1f);
-    EXPECT_NEAR(camera->Position().y, camera->_min.y + camera->cameraComponent->halfHeight, 0.1f); // the border wins
+    EXPECT_NEAR(camera->Position().y, (camera->_min.y + camera->_max.y) / 2, 0.1f); // the borders win
     zone.Class().Call(zone, "EndCameraInArea");
     game.Hold("Horizontal", -1);
     game.Seconds(0.8f);
-    EXPECT_LT(camera->Position().x, -10);
+    EXPECT_LT(camera->Position().x, -9);
 }
 
 TEST_F(CameraTest, BloodRunsOffTheGlassWithinASecond) {

@@ -22,15 +22,15 @@
 #include "world/world.h"
 
 namespace {
-// The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 26 units
-// from top to bottom: all the open space of a cell, with the HUD over the rock of its ceiling.
-constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
+// The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 30 units
+// from top to bottom: a room of one cell with its whole frame, and above it the paper on which the HUD lies.
+constexpr float kFartherOff = 2.252f, kNarrower = 57.7f, kUnit = 0.781f;
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kMouseLook = 0.3f; // of the speed at which the picture looks ahead
 constexpr float kZoomSpeed = 2;
-constexpr float kUsualFov = 60;     // degrees
+constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
@@ -82,8 +82,8 @@ void CameraController::LevelStart() {
 void CameraController::Update() {
     const float aspect = cameraComponent->Aspect();
     UpdateLights();
-    if (cameraVinete) { // it is drawn for a wide screen and a room's usual field of view
-        const Vec3 size = initialVineteLocalScale * Zoom(kUsualFov);
+    if (cameraVinete) { // it is drawn for a wide screen
+        const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
         cameraVinete->SetLocalScale({size.x * aspect / (16 / 9.f), size.y, 0});
     }
     UpdateDistortion();
