@@ -66,15 +66,15 @@ TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
     }
 }
 
-TEST_F(CameraTest, FromTheFloorAllOfACellIsSeenAndTheHudLiesOverItsCeiling) {
-    constexpr float kRock = 3, kHud = 3.25f; // units: two rows of a drawing, and 90 of 720 pixels
+TEST_F(CameraTest, ARoomOfOneCellIsSeenWholeAndTheHudLiesAboveItsOpenSpace) {
+    constexpr float kRock = 3, kHud = 3.75f; // units: two rows of a drawing, and 90 of 720 pixels
     EnterRoom("W01_PracticeRoom_Fight");
     const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
     for (float aimHeight : {0.f, 719.f}) {
         Hands::MoveMouse({900, aimHeight});
         game.Seconds(0.6f);
-        EXPECT_LT(Seen().Min().y, page.Min().y + kRock - 1);
-        EXPECT_GT(Seen().Max().y - kHud, page.Max().y - kRock - 1.2f);
+        EXPECT_LT(Seen().Min().y, page.Min().y + 0.1f);
+        EXPECT_GT(Seen().Max().y - kHud, page.Max().y - kRock);
     }
 }
 
@@ -278,6 +278,23 @@ TEST_F(CameraTest, AnAreaCanHoldThePicture) {
     game.Hold("Horizontal", -1);
     game.Seconds(0.8f);
     EXPECT_LT(camera->Position().x, -9);
+}
+
+TEST_F(CameraTest, ThePictureComesToRestGentlyWhereWhatItShowsLiesBeyondTheBorders) {
+    EnterRoom("W01_Room_31_21_01"); // three cells wide
+    Ref<SceneObject> shown = SceneObject::Make("Shown");
+    shown->SetPosition({200, 0});
+    const float before = camera->Position().x;
+    camera->otherTarget = shown;
+    float speed = 0;
+    for (int frame = 0; frame < 120; ++frame) {
+        const float at = camera->Position().x;
+        game.Frames(1);
+        const float slowest = 0.8f * speed - 0.05f; // units in a frame
+        speed = camera->Position().x - at;
+        EXPECT_GT(speed, slowest) << "in frame " << frame;
+    }
+    EXPECT_GT(camera->Position().x, before + 10);
 }
 
 TEST_F(CameraTest, BloodRunsOffTheGlassWithinASecond) {

@@ -95,19 +95,22 @@ void CameraController::Update() {
     Vec2 at = Position(), goal = FindFollowPoint();
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
     if (!otherTarget && !goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
+    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
+    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
+    const auto keepInside = [&](Vec2 place) {
+        return camera_frame::KeepInside(place, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
+    };
+    if (otherTarget) goal = keepInside(goal); // the borders would stop a picture on its way beyond them with a jerk
     if (isFollowing) at = Follow(at, goal);
     if (isStatic) at = HoldStill(at);
     lerpBoost = 1;
-    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
-    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
     if (!otherTarget) {
         const camera_frame::Hold hold = camera_frame::HoldHero(at, held_, aspect, kUnit * wider);
         at = hold.at;
         lerpBoost = hold.boost;
         if (isShared) at = ShareCalmly(at);
     }
-    at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
-    SetPosition({at, camera_frame::EyeDepth(aspect) * kFartherOff});
+    SetPosition({keepInside(at), camera_frame::EyeDepth(aspect) * kFartherOff});
     UpdateDistance(aspect);
     previousMousePosition = Input::Pointer();
     goToTargetPosition = false;
