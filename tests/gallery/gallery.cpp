@@ -17,7 +17,7 @@
 namespace {
 constexpr int kSheetWidth = 2000, kSheetHeight = 1500, kGutter = 8; // pixels
 constexpr float kCaptionHeight = 14;                                // pixels
-constexpr float kEyeDistance = 22, kWidestView = 0.55f;             // units, and half height by distance: as in play
+constexpr float kEyeDistance = 22, kWidestView = 0.67f;             // units, and half height by distance: as in play
 constexpr int kUnseenLayers = 7 << kLightLayer;                     // lights, what bends the picture, the bent picture
 
 std::string folder, word;

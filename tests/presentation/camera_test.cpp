@@ -66,15 +66,15 @@ TEST_F(CameraTest, FollowsTheHeroButNeverOutOfTheRoom) {
     }
 }
 
-TEST_F(CameraTest, FromTheFloorAllOfACellIsSeenAndTheHudLiesOverItsCeiling) {
-    constexpr float kRock = 3, kHud = 3.25f; // units: two rows of a drawing, and 90 of 720 pixels
+TEST_F(CameraTest, ARoomOfOneCellIsSeenWholeAndTheHudLiesAboveItsOpenSpace) {
+    constexpr float kRock = 3, kHud = 3.75f; // units: two rows of a drawing, and 90 of 720 pixels
     EnterRoom("W01_PracticeRoom_Fight");
     const Rect page = FindObject("F2D_ComicBorder")->GetComponent<TerrainPath>()->Bounds();
     for (float aimHeight : {0.f, 719.f}) {
         Hands::MoveMouse({900, aimHeight});
         game.Seconds(0.6f);
-        EXPECT_LT(Seen().Min().y, page.Min().y + kRock - 1);
-        EXPECT_GT(Seen().Max().y - kHud, page.Max().y - kRock - 1.2f);
+        EXPECT_LT(Seen().Min().y, page.Min().y + 0.1f);
+        EXPECT_GT(Seen().Max().y - kHud, page.Max().y - kRock);
     }
 }
 
@@ -187,11 +187,11 @@ TEST_F(CameraTest, WhoeverComesIntoARoomFromBelowFindsThePictureAtRest) {
 TEST_F(CameraTest, ACellFillsTheScreenAndAFightIsSeenFromFartherAway) {
     Enter("Slopes");
     camera = GameMaster::mainCamera;
-    EXPECT_NEAR(Seen().width, 46.2f, 0.5f);
+    EXPECT_NEAR(Seen().width, 53.3f, 0.5f);
     const Vec3 border = camera->_min;
     camera->SetCameraDistance(25, 0, 0.5f);
     game.Seconds(3);
-    EXPECT_GT(Seen().width, 52);
+    EXPECT_GT(Seen().width, 60);
     EXPECT_GT(camera->_min.x, border.x + 1);
     camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0.0001f);
     game.Frames(1);
@@ -273,11 +273,28 @@ TEST_F(CameraTest, AnAreaCanHoldThePicture) {
     zone.Class().Call(zone, "StartCameraInArea");
     game.Seconds(1.5f);
     EXPECT_NEAR(camera->Position().x, -1, 0.1f);
-    EXPECT_NEAR(camera->Position().y, camera->_min.y + camera->cameraComponent->halfHeight, 0.1f); // the border wins
+    EXPECT_NEAR(camera->Position().y, (camera->_min.y + camera->_max.y) / 2, 0.1f); // the borders win
     zone.Class().Call(zone, "EndCameraInArea");
     game.Hold("Horizontal", -1);
     game.Seconds(0.8f);
-    EXPECT_LT(camera->Position().x, -10);
+    EXPECT_LT(camera->Position().x, -9);
+}
+
+TEST_F(CameraTest, ThePictureComesToRestGentlyWhereWhatItShowsLiesBeyondTheBorders) {
+    EnterRoom("W01_Room_31_21_01"); // three cells wide
+    Ref<SceneObject> shown = SceneObject::Make("Shown");
+    shown->SetPosition({200, 0});
+    const float before = camera->Position().x;
+    camera->otherTarget = shown;
+    float speed = 0;
+    for (int frame = 0; frame < 120; ++frame) {
+        const float at = camera->Position().x;
+        game.Frames(1);
+        const float slowest = 0.8f * speed - 0.05f; // units in a frame
+        speed = camera->Position().x - at;
+        EXPECT_GT(speed, slowest) << "in frame " << frame;
+    }
+    EXPECT_GT(camera->Position().x, before + 10);
 }
 
 TEST_F(CameraTest, BloodRunsOffTheGlassWithinASecond) {

@@ -4,8 +4,10 @@
 #include "core/run/end_world_panel.h"
 #include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
+#include "engine/render/camera.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -54,6 +56,23 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
     ASSERT_TRUE(game.Until([] { return AsksToContinue() || GameBench::IsPagePlayed(); }));
     EXPECT_TRUE(IsScreenClear());
     EXPECT_EQ(Page(), "1-1");
+}
+
+TEST_F(PageTurnTest, TheRoomsPictureLeapsWhileThePageStillHidesIt) {
+    game.StartRun();
+    RunTools::LeavePage(game);
+    ASSERT_TRUE(game.Until(AsksToContinue));
+    ClickPrompt();
+    const SceneObject& page = *Hud()->openNextPageCutscene;
+    const float& degrees = Camera::Main()->fieldOfView;
+    bool hasLeapt = false;
+    for (float before = degrees; page.IsActive(); before = degrees) {
+        game.Frames(1);
+        if (degrees < before + 1) continue;
+        hasLeapt = true;
+        EXPECT_EQ(page.GetComponent<CanvasGroup>()->alpha, 1);
+    }
+    EXPECT_TRUE(hasLeapt);
 }
 
 TEST_F(PageTurnTest, ItEndsWhateverIsClosedAboveItMeanwhile) {

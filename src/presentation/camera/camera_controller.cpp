@@ -22,15 +22,15 @@
 #include "world/world.h"
 
 namespace {
-// The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 26 units
-// from top to bottom: all the open space of a cell, with the HUD over the rock of its ceiling.
-constexpr float kFartherOff = 2.252f, kNarrower = 65, kUnit = 0.677f;
+// The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 30 units
+// from top to bottom: a room of one cell with its whole frame, and above it the paper on which the HUD lies.
+constexpr float kFartherOff = 2.252f, kNarrower = 57.7f, kUnit = 0.781f;
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kMouseLook = 0.3f; // of the speed at which the picture looks ahead
 constexpr float kZoomSpeed = 2;
-constexpr float kUsualFov = 60;     // degrees
+constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
@@ -82,8 +82,8 @@ void CameraController::LevelStart() {
 void CameraController::Update() {
     const float aspect = cameraComponent->Aspect();
     UpdateLights();
-    if (cameraVinete) { // it is drawn for a wide screen and a room's usual field of view
-        const Vec3 size = initialVineteLocalScale * Zoom(kUsualFov);
+    if (cameraVinete) { // it is drawn for a wide screen
+        const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
         cameraVinete->SetLocalScale({size.x * aspect / (16 / 9.f), size.y, 0});
     }
     UpdateDistortion();
@@ -95,19 +95,22 @@ void CameraController::Update() {
     Vec2 at = Position(), goal = FindFollowPoint();
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
     if (!otherTarget && !goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
+    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
+    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
+    const auto keepInside = [&](Vec2 place) {
+        return camera_frame::KeepInside(place, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
+    };
+    if (otherTarget) goal = keepInside(goal); // the borders would stop a picture on its way beyond them with a jerk
     if (isFollowing) at = Follow(at, goal);
     if (isStatic) at = HoldStill(at);
     lerpBoost = 1;
-    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
-    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
     if (!otherTarget) {
         const camera_frame::Hold hold = camera_frame::HoldHero(at, held_, aspect, kUnit * wider);
         at = hold.at;
         lerpBoost = hold.boost;
         if (isShared) at = ShareCalmly(at);
     }
-    at = camera_frame::KeepInside(at, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
-    SetPosition({at, camera_frame::EyeDepth(aspect) * kFartherOff});
+    SetPosition({keepInside(at), camera_frame::EyeDepth(aspect) * kFartherOff});
     UpdateDistance(aspect);
     previousMousePosition = Input::Pointer();
     goToTargetPosition = false;
