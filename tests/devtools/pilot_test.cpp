@@ -177,6 +177,19 @@ TEST(PilotTest, ItComesOutOfAFloorOpeningThatTheFriendDoesntTake) {
     EXPECT_TRUE(bench.Until([&] { return bench.pilot.Leave(ceiling), waitsAt(ceiling); }, 30));
 }
 
+// As in a fight, whose enemies are now on one side and now on the other.
+TEST(PilotTest, ItStillFindsUpToALedgeWhenItHasOftenTurnedRoundThere) {
+    PilotBench bench("W01_Room_11_28_02");
+    const Vec2 edge{9, 2.4f}, ledge{5, 3}, floorBelow{11, -1.5f};
+    const auto arrivesAt = [&](Vec2 place) { return bench.pilot.GoTo(place, 0.6f) == Trip::Arrived; };
+    for (int times = 0; times < 8; ++times) {
+        bench.Stand(edge);
+        bench.Frame([&] { arrivesAt(ledge); });
+        ASSERT_TRUE(bench.Until([&] { return arrivesAt(floorBelow); }, 5));
+    }
+    EXPECT_TRUE(bench.Until([&] { return arrivesAt(ledge); }, 10));
+}
+
 TEST(PilotTest, ItRidesALiftToWhereNoJumpLeads) {
     PilotBench bench("W01_PracticeRoom_Lifts");
     const ReachGraph& graph = bench.pilot.Graph();

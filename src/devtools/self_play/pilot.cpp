@@ -201,6 +201,7 @@ void Pilot::Play(const Move& move) {
     // The buttons must have been up for a frame, or they wouldn't be pressed.
     if (hero_->jumpInput || hero_->isCrouching || hero_->isDashing) return;
     leap_ = &move;
+    walk_ = nullptr; // or the leap's landing would be taken for its end
     leapTime_ = -Time::Delta();
     waitedFor_ = liningUpFor_ = 0;
     hasLeftGround_ = false;
