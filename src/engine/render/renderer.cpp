@@ -229,7 +229,7 @@ void Renderer::Prepare() {
 }
 
 void Renderer::KeepPicture(int frames) {
-    framesToSkip = frames;
+    framesToSkip = std::max(framesToSkip, frames); // the title opens while the start still holds the logo
 }
 
 bool Renderer::IsPictureWhole() {
