@@ -68,16 +68,11 @@ std::string ProgramFolder() {
     return folder;
 }
 
-// For what is said before the game has its texts.
-std::string InPlayersLanguage(std::string english, std::string german) {
-    return Texts::SystemLanguage().starts_with("de") ? german : english;
-}
-
 // Nothing can be played without this file, while a damaged picture or sound elsewhere is only missed.
 void ExpectCoreContent() {
     static const std::string path = folders::Content() + "/core.bundle";
     if (Bundles::IsUsable(path)) return;
-    throw GameError(InPlayersLanguage(
+    throw GameError(Texts::InSystemLanguage(
         Join("Torvex can't run, because this file is missing or damaged:\n", path,
              "\nInstall Torvex again or, if you built it, delete that file and run ./play. Your progress is safe."),
         Join("Torvex kann nicht starten, weil diese Datei fehlt oder beschädigt ist:\n", path,
@@ -265,7 +260,7 @@ int main(int count, char** words) {
                                                            : settings.saves;
         umask(S_IRWXG | S_IRWXO); // for the player alone: a profile holds the key by which room servers know him
         if (!LockFolder(saves))
-            throw GameError(InPlayersLanguage(
+            throw GameError(Texts::InSystemLanguage(
                 Join("Torvex is already running with the progress in ", saves,
                      ".\nClose it first, or start this one with --saves and another folder."),
                 Join("Torvex läuft schon, mit dem Spielstand in ", saves,

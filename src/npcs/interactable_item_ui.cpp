@@ -18,6 +18,7 @@
 #include "engine/animation/animator.h"
 #include "engine/log.h"
 #include "engine/random.h"
+#include "engine/render/kept_picture.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -84,6 +85,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
     GameMaster::gm->Pause(Object());
+    Renderer::SkipFirstPicture();
     if (!OpensUnasked()) LetRead(kDoubleClick); // to jump and to accept are the same key
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
@@ -269,6 +271,7 @@ void InteractableItemUI::FinishClosing() {
 }
 
 void InteractableItemUI::ReturnToPlay() {
+    Renderer::SkipFirstPicture(); // another window or the turning page may follow at once
     if (const Ref<EndWorldPanel> end = UIRoot::Get()->EndWorldPanel(); !Shown() && !(end && end->Object().IsActive()))
         GameplayTools::InGameUI(true);
     ComboSystem::RefreshCombos();

@@ -15,6 +15,7 @@
 #include "devtools/developer_tools.h"
 #include "enemies/doors/w02_door.h"
 #include "engine/animation/animator.h"
+#include "engine/render/kept_picture.h"
 #include "engine/ui/text.h"
 #include "hazards/collectible.h"
 #include "hero/placing.h"
@@ -148,6 +149,7 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
     LoadLevel(next);
     OnEnterLevel();
     if (place) place();
+    Renderer::KeepPicture(2); // time hardly passes yet, and what awaits the heroes there opens in the second frame
     if (!comesBack) return;
     for (const Hero& hero : ActiveHeroes())
         for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(true))

@@ -7,12 +7,16 @@
 #include "engine/data/save_folder.h"
 #include "engine/log.h"
 #include "engine/render/kept_picture.h"
+#include "engine/render/painter.h"
 #include "engine/render/sprite.h"
 #include "engine/time.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/text.h"
 #include "expected_errors.h"
 #include "game_bench.h"
+#include "npc_windows.h"
 #include "presentation/sound/music_manager.h"
+#include "run_tools.h"
 #include "ui/panels/main_menu.h"
 #include "ui/panels/main_panel.h"
 #include "ui/panels/pause_menu_panel.h"
@@ -50,7 +54,21 @@ TEST(BootTest, TheLogoPlaysOutBeforeTheTitle) {
     EXPECT_EQ(FindAll<GameMaster>(Inactive::Include).size(), 1u);
 }
 
-TEST(BootTest, PicturesAreReadAsTheirScreensComeUp) {
+// Opens something in the middle of a frame, and notes what can be read whenever the window is drawn.
+struct Reader : Drawable {
+    std::function<void()> open;
+    std::vector<std::string> seen;
+    void Update() override {
+        if (open) std::exchange(open, {})();
+    }
+    void Draw(Painter&) override {
+        std::string& all = seen.emplace_back(CurrentRoom()->description.name);
+        for (const Ref<Text>& text : UIRoot::Get()->GetComponentsInChildren<Text>())
+            if (!text->Object().IsBelow(*Hud()->Object().Parent())) all += Join('\n', text->text, ' ', text->color.r);
+    }
+};
+
+TEST(BootTest, ScreensComeUpWithAllTheirPicturesAndTexts) {
     GameBench game;
     Engine::Start({.contentFolder = folders::Content(),
                    .saveFolder = folders::Saves(),
@@ -66,8 +84,29 @@ TEST(BootTest, PicturesAreReadAsTheirScreensComeUp) {
     EXPECT_TRUE(game.Until([] { return Atlases::Progress("core.menus") == 1; }, 20));
     EXPECT_EQ(Atlases::Progress("core/"), 0);
     EXPECT_EQ(Atlases::Progress("loadingatlases.splash"), 0); // nobody sees it again
-    game.StartRun();
+    game.StartRun(0, 1);
     EXPECT_EQ(Atlases::Progress("core"), 1);
+
+    static const ClassRegistration<Reader> registered("TestReader");
+    const Ref<Reader> reader = SceneObject::Make("Reader")->AddComponent<Reader>();
+    KeepAcrossScenes(reader->Object());
+    const auto armourer =
+        PutBesideHero(game, *std::ranges::find(kNpcWindows, std::string_view("Armorer"), &NpcWindow::name));
+    const std::vector<World::Room> rooms = RunTools::TheWorld().RoomsOfGrid();
+    const World::Room roomOfBoss = *std::ranges::find_if(rooms, [](const auto& room) { return room->HasBoss(); });
+    const std::function<void()> ways[] = {[&] { armourer->OpenPackage(); },
+                                          [&] { RunTools::TheWorld().GoTo(roomOfBoss); }};
+    for (const auto& open : ways) {
+        game.Frames(2);
+        const std::string before = reader->seen.back();
+        reader->seen.clear();
+        reader->open = open;
+        game.Frames(8);
+        std::erase(reader->seen, before);
+        EXPECT_EQ(reader->seen.at(0), reader->seen.back());
+        if (const auto window = InteractableItemUI::Shown()) window->ExitUI();
+        game.Until(GameBench::IsPagePlayed, 1);
+    }
 }
 
 TEST(BootTest, ARoomStartsAtOnceWithAllThatItNeeds) {

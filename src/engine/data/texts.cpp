@@ -85,6 +85,10 @@ std::string Texts::SystemLanguage() {
     return code;
 }
 
+std::string Texts::InSystemLanguage(std::string english, std::string german) {
+    return SystemLanguage().starts_with("de") ? german : english;
+}
+
 void Texts::Clear() {
     TableNow() = {};
 }

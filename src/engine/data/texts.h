@@ -14,6 +14,7 @@ public:
     static std::vector<std::string> Languages();
     static Event<>& WhenLanguageChanged();
     static std::string SystemLanguage(); // the system's language: "de", "zh-TW"; "" when unknown
+    static std::string InSystemLanguage(std::string english, std::string german); // for what is said before any table
 
     static void Clear(); // for the engine: the tables are reloaded at the next lookup
 };

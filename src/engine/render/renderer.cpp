@@ -1,5 +1,6 @@
 #include "engine/render/renderer.h"
 
+#include "engine/data/texts.h"
 #include "engine/engine.h"
 #include "engine/log.h"
 #include "engine/render/camera.h"
@@ -197,7 +198,10 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
     if (!hasWindow) return;
-    if (!MakeContext()) throw GameError("Torvex needs a graphics driver with OpenGL ES 3, and none works here.");
+    if (!MakeContext())
+        throw GameError(
+            Texts::InSystemLanguage("Torvex needs a graphics driver with OpenGL ES 3, and none works here.",
+                                    "Torvex braucht einen Grafiktreiber mit OpenGL ES 3, und hier läuft keiner."));
     SetVsync(true);
 }
 
@@ -229,7 +233,7 @@ void Renderer::Prepare() {
 }
 
 void Renderer::KeepPicture(int frames) {
-    framesToSkip = frames;
+    framesToSkip = std::max(framesToSkip, frames); // the title opens while the start still holds the logo
 }
 
 bool Renderer::IsPictureWhole() {

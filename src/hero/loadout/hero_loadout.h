@@ -60,7 +60,7 @@ public:
     void changeSuperPower(Powers& choice); // advances `choice` to the next selectable power
 
     // Ink, and teleports by map.
-    int teleportUsagesCounter = 0;                         // left in this comic book
+    int teleportUsagesCounter = 0;                         // left on this page
     bool hasBeenTargetOfCollecitbleAutoCollection = false; // the next automatic drop goes to the other hero
     Ref<SceneObject> teleportParticleSystem;
     void SetTeleportUsagesCounter();

@@ -3,6 +3,7 @@
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/random.h"
+#include "engine/render/kept_picture.h"
 #include "engine/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/event_system.h"
@@ -88,6 +89,7 @@ void SkillSelection::GenerateSkillButtons() {
     }
     if (createdSkillButtons.empty()) return;
     createdSkillButtons.front()->Select();
+    Renderer::SkipFirstPicture();
     GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 

@@ -7,6 +7,7 @@
 #include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "engine/render/kept_picture.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "engine/ui/toggle.h"
@@ -85,6 +86,7 @@ void HandbookPanel::tabToggleFunction(int iToggle) {
     if (page->IsActive()) return;
     for (const Ref<SceneObject>& other : contentPages->Children()) other->SetActive(false);
     page->SetActive(true);
+    Renderer::SkipFirstPicture();
     PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
 }
 

@@ -8,6 +8,7 @@
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
 #include "core/settings/screen_settings.h"
+#include "engine/render/kept_picture.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/text.h"
@@ -120,6 +121,7 @@ void OptionsPanel::ShowPage(const Ref<SceneObject>& page) {
     streamSubmenu->SetActive(streamSubmenu == page);
     ArrangeRows(*page);
     HighlightFirstButton();
+    Renderer::SkipFirstPicture();
 }
 
 void OptionsPanel::ArrangeRows(SceneObject& page) {

@@ -11,6 +11,7 @@
 #include "core/start/build_version.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
+#include "engine/render/kept_picture.h"
 #include "engine/render/renderer.h"
 #include "engine/scenes/scene.h"
 #include "engine/time.h"
@@ -71,6 +72,7 @@ void MainMenu::GoToPanel(Panel panel) {
     currentPanelObject = screen;
     shownInFrame_ = Time::Frame();
     screen->SetActive(true);
+    Renderer::SkipFirstPicture();
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
     if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
 }
@@ -107,6 +109,7 @@ void MainMenu::Close() {
     currentPanel = Panel::None;
     SetShown(currentPanelObject, false);
     Object().SetActive(false);
+    Renderer::SkipFirstPicture(); // of the play that goes on: a friend may have joined
 }
 
 MainMenu::Panel MainMenu::ControlsInUse() {

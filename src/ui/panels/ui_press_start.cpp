@@ -4,6 +4,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "engine/render/kept_picture.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "hero/platformer_character_2d.h"
@@ -71,6 +72,7 @@ void UIPressStart::Update() {
     SessionData::FindInstance()->player->controller = player;
     pressStartObject->SetActive(false);
     loadingProfileObject->SetActive(true);
+    Renderer::SkipFirstPicture(); // the profile is usually there in the next frame
 }
 
 void UIPressStart::OnFinishLoadingProfile(bool success) {
