@@ -40,7 +40,7 @@ public:
     bool isSpawningPhysicalObject = false; // projectiles leave upright and spin
     float physicalObjectRotation = 0;      // that spin, in degrees a second
     bool fireThroughWalls = false;
-    Ref<Ammo> alternativeChargedAmmo; // the projectile of a fully charged shot
+    Ref<Ammo> alternativeChargedAmmo; // the projectile of a fully charged shot, or the first in an enemy's series
     int alternativeDamage = 0, alternativeSpeed = 0;
     Ref<SceneObject> firePoint;
 

@@ -418,7 +418,9 @@ TEST_F(ProjectileTest, WhatIsLeftBehindLearnsOfItsHeroItsEnemyAndItsWall) {
     };
     const std::pair<Vec2, Vec2> waysFromWalls[] = {{{40, 9}, {-1, 0}}, {{-40, 9}, {1, 0}}, {{9, -40}, {0, 1}}};
     for (const auto& [velocity, away] : waysFromWalls) {
-        const float angle = leave(lasers, velocity)->GetComponent<W03LaserExplosion>()->wallBasicAngle;
+        const Ref<SceneObject> fan = leave(lasers, velocity);
+        const float angle = fan->GetComponent<W03LaserExplosion>()->wallBasicAngle;
+        DestroyNow(fan); // no room holds many
         EXPECT_NEAR((Rotation(angle) * Vec2{1, 0} - away).Length(), 0, 0.01f);
     }
     const auto lightning = leave(Templates::Find("LightningLink"), {0, 40})->GetComponent<DamageNearbyEnemies>();

@@ -86,7 +86,7 @@ TEST_P(SketchTrapTest, ItSpringsInAClearRoomAndLetsGoAfterItsLastEnemy) {
             return !trap->IsEnabled();
         },
         60));
-    EXPECT_EQ(trap->alreadyKilledEnemies, trap->trapEnemies);
+    EXPECT_EQ(trap->alreadyKilledEnemies, 20);
     game.Seconds(2);
     EXPECT_EQ(bar->GetComponent<CanvasGroup>()->alpha, 0);
     if (hasBlueprint) {

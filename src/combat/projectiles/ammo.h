@@ -46,7 +46,8 @@ public:
     float maxSpeed = 0;       // 0 means no limit
     int maxNumCollisions = 1; // the projectile ends at this collision
     bool canCritical = false, igniteTarget = false, dontDealDamageOnHit = false;
-    bool isPiercing = false, isRicocheting = false;
+    bool isPiercing = false; // through enemies; an enemy's: through heroes
+    bool isRicocheting = false;
     bool isDestroyable = false;      // by a hero's shot
     bool colorableParticles = false; // sparks take the projectile's colour
     Ref<SoundTrigger> soundOnHit, ricochetSound;
@@ -113,6 +114,8 @@ public:
     static Ref<SceneObject> WallDebrisOfWorld(); // the debris template for the current room; may be empty
     // Returns the wall's surface, from its marker. Unmarked ground is grass where it faces up, and rock elsewhere.
     static Surface SurfaceOf(const Collider& wall, Vec2 normal = {});
+    // Returns the wall's normal where a projectile at `place` touches it, or the way back for one that is inside.
+    static Vec2 NormalOf(const Collider& wall, Vec2 place, Vec2 way);
 
     void Created() override;
     void Enabled() override;

@@ -234,7 +234,7 @@ void Ammo::HitHero(const Ref<Collider>& other) {
         ShowSpark();
     }
     hero->hasBeenDirectlyHitWithExplosive = bool(explosion);
-    DestroyMe();
+    if (IsHeros() || !isPiercing) DestroyMe();
     hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
     if (dontDealDamageOnHit) return;
     if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)

@@ -29,13 +29,12 @@ constexpr float kDebrisSpeed = 4;
 Vec2 Reflected(Vec2 way, Vec2 normal) {
     return way - normal * (2 * way.Dot(normal));
 }
+}
 
-// Returns the wall's normal at the touched spot. A ray along the flight would miss a corner that a wide projectile only
-// clips.
-Vec2 NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
+// A ray along the flight would miss a corner that a wide projectile only clips.
+Vec2 Ammo::NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
     const Vec2 out = (place - wall.NearestPoint(place)).Unit();
     return out == Vec2() ? -way : out;
-}
 }
 
 Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {

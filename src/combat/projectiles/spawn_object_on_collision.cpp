@@ -7,13 +7,19 @@
 #include "enemies/flying_object.h"
 #include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/physics/body.h"
-#include "engine/physics/physics.h"
+#include "engine/scenes/scene.h"
 #include "hazards/traps/w03_laser_explosion.h"
 #include "hero/powers/target_enemies.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
 constexpr float kWaspDazed = 0.7f; // seconds
+constexpr size_t kMostFans = 3;    // of lasers at a time: more would leave a hero nowhere to stand
+
+bool HasRoomFor(const SceneObject& spawned) {
+    if (!spawned.GetComponent<W03LaserExplosion>()) return true;
+    return FindAllIn<W03LaserExplosion>(Scenes::Active()).size() < kMostFans;
+}
 }
 
 void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
@@ -27,6 +33,7 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
     const bool isWanted = (spawnOnWallCollision && tag == "Collision") || (spawnOnEnemyCollision && tag == "Enemy") ||
                           (spawnOnPlayerColision && tag == "PlayerTrigger");
     if (!isWanted || !spawnedObjectPrefab) return;
+    if (!HasRoomFor(*spawnedObjectPrefab)) return EndProjectile();
     spawnedGameObject = isSpawnedBefore ? spawnedObjectPrefab : Instantiate(spawnedObjectPrefab, Position());
     if (isSpawnedBefore) {
         spawnedGameObject->SetPosition(Position());
@@ -35,7 +42,7 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
     }
     ReleaseWasp();
     HandOver(*other);
-    TurnFromWall(velocity);
+    TurnFromWall(*other, velocity);
     if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
     EndProjectile();
 }
@@ -64,12 +71,11 @@ void SpawnObjectOnCollision::HandOver(const Collider& other) const {
     lightning->originalTargetEnemy = other.GetComponent<DamageableObjectEnemy>();
 }
 
-void SpawnObjectOnCollision::TurnFromWall(Vec2 velocity) const {
+void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) const {
     const Ref<W03LaserExplosion> lasers = spawnedGameObject->GetComponent<W03LaserExplosion>();
     if (!lasers) return;
     spawnedGameObject->SetLocalRotation(Rotation(-90));
-    if (const RayHit wall = Physics::Ray(Vec2(Position()) - velocity.Unit(), velocity, velocity.Length() * 10, kWalls))
-        lasers->wallBasicAngle = wall.normal.Angle();
+    lasers->wallBasicAngle = Ammo::NormalOf(wall, Position(), velocity.Unit()).Angle();
 }
 
 void SpawnObjectOnCollision::EndProjectile() {

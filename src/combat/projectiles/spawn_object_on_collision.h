@@ -21,6 +21,6 @@ public:
 private:
     void ReleaseWasp() const;
     void HandOver(const Collider& other) const;
-    void TurnFromWall(Vec2 velocity) const;
+    void TurnFromWall(const Collider& wall, Vec2 velocity) const;
     void EndProjectile();
 };

@@ -51,6 +51,9 @@ void SeriesShootingMachine::StateShooting::Update() {
     if (machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries) FollowHero();
     if (actualSerieTime < machine.timeBetweenBullets) return;
     if (bulletsCounter < machine.bulletsInSeries) {
+        // A gun with a second kind of projectile begins each series with that.
+        if (const Ref<Firearm>& gun = machine.firearm)
+            gun->alternativeShoot = bulletsCounter == 0 && gun->alternativeChargedAmmo;
         machine.Shoot();
         ++bulletsCounter;
         // The frame's overshoot counts toward the next shot, but a hitch never fires two at once.

@@ -24,7 +24,7 @@ void W03LaserExplosion::Spread() {
     for (size_t i = 0; i < count; ++i) {
         const float stray = Random(-angleUpDownRandomization * (i == 0 ? kOuterFreedom : 1),
                                    angleUpDownRandomization * (i + 1 == count ? kOuterFreedom : 1));
-        const float even = (endAngle - startAngle) / float(count + 1) * float(i + 1);
+        const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(i + 1);
         const Rotation turn(std::min(std::max(even + stray, startAngle), endAngle) + wallBasicAngle);
         directions.push_back(turn * Vec2(1, 0));
         lasers[i]->GetComponentInChildren<Animator>()->SetBool("Visible", true);

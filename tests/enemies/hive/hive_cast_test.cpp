@@ -1,11 +1,14 @@
 #include "../machines/machine_test.h"
 #include "combat/projectiles/ammo.h"
+#include "combat/projectiles/spawn_object_on_collision.h"
+#include "common/current.h"
 #include "coop/messages/enemy_messages.h"
 #include "enemies/parts/auto_healing_damagable_object_coroutine.h"
 #include "enemies/parts/invisible_object.h"
 #include "enemies/shooters/auto_shooting_coroutine.h"
 #include "enemies/spawning/spawn_counted_on_scene.h"
 #include "engine/scenes/scene.h"
+#include "hazards/traps/w03_laser_explosion.h"
 
 namespace {
 using HiveCastTest = MachineTest;
@@ -23,6 +26,42 @@ TEST_F(HiveCastTest, TheEldersSnareHurtsOnceWhoStaysAndSparesWhoLeaves) {
         ASSERT_TRUE(game.Until([&] { return !snare->IsActive(); }, 1));
         EXPECT_EQ(Health() < health, stays);
     }
+}
+
+TEST_F(HiveCastTest, WhereAPipersSeedHitsAWallBeamsSpareWhoRunsAtOnce) {
+    const Vec3 home = hero->Position();
+    PutBlock(Vec2(home) + Vec2{-8, 4}, {1, 12}, "Default", "Collision");
+    for (const bool runs : {false, true}) {
+        Stand(home);
+        const auto piper = Put("W03_Alien_02", {8, 0});
+        ASSERT_TRUE(game.Until([] { return bool(FindObject("PiperSeed(Clone)")); }, 4));
+        game.Seconds(0.2f);
+        EXPECT_EQ(FindAll<SpawnObjectOnCollision>().size(), 1u) << "plain beads follow the seed";
+        Remove(piper);
+        Ref<W03LaserExplosion> fan; // behind the hero, through whom the seed has flown
+        ASSERT_TRUE(game.Until([&] { return bool(fan = FindFirst<W03LaserExplosion>()); }, 3));
+        CurrentRoom()->RemoveAmmo();
+        const int health = Health();
+        Stand({fan->Position().x + 0.6f, home.y}); // for so long that he has seen the threads
+        if (runs) game.Hold("Horizontal");
+        game.Seconds(0.6f);
+        EXPECT_EQ(Health(), health);
+        ASSERT_TRUE(game.Until([&] { return !fan; }, 2));
+        game.Release("Horizontal");
+        EXPECT_EQ(Health() < health, !runs);
+    }
+}
+
+TEST_F(HiveCastTest, ManySeedsDoNotFillTheRoomWithBeams) {
+    hero->isInvulnerable = true;
+    for (int i = 0; i < 5; ++i)
+        game.Put<Body>("PiperSeed", Vec2(hero->Position()) + Vec2{4 + 2.f * float(i), 4})->velocity = {0, -20};
+    ASSERT_TRUE(game.Until([] { return bool(FindFirst<W03LaserExplosion>()); }, 1));
+    game.Seconds(0.2f);
+    const std::vector<Ref<W03LaserExplosion>> fans = FindAll<W03LaserExplosion>();
+    EXPECT_EQ(fans.size(), 3u);
+    ASSERT_EQ(fans[0]->directions.size(), 2u);
+    EXPECT_NEAR(fans[0]->directions[0].x, -fans[0]->directions[1].x, 0.05f) << "it leans to one side";
 }
 
 TEST_F(HiveCastTest, AMutantWaitsUntilTheHeroIsBelowItWithNothingBetween) {
