@@ -12,6 +12,7 @@ constexpr float kHalfPerson = 1.2f, kHalfFoot = 0.25f; // units
 constexpr float kDrop = 0.6f;                          // units: a person may stand so far above a slope
 constexpr float kApart = 3;                            // columns between the middles of two who don't overlap
 constexpr float kSameFloor = 2, kFloorOfOpening = 4;   // units
+constexpr float kCeiling = RoomDrawing::kRow / 2;      // units above a hook: rock is there, however uneven it is
 
 // An enemy that stands on the ground, with the box of its body as seen from its feet.
 struct Kind {
@@ -37,6 +38,8 @@ public:
         while (free < wanted && !IsRock(left, right, feet + free) && !IsFloor(left, right, feet + free)) free += kStep;
         return free;
     }
+    // Nothing can hang from the wall that closes an opening, because that isn't always there.
+    bool IsBelowCeiling(Vec2 hook) const { return clearance_.IsRock(clearance_.ColumnAt(hook.x), hook.y + kCeiling); }
 
 private:
     bool IsRock(float left, float right, float y) const {
@@ -67,6 +70,8 @@ public:
                 kinds_[&plan.things[i]] = KindsAt(*placed[i]);
             else if (placed[i]->FindComponent("BossMainWarningSign", classes))
                 signs_.insert(&plan.things[i]);
+            else if (HangsFromItsPlace(*placed[i]))
+                hooks_[&plan.things[i]] = {float(placed[i]->position[0]), float(placed[i]->position[1])};
         }
     }
 
@@ -77,6 +82,7 @@ public:
                 for (const Kind& kind : enemy->second) ExpectHeadroom(space, *thing, kind);
                 ExpectFreeArrival(variant.drawing, *thing);
             }
+            if (const auto hook = hooks_.find(thing); hook != hooks_.end()) ExpectCeiling(space, *thing, hook->second);
             if (thing->kind != RoomThing::Kind::Package && thing->kind != RoomThing::Kind::Person) continue;
             ExpectGround(space, *thing);
             for (const RoomThing* other : variant.things)
@@ -85,6 +91,16 @@ public:
     }
 
 private:
+    // A lamp swings about its own place. A bell that swings on a post hangs from that, and needs no ceiling.
+    bool HangsFromItsPlace(const Object& object) const {
+        const Object::Part* animator = object.FindComponent("Animator", classes_);
+        const Yaml* controller = animator ? animator->Find("controller") : nullptr;
+        if (controller && controller->text == "Swinging") return true;
+        return std::ranges::any_of(object.children, [&](const std::unique_ptr<Object>& child) {
+            return child->position == std::array<double, 3>{} && HangsFromItsPlace(*child);
+        });
+    }
+
     // The page may put any of these there.
     std::vector<Kind> KindsAt(const Object& spot) const {
         std::vector<Kind> kinds;
@@ -141,6 +157,11 @@ private:
         }
     }
 
+    void ExpectCeiling(const Space& space, const RoomThing& thing, Vec2 hook) const {
+        if (!space.IsBelowCeiling(hook))
+            Fail(plan_.PlaceOf(thing.position), Describe(thing), " hangs from nothing: put it right below rock");
+    }
+
     void ExpectGround(const Space& space, const RoomThing& thing) const {
         for (const float aside : {-kHalfPerson, 0.f, kHalfPerson}) {
             const float x = thing.position.x + aside;
@@ -162,6 +183,7 @@ private:
     const FindTemplate& find_;
     std::map<const RoomThing*, std::vector<Kind>> kinds_; // of each place for an enemy
     std::set<const RoomThing*> signs_;
+    std::map<const RoomThing*, Vec2> hooks_; // of what hangs from the ceiling
 };
 }
 

@@ -87,7 +87,7 @@ private:
     std::vector<Object*> placed; // for each thing of the plan: its first copy
     std::string placedLetters;
     std::deque<Yaml> written; // objects keep pointers into these
-    int islands = 1, floors = 0, spikes = 0;
+    int islands = 1, floors = 0, spikes = 0, joints = 0;
 
     Object& Gameplays() { return top.Child("__Gameplays", place); }
     Object& Settings() { return top.Child("__LevelSettings", place); }
@@ -135,12 +135,19 @@ private:
         object.layer = builder.library.Layer("CollisionOneWay", place);
         return object;
     }
+    // Most looks have none: there the ground's edge may show before rock that stands on it.
+    void DrawJoints(Object& parent, const RoomDrawing::Piece& piece) {
+        if (!builder.library.Find("template", plan.document.At("look").text + "Joint")) return;
+        for (const std::vector<Vec2>& joint : piece.joints)
+            Draw(parent, Numbered("F2d_Joint_", ++joints), "Joint", joint, "Closed", false);
+    }
     template <class Ground> void DrawGround(Object& parent, const Ground& ground) {
         for (const std::vector<Vec2>& island : ground.islands) {
             Object& rock = Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", true);
             rock.tag = "Collision";
             if (std::same_as<Ground, RoomDrawing::Piece>) ApplyLook(rock, "Block");
         }
+        if constexpr (std::same_as<Ground, RoomDrawing::Piece>) DrawJoints(parent, ground);
         for (const RoomDrawing::Strip& floor : ground.floors)
             if (floor.opening < 0) DrawFloor(parent, floor);
         for (const RoomDrawing::Strip& strip : ground.spikes)

@@ -488,11 +488,13 @@ TEST_F(ContentTest, FaultsInARoomTellTheLine) {
     }
 }
 
-TEST_F(ContentTest, EverybodyInARoomNeedsAPlace) {
+TEST_F(ContentTest, EverybodyInARoomNeedsAPlaceAndALampACeiling) {
     WriteLooks();
     Write("giant.yaml",
           "template: W02_Tank_01\ncomponents: {Body: {gravityScale: 7}, BoxCollider: {size: [2, 4], offset: [0, 2]}}\n"
-          "---\ntemplate: GiantPlace\ncomponents: {ReplaceableEnemy: {replacedEnemyPrefab: $W02_Tank_01}}\n");
+          "---\ntemplate: GiantPlace\ncomponents: {ReplaceableEnemy: {replacedEnemyPrefab: $W02_Tank_01}}\n"
+          "---\ntemplate: Chime\nat: [0, 1.5]\nchildren: {Bell: {components: {Animator: {controller: Swinging}}}}\n"
+          "---\nanimator: Swinging\nstates: {Still: {}}\n");
     struct Case {
         const char *old, *changed, *message;
     };
@@ -506,10 +508,16 @@ TEST_F(ContentTest, EverybodyInARoomNeedsAPlace) {
          "'G' (column 27) stands in whoever waits at 'P' (column 25): leave 2 columns between them"},
         {"##         ===                   ##", "##         ===               P   ##",
          "whoever waits at 'P' (column 30) would stand in the air: he needs ground for 3 columns"},
+        {"##                               ##", "##   C                           ##", ""},
+        {"##                 ####          ##", "##   C             ####          ##",
+         "'C' (column 6) hangs from nothing: put it right below rock"},
+        {"##                               ##", "##               C               ##",
+         "'C' (column 18) hangs from nothing: put it right below rock"}, // in an opening
     };
     for (const Case& each : cases) {
         faults.list.clear();
-        Write("room.yaml", Edited(kRoom, {{"marks:", "marks:\n  G: GiantPlace\n  P: Spot"}, {each.old, each.changed}}));
+        Write("room.yaml",
+              Edited(kRoom, {{"marks:", "marks:\n  G: GiantPlace\n  P: Spot\n  C: Chime"}, {each.old, each.changed}}));
         Build("room.yaml");
         std::erase_if(faults.list, [](const std::string& fault) { return fault.ends_with("remove it here"); });
         ASSERT_EQ(faults.list.size(), *each.message ? 1u : 0u) << each.changed << testing::PrintToString(faults.list);

@@ -1,5 +1,6 @@
 #include "combat/firearm.h"
 #include "combat/gameplay_tools.h"
+#include "common/layers.h"
 #include "enemies/enemy_time.h"
 #include "enemies/machines/shooting_state_machine.h"
 #include "enemies/parts/align_with_ground.h"
@@ -68,8 +69,7 @@ public:
         notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
         shootingState = &AddTwice<StateShooting>(*this);
         laserSight->GraphicVisibility(false);
-        // No mine is left to chance, so each device lays its own: a friend may come long after the host's were laid.
-        GetComponent<DependentObjectSpawnerOnStart>()->SpawnWithParameters(0, 0, {});
+        LayMines();
         GameplayTools::FlipFromWallAtStart(Object(), flippableObject, kRoomAhead);
         alwaysFlipsToPlayer = false;
     }
@@ -95,6 +95,27 @@ private:
     static constexpr float kTurnBackSpeed = 360;   // degrees a second
     static constexpr float kTurnedBack = 4;        // degrees that the rifle may be off before the sweep begins
     static constexpr float kLineShownAfter = 0.5f; // of the wait
+    static constexpr float kMineReach = 3;         // units aside, where a mine still goes off under a hero
+
+    // No mine is left to chance, so each device lays its own: a friend may come long after the host's were laid.
+    void LayMines() {
+        for (const Ref<SceneObject>& mine :
+             GetComponent<DependentObjectSpawnerOnStart>()->SpawnWithParameters(0, 0, {}))
+            if (IsWhereHeroesDropIn(mine->Position())) Destroy(mine);
+    }
+
+    // Whoever comes through the ceiling sees too late what he falls on.
+    static bool IsWhereHeroesDropIn(Vec2 place) {
+        const std::shared_ptr<Level> room = CurrentRoom();
+        if (!room) return false;
+        for (size_t i = 0; i < room->description.entrancesPositions.size(); ++i) {
+            const Vec2 opening = room->description.entrancesPositions[i];
+            if (room->description.entrancesDirections[i] != Direction::Up || room->IsEntranceClosed(int(i))) continue;
+            const bool isCovered = bool(Physics::Ray({opening.x, place.y}, {0, 1}, opening.y - place.y, kGround));
+            if (std::abs(place.x - opening.x) < kMineReach && !isCovered) return true;
+        }
+        return false;
+    }
 
     void RotateToPlayerDirection() override {
         Face(isFirearmRotatable, Aiming::PlaceAgo(player, player->playerCenter, playerPositionDelay), isLookingAtPlayer,

@@ -12,6 +12,8 @@ namespace {
 constexpr float kCorridor = 6; // how far an opening goes on: heroes are held 3.2 beyond it, out of sight
 constexpr int kThickest = 4;   // characters of wall that an opening leads through
 constexpr float kCorner = 0.3f, kUneven = 0.35f;
+// Units of rock that a floor's edge covers, that what grows on it is high, and that an outline is wide.
+constexpr float kEdgeDepth = 1, kGrowthHeight = 1.6f, kOutline = 0.15f;
 
 using Side = RoomDrawing::Side;
 
@@ -368,9 +370,37 @@ std::vector<std::vector<Vec2>> ReadBlocks(const Grid& grid, char letter, char si
     return blocks;
 }
 
+// Returns the patch over the ground's edge where a piece stands on it, from one column of a line to before another. The
+// piece keeps its own edge above and its outline at the sides.
+std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
+    int top = 0; // the line of its lowest upper edge
+    for (int x = from; x < to; ++x) {
+        int highest = y;
+        while (grid.At(x, highest - 1) == letter) --highest;
+        top = std::max(top, highest);
+    }
+    const float ground = grid.Place({from, y + 1}).y, roof = grid.Place({from, top}).y;
+    const float low = ground - kEdgeDepth, high = std::min(ground + kGrowthHeight, roof - kEdgeDepth);
+    const float left = grid.Place({from, y}).x + (grid.Rock(from - 1, y) ? 0 : kOutline);
+    const float right = grid.Place({to, y}).x - (grid.Rock(to, y) ? 0 : kOutline);
+    return {{left, low}, {left, high}, {right, high}, {right, low}};
+}
+
+std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
+    const auto standsOnRock = [&](int x, int y) { return grid.At(x, y) == letter && grid.Rock(x, y + 1); };
+    std::vector<std::vector<Vec2>> joints;
+    for (int y = 0; y < grid.height; ++y)
+        for (int x = 0; x < grid.width; ++x) {
+            const int from = x;
+            while (standsOnRock(x, y)) ++x;
+            if (x > from) joints.push_back(Joint(grid, letter, from, x, y));
+        }
+    return joints;
+}
+
 RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& ground) {
     RoomDrawing::Piece piece;
-    if (sign == '#' || sign == '~') return {ReadBlocks(grid, letter, sign), {}, {}};
+    if (sign == '#' || sign == '~') return {ReadBlocks(grid, letter, sign), {}, {}, ReadJoints(grid, letter)};
     ReadStrips(Redrawn(grid,
                        [&](int x, int y) {
                            const auto other = ground.find(grid.At(x, y));

@@ -44,6 +44,7 @@ struct RoomDrawing {
     struct Piece {
         std::vector<std::vector<Vec2>> islands;
         std::vector<Strip> floors, spikes;
+        std::vector<std::vector<Vec2>> joints; // patches over the edge of the room's own rock, where this stands on it
     };
     struct Fault : std::runtime_error {
         int row; // of the drawing, from 0

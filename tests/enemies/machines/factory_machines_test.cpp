@@ -80,7 +80,7 @@ TEST_F(FactoryMachineTest, TheSniperHoldsHisFireWhileHisLineEndsOnSomethingElse)
     EXPECT_FALSE(ShowsLine(sniper));
 }
 
-TEST_F(FactoryMachineTest, TheSniperLaysMinesOnTheFloorButNoneBehindAWall) {
+TEST_F(FactoryMachineTest, TheSniperLaysMinesOnTheFloorButNoneBehindAWallOrBelowAnOpening) {
     const auto mines = [] {
         std::vector<Ref<SceneObject>> found = Scenes::Active().Roots();
         std::erase_if(found, [](const auto& root) { return !root->name.starts_with("SniperMine"); });
@@ -96,6 +96,14 @@ TEST_F(FactoryMachineTest, TheSniperLaysMinesOnTheFloorButNoneBehindAWall) {
     game.Frames(3);
     EXPECT_EQ(mines().size(), 3u);
     for (const auto& mine : mines()) EXPECT_NEAR(mine->Position().y, hero->Position().y, 0.2f);
+
+    for (const auto& mine : mines()) DestroyNow(mine);
+    CurrentRoom()->description.entrancesPositions = {Vec2(hero->Position()) + Vec2(-13.5f, 20)};
+    CurrentRoom()->description.entrancesDirections = {Direction::Up};
+    Put("W02_Sniper_01", {-10, 0});
+    game.Frames(3);
+    ASSERT_EQ(mines().size(), 1u) << "none lies where heroes drop in";
+    EXPECT_GT(mines()[0]->Position().x, hero->Position().x - 10);
 }
 
 TEST_F(FactoryMachineTest, TheOfficersPistolsTakeTurnsAndAHitBreaksHisSeries) {
