@@ -122,8 +122,7 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
                                                       : BookPackage(*PrefabReference::GetInstance(), npc));
 }
 
-void Level::PlacePackages(bool includeInactive) {
-    const Inactive inactive = includeInactive ? Inactive::Include : Inactive::Skip;
+void Level::PlacePackages(Inactive inactive) {
     const Spots spots = FindSpots<Package, PackageProxy>(*loadedScene, inactive);
     if (const Ref<Component> shown = ShowOneOf<PackageProxy>(spots, "packages", std::identity())) {
         if (PackageProxy* proxy = As<PackageProxy>(shown.Get())) proxy->ReplaceWithPackage();
