@@ -116,7 +116,7 @@ private:
                 occupants_.push_back({object, enemy.threatLevel});
                 ++tally.count;
                 tally.threat += enemy.threatLevel;
-                if (enemy.GetComponentInChildren<InvisibleObject>(true)) ++tally.invisible;
+                if (enemy.GetComponentInChildren<InvisibleObject>(kInactiveToo)) ++tally.invisible;
             });
         room_.threatLevel = tally.threat;
         room_.maxThreatLevel = maxThreat;
