@@ -39,7 +39,7 @@ public:
     Ref<SceneObject> Put(std::string_view templateName, Vec2 place);
     Ref<SceneObject> Put(std::string_view templateName, char letter) { return Put(templateName, At(letter)); }
     template <class T, class Place> Ref<T> Put(std::string_view templateName, Place place) {
-        return Put(templateName, place)->template GetComponentInChildren<T>(true);
+        return Put(templateName, place)->template GetComponentInChildren<T>(kInactiveToo);
     }
     // The first one in the running scenes.
     template <class T> Ref<T> The() const { return FindFirst<T>(Inactive::Include); }

@@ -101,8 +101,8 @@ void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
 
 // Inactive parts count too: an attack that was being announced may still show them.
 void BossStateMachine::DisableDamageColliders() const {
-    for (const auto& zone : GetComponentsInChildren<CheckPlayerTrigger>(true)) zone->dealDamage = false;
-    for (const auto& body : GetComponentsInChildren<DealDamageOnContact>(true)) body->SetEnabled(false);
+    for (const auto& zone : GetComponentsInChildren<CheckPlayerTrigger>(kInactiveToo)) zone->dealDamage = false;
+    for (const auto& body : GetComponentsInChildren<DealDamageOnContact>(kInactiveToo)) body->SetEnabled(false);
 }
 
 void BossStateMachine::AfterBossKillBonus() {

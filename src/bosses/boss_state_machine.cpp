@@ -84,7 +84,7 @@ void BossStateMachine::Start() {
 }
 
 Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
-    return damageableObject ? damageableObject : GetComponentInChildren<DamageableObjectEnemy>(true);
+    return damageableObject ? damageableObject : GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
 // The machine hears of the end first, because a victory raises the drops.
@@ -119,7 +119,7 @@ void BossStateMachine::PlacePlayer() const {
 // The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss keeps its
 // place.
 void BossStateMachine::StandBehindHeroes() const {
-    for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
@@ -140,7 +140,7 @@ void BossStateMachine::CloseRoom() {
     if (isDoubleBoss)
         for (const Ref<BossStateMachine>& other : FindAllIn<BossStateMachine>(Object().GetScene()))
             if (other != this) secondBoss = other->Body();
-    const bool partnerCloses = secondBoss && secondBoss->GetComponentInParent<RoomClosing>(true);
+    const bool partnerCloses = secondBoss && secondBoss->GetComponentInParent<RoomClosing>(kInactiveToo);
     if (!GetComponent<RoomClosing>() && !partnerCloses) Object().AddComponent<RoomClosing>();
 }
 
@@ -149,7 +149,7 @@ void BossStateMachine::FindPackage() {
     if (!package) package = FindFirstIn<Package>(room);
     if (const Ref<PackageProxy> spot = package ? nullptr : FindFirstIn<PackageProxy>(room))
         package = spot->ReplaceWithPackage();
-    if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(true)->package;
+    if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
 // The room opens when the reward is taken.

@@ -145,7 +145,7 @@ Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {
 }
 
 void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
-    if (!TorvexMultiplayer::IsHost() || moveType == MoveType::CustomPosition) return; // its states say where it goes
+    if (TorvexMultiplayer::IsClient() || moveType == MoveType::CustomPosition) return; // its states say where it goes
     if (std::exchange(toldPoint, point) == point) return;
     if (const Ref<SyncedObject> flyer = GetComponentInChildren<SyncedObject>())
         ChosenPathPointMessage::Send(*flyer, point->Position());

@@ -17,7 +17,7 @@ void PairedBoss::OnKill() {
 void PairedBoss::OnDestroyCustom() {
     CheckIfSecondBossIsActive();
     hasFallenApart = true;
-    if (secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(true)->hasFallenApart) return;
+    if (secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart) return;
     BossStateMachine2::OnDestroyCustom();
 }
 

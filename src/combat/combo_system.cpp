@@ -68,7 +68,7 @@ void GrowHealthOfAll(SessionData& session) {
 void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
     if (kill.weaponType != WeaponType::Melee) return;
     HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
-    if (!TorvexMultiplayer::IsHost() || !ChallengeComponent::CheckIfChallengeActiveAndUnlocked()) return;
+    if (TorvexMultiplayer::IsClient() || !ChallengeComponent::CheckIfChallengeActiveAndUnlocked()) return;
     const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
     if (!contract || !contract->extendedTime) return;
     contract->actualTime += kContractTime;

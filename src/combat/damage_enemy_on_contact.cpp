@@ -41,7 +41,7 @@ void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) 
 
 void DamageEnemyOnContact::Created() {
     box_ = GetComponent<Collider>();
-    const Ref<PlatformerCharacter2D> above = GetComponentInParent<PlatformerCharacter2D>(true);
+    const Ref<PlatformerCharacter2D> above = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     isInHand_ = bool(above);
     if (above) player = above;
 }

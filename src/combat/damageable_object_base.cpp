@@ -40,7 +40,7 @@ void DamageableObjectBase::Created() {
 }
 
 void DamageableObjectBase::SetInitalPosition() {
-    const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(true);
+    const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
     initialPosition = whole ? whole->Position() : Position();
 }
 
@@ -76,7 +76,7 @@ void DamageableObjectBase::Start() {
 
 // The audience may have changed how much they bear.
 void DamageableObjectBase::RecogniseBoss() {
-    isBoss = isBoss || GetComponentInParent<BossStateMachine>(true);
+    isBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
     if (const Ref<PlatformerCharacter2D> hero = OrFirstHero({}); isBoss && !isHealthScaled && hero && hero->inventory) {
         const Inventory& items = *hero->inventory;
         Health = int((1 - std::max(0.f, items[Modifier::StreamBonusBossLessHp]) / 100) * float(Health));

@@ -85,13 +85,13 @@ void DamageableObjectEnemy::IntroduceBoss() const {
     }
     if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
     TellBar("Visible", false); // he talks before he fights
-    if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(true)) look->Play("Hidden");
+    if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo)) look->Play("Hidden");
 }
 
 // Records the path, so that an enemy that replaces this one can follow it too.
 void DamageableObjectEnemy::NoteItsWay() {
     if (const Ref<IVehicle> vehicle = GetComponentInParent<IVehicle>()) isMovingTank = vehicle->DrivesAlongPath();
-    const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(true);
+    const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
     const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;
     if (!path) return;
     movingEnemyPathPositions.clear();

@@ -75,15 +75,15 @@ void Firearm::Start() {
 }
 
 void Firearm::FindHolder() {
-    const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(true);
+    const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     if (isPlayerWeapon && !player) player = OrFirstHero(hero);
     fireLights.clear();
     if (isPlayerWeapon && hero)
-        for (const Ref<LightReciever>& light : hero->GetComponentsInChildren<LightReciever>(true))
+        for (const Ref<LightReciever>& light : hero->GetComponentsInChildren<LightReciever>(kInactiveToo))
             if (const Ref<SpriteRenderer> picture = light->GetComponent<SpriteRenderer>())
                 fireLights.push_back(picture);
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(true))
+    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo))
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;

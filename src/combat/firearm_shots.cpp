@@ -46,7 +46,7 @@ void Firearm::PlaceBullets() {
     const Rotation along(way.Angle());
     const auto velocity = [&] { return CalculateSingleBulletVelocity(way, float(Random(slowest, fastest))); };
     const Ref<RandomDirectionShooter> thrower =
-        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(true) : nullptr;
+        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
 
     if (!isAiming) {
         const float turn = Random(-angleSpread, angleSpread);

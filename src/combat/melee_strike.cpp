@@ -75,7 +75,7 @@ bool PlayerWeaponController::IsAiming() const {
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)};
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->timeSinceLastMeleeAttack = 0;
     const int swing =
         timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim && owner->anim->GetInt("MeleeAnim") == 1 ? 2 : 1;

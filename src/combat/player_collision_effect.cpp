@@ -15,7 +15,7 @@ constexpr float kBurnTime = 2.1f, kFirstBurn = 0.1f; // seconds
 // everybody who passes.
 class PlayerCollisionEffect : public Component {
 public:
-    void Start() override { player = GetComponentInParent<PlatformerCharacter2D>(true); }
+    void Start() override { player = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo); }
 
     void TriggerEntered(const Ref<Collider>& other) override {
         if (other->Object().layer == kNeutralsLayer)

@@ -76,7 +76,7 @@ void PlayerWeaponController::LevelStart() {
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(true))
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
     newWeapon->slot = chosenSlot = slot;
     newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
@@ -92,7 +92,8 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     MountSight(newWeapon);
     if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon);
 
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->firePoint = firePoints[0];
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo))
+        arm->firePoint = firePoints[0];
     if (crosshair) crosshair->firePoint = firePoints[0];
 }
 
@@ -105,7 +106,7 @@ void PlayerWeaponController::TakePose(int handHolding) const {
         secondHand && secondHand->IsActiveSelf() ? secondHand->GetComponent<Animator>() : nullptr;
     for (const Ref<SceneObject>& weapon : owner->meleeWeaponsOnBack) SetShown(weapon, handHolding != Firearm::kOneHand);
     EndReloadPose();
-    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(true))
+    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
         arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
 }
 
@@ -151,7 +152,7 @@ void PlayerWeaponController::GiveSounds(Firearm& gun) const {
 
 // Each of two heroes has a mark of its own.
 void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
-    const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(true);
+    const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(kInactiveToo);
     if (laserSightEnd) laserSightEnd->SetActive(bool(sight));
     if (sight) sight->AssignPlayer(owner, gun);
 }
@@ -163,7 +164,8 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     twin->overchargingCritcal = gun->overchargingCritcal;
     twin->afterEffect = gun->afterEffect;
     twin->Object().VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { picture.order += kFarHand; });
-    if (const Ref<LaserSight> sight = twin->GetComponentInChildren<LaserSight>(true)) sight->Object().SetActive(false);
+    if (const Ref<LaserSight> sight = twin->GetComponentInChildren<LaserSight>(kInactiveToo))
+        sight->Object().SetActive(false);
     Mount(twin);
 }
 

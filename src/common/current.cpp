@@ -16,6 +16,10 @@ std::shared_ptr<Level> CurrentRoom() {
     return world ? world->currentLevel : nullptr;
 }
 
+bool IsInEpilogue() {
+    return World::FindInstance()->worldIndex == kEpilogue;
+}
+
 bool IsSketchRoom() {
     const Ref<World> world = World::FindInstance();
     return world && world->isSketchbook;

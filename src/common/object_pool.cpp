@@ -119,7 +119,7 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
 
 Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameObj) {
     if (!gameObj->GetComponent<PrefabInfo>()) {
-        Ref<PrefabInfo> owner = gameObj->GetComponentInParent<PrefabInfo>(true);
+        Ref<PrefabInfo> owner = gameObj->GetComponentInParent<PrefabInfo>(kInactiveToo);
         int next = maxSize - 1 - int(runtimeAddedObjects.size());
         auto [entry, isNew] =
             runtimeAddedObjects.try_emplace({owner ? owner->projectUniquePrefabID : -1, gameObj->name}, next);

@@ -24,7 +24,7 @@ template <class T> Ref<T> GetComponentInChildrenOnly(const Ref<SceneObject>& obj
 // Searches all descendants, but not the object itself.
 template <class T> Ref<T> GetComponentInHierarchy(const Ref<SceneObject>& object) {
     for (const Ref<SceneObject>& child : object->Children())
-        if (Ref<T> found = child->GetComponentInChildren<T>(true)) return found;
+        if (Ref<T> found = child->GetComponentInChildren<T>(kInactiveToo)) return found;
     return {};
 }
 // Searches below the parent first, then below the parent's parent, and so on.

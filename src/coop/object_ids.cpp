@@ -53,7 +53,7 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
 // Whatever the host has numbered in its room is announced: enemies, crates, barrels. That changes only when a number is
 // given or the heroes change rooms.
 void TorvexMultiplayer::ShareObjectIDs() {
-    if (!IsHost()) return HandReceivedIDsToRoom();
+    if (IsClient()) return HandReceivedIDsToRoom();
     receivedIDs.clear();
     if (!isOnlineMultiplayer || clientNeedsInitialWorldData || clientNeedsNextPageWorldData ||
         isAwaitingForClientLoading) { // it has no room yet

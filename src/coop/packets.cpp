@@ -157,7 +157,7 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
 
 bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
     const ActsOn who = message.kind->who;
-    if (!IsHost() && !gameStateReceived) return true;
+    if (IsClient() && !gameStateReceived) return true;
     if (who == (IsHost() ? ActsOn::Client : ActsOn::Host)) {
         const std::string text =
             Join(message.kind->name, ": dropped, it is not for the ", IsHost() ? "host" : "client");

@@ -163,7 +163,7 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 }
 
 void TorvexMultiplayer::HandleKickRequests() {
-    if (!IsHost() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(0, true);
+    if (IsClient() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(0, true);
     KickRequestReceived = isRunUnreadable = false;
 }
 

@@ -40,7 +40,7 @@ bool TorvexMultiplayer::IsHost() {
 
 bool TorvexMultiplayer::HasJoined() {
     const Ref<SessionData> session = SessionData::FindInstance();
-    return !IsHost() && session && !session->players.at(0)->isLocalPlayer;
+    return IsClient() && session && !session->players.at(0)->isLocalPlayer;
 }
 
 int TorvexMultiplayer::GetLocalPlayerIndex() {
@@ -127,7 +127,7 @@ void TorvexMultiplayer::ReadOnInNextRoom() {
 
 // A client hears only its host, and a host only the member who plays with it, or anyone while nobody does.
 bool TorvexMultiplayer::IsHeard(int sender) const {
-    if (!IsHost()) return sender == Lobby()->service.HostNumber();
+    if (IsClient()) return sender == Lobby()->service.HostNumber();
     const Ref<SessionData> session = SessionData::FindInstance();
     const int friendNumber = session ? GetRemotePlayer()->playerInfo.playerId : 0;
     return friendNumber == 0 || friendNumber == sender;
@@ -142,7 +142,7 @@ void TorvexMultiplayer::ReadPackets() {
     if (isLost) {
         LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
         // The host may wait behind a window that never opened here.
-        if (!IsHost()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+        if (IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
     }
     if (const auto isThere = std::exchange(readsOnWhen_, nullptr); isThere && !isLost && !isThere())
         readsOnWhen_ = isThere;

@@ -107,6 +107,7 @@ public:
     static inline Ref<TorvexMultiplayer> instance;
     static Ref<TorvexMultiplayer> Get();
     static bool IsHost();
+    static bool IsClient() { return !IsHost(); } // this device follows another one's game, which decides
     static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 

@@ -95,7 +95,7 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
         InputPlayer *first = HandsOf(session.players.at(0)), *second = HandsOf(session.players.at(1));
         if (joins && first && second) second->TakeButtonsOf(player2Controller, *first);
     } else {
-        AssignAllControllersToPlayer(online && !TorvexMultiplayer::IsHost() ? 1 : 0);
+        AssignAllControllersToPlayer(online && TorvexMultiplayer::IsClient() ? 1 : 0);
     }
 }
 

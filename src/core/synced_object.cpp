@@ -8,7 +8,7 @@ void SyncedObject::AssignNextObjectID() {
 }
 
 int SyncedObject::TemplateNumber() const {
-    const Ref<PrefabInfo> origin = GetComponentInParent<PrefabInfo>(true); // a turret has it above
+    const Ref<PrefabInfo> origin = GetComponentInParent<PrefabInfo>(kInactiveToo); // a turret has it above
     return origin ? origin->projectUniquePrefabID : -1;
 }
 

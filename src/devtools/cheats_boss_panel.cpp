@@ -33,9 +33,10 @@ void SpawnStunned(DamageSource source) {
     for (int i = 0; i < count; ++i) {
         const Vec3 place = hero + Vec3{float(i / kColumn) * kCrowdGap + kCrowdAhead, float(i % kColumn) * kCrowdGap, 0};
         const Ref<SceneObject> made = Instantiate(Level::GetReplacementForIndex(source), place);
-        if (const auto facing = made->GetComponentInChildren<FlippableObject>(true); facing && Random(0, 2) == 0)
+        if (const auto facing = made->GetComponentInChildren<FlippableObject>(kInactiveToo);
+            facing && Random(0, 2) == 0)
             facing->Flip();
-        if (const auto enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true))
+        if (const auto enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo))
             enemy->Stun(true, kStunSeconds);
     }
 }

@@ -60,7 +60,8 @@ std::string DescribeRoom(const Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
         const bool gaveWayToTrap = enemy && room.forceNoEnemies && !enemy->Object().IsActiveSelf();
         if (IsToBeBeaten(enemy) && !gaveWayToTrap) {
-            const bool isWhole = bool(enemy->GetComponentInParent<IrreplaceableEnemy>(true)); // stands there as drawn
+            const bool isWhole =
+                bool(enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)); // stands there as drawn
             things.insert(Join(NameOf(enemy->damageInfo.source), ':', isWhole ? "" : std::to_string(enemy->Health)));
         }
     }

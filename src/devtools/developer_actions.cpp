@@ -46,7 +46,7 @@ void DeveloperTools::UnlockContent() {
     unlockContent = true;
 
     for (const Ref<CustomizeHeroUI>& screen : FindAll<CustomizeHeroUI>(Inactive::Include))
-        for (const Ref<CustomHeadBtn>& head : screen->GetComponentsInChildren<CustomHeadBtn>(true)) {
+        for (const Ref<CustomHeadBtn>& head : screen->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo)) {
             head->requiredComic = -1;
             head->isUnlocked = true;
         }
@@ -95,7 +95,7 @@ void DeveloperTools::IncreaseCombo() {
 void DeveloperTools::RandomizeEquipment() {
     constexpr int kPackages = 10;
     constexpr Vec3 kOutOfSight{-100, -100};
-    const Ref<CustomizeHeroUI> looks = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true);
+    const Ref<CustomizeHeroUI> looks = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(kInactiveToo);
     if (looks && looks->Object().IsActive()) return;
     for (int i = 0; i < kPackages; ++i)
         Instantiate(PrefabReference::GetPrefab("Package"), kOutOfSight)->GetComponent<Package>()->autoAccept = true;

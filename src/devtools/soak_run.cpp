@@ -26,10 +26,10 @@ constexpr int kSoakGold = 1000;
 }
 
 void DeveloperTools::AutomatedLoading() {
-    if (CommonElementsLoader::isMainMenu || !TorvexMultiplayer::IsHost()) return;
+    if (CommonElementsLoader::isMainMenu || TorvexMultiplayer::IsClient()) return;
     World& world = *World::FindInstance();
     SessionData& session = *SessionData::FindInstance();
-    const bool isBossPage = world.worldSubIndex == kMainBossPage, timeRuns = Time::Delta() != 0;
+    const bool isBossPage = world.worldSubIndex == kMainBossPage, timeRuns = !Time::IsPaused();
 
     if (world.levelTimer > (isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter) && !enemiesKilled && timeRuns) {
         if (isBossPage) Log("");

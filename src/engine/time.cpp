@@ -15,6 +15,9 @@ namespace Time {
 float Delta() {
     return clocks.delta;
 }
+bool IsPaused() {
+    return Delta() == 0;
+}
 float UnscaledDelta() {
     return clocks.unscaledDelta;
 }

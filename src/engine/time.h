@@ -3,6 +3,7 @@
 // The game's clocks, in seconds. They do not change within a frame.
 namespace Time {
 float Delta();         // length of this frame in game time: exactly 0 while the game is paused
+bool IsPaused();       // true while Delta() is 0
 float UnscaledDelta(); // length of this frame, pause or not
 double Now();          // since the start, pause or not
 double GameNow();      // game time since the start

@@ -33,7 +33,7 @@ void BlockadeWall::Start() {
 void BlockadeWall::DestroyBlockade() {
     isGoingToBeDestroyed = true;
     for (const Ref<Collider>& collider : GetComponentsInChildren<Collider>()) collider->SetEnabled(false);
-    anim = GetComponentInChildren<Animator>(true);
+    anim = GetComponentInChildren<Animator>(kInactiveToo);
     if (anim) anim->SetTrigger("Hide");
     Effects::Show(hideParticles, Position());
 }
@@ -70,7 +70,7 @@ void BlockadeWall::Update() {
 void BlockadeWall::EmptyCorridor() const {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (IsInCorridor(hero->Position())) PlaceHero(*hero, Position() + StepInside(levelEntrance->direction));
-    if (!TorvexMultiplayer::IsHost()) return; // enemies are where the host has them
+    if (TorvexMultiplayer::IsClient()) return; // enemies are where the host has them
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
         if (enemy && !enemy->isDead && !enemy->isImmovable && IsInCorridor(enemy->Position()))
             enemy->SetPosition(Vec3(Vec2(Position()) + StepInside(levelEntrance->direction), enemy->Position().z));

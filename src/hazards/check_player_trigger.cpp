@@ -58,7 +58,7 @@ void CheckPlayerTrigger::TriggerEntered(const Ref<Collider>& other) {
 
 void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
-    std::erase(heroesInside, other->GetComponentInParent<PlatformerCharacter2D>(true));
+    std::erase(heroesInside, other->GetComponentInParent<PlatformerCharacter2D>(kInactiveToo));
     NoteWhoIsInside();
 }
 

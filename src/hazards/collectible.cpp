@@ -148,7 +148,7 @@ void Collectible::RollHealth() {
 }
 
 void Collectible::ArmAcid() {
-    const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(true);
+    const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
     if (!acid) return;
     acid->player = collector;
     for (const Hero& hero : Living())
@@ -161,7 +161,7 @@ void Collectible::ArmAcid() {
 
 void Collectible::Update() {
     if (TorvexMultiplayer::IsHost()) Announce();
-    if (Time::Delta() == 0) return;
+    if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
     if (timeToEnableCollection > 0) return;

@@ -77,12 +77,12 @@ void Consumable::Start() {
 }
 
 void Consumable::ShowPicture(bool isShown) const {
-    for (const Ref<SpriteRenderer>& picture : GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& picture : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         picture->SetEnabled(isShown);
 }
 
 void Consumable::Update() {
-    if (Time::Delta() == 0) return;
+    if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
     if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;

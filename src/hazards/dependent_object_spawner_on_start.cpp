@@ -28,7 +28,7 @@ void ShutRoomFrom(SceneObject& object) {
 
 // Enemies from packages are the same in every book, and only get more health.
 void ToughenForBook(const SceneObject& spawned) {
-    const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(true);
+    const Ref<DamageableObjectEnemy> enemy = spawned.GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (enemy) enemy->Health = int(float(enemy->Health) * GameMaster::gm->worldMimicHealthScaleModifier());
 }
 }
@@ -47,7 +47,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     const Vec3 place = RandomPlaceInRange();
     const std::vector<Ref<SceneObject>> spawned = SpawnWithParameters(objectIndex, pointIndex, place);
 
-    const Ref<SyncedObject> synced = GetComponentInParent<SyncedObject>(true);
+    const Ref<SyncedObject> synced = GetComponentInParent<SyncedObject>(kInactiveToo);
     OnStartSpawnMessage::Send(synced ? synced->objectID : 0, objectIndex, pointIndex, place);
     alreadySpawned = true;
     if (const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>())
@@ -158,7 +158,7 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) {
         ToughenForBook(*spawned);
         if (TorvexMultiplayer::IsHost())
-            AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(true));
+            AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(kInactiveToo));
     }
     return sketchSpawnedGameObjects;
 }
@@ -172,12 +172,13 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
 
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
-        blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(true) : nullptr);
+        blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)
+                                           : nullptr);
 }
 
 void SketchTrapObjectSpawner::Update() {
     const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, [](const Ref<SceneObject>& spawned) {
-        const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+        const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo) : nullptr;
         return enemy && !enemy->isDead;
     });
     if (!std::exchange(wasSketchEnemiesAlive, isAnyAlive) || isAnyAlive) return;

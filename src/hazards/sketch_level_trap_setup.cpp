@@ -141,7 +141,7 @@ void SketchLevelTrap::HideBlueprintPackage() {
 // All enemies are made now, so that no wave costs a frame.
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
-    if (!TorvexMultiplayer::IsHost()) return TakeEnemiesOfHost();
+    if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
 
     Level& room = *CurrentRoom();
     const int threatOfRoom = std::exchange(room.threatLevel, 0);

@@ -87,7 +87,7 @@ struct SpawnCollectiblesOnDestroy::Kill {
 };
 
 void SpawnCollectiblesOnDestroy::Start() {
-    const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(true);
+    const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(kInactiveToo);
     isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
     if (isPackage) isCustomInkDrop = true;
     World& world = *World::FindInstance();
@@ -100,7 +100,7 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     SessionData& session = *SessionData::FindInstance();
     killerPlatformerCharacter2D = OrFirstHero(killerPlatformerCharacter2D);
     comboSystem = killerPlatformerCharacter2D->comboSystem;
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
 
     Kill kill{*killerPlatformerCharacter2D->inventory, session.GetHealthPercent(killerPlatformerCharacter2D), {}};
     if (const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>()) {
@@ -188,7 +188,7 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
 }
 
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
-    if (!isBoss || GetComponentInParent<BossStateMachine>(true)->isDoubleBoss || !kill.MayHeal()) return 0;
+    if (!isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss || !kill.MayHeal()) return 0;
     const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
@@ -216,7 +216,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab
 
 void SpawnCollectiblesOnDestroy::DropGold(int numberOfBubbles, int goldValue, float enableCollectionTime,
                                           float autoCollectionTime) {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     for (int i = 0; i < numberOfBubbles; ++i) {
         const Ref<Collectible> drop = InstantiateCollectible(PrefabReference::GetInstance()->goldenInk.prefab);
         drop->SetInkAmmount(goldValue / numberOfBubbles, Random(0.78f, 1.f));

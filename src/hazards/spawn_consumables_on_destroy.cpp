@@ -38,7 +38,7 @@ int SlotOf(const Ref<SceneObject>& original) {
 }
 
 Vec2 DropPointOf(const SceneObject& enemy) {
-    const Ref<SpawnCollectiblesOnDestroy> ink = enemy.GetComponentInParent<SpawnCollectiblesOnDestroy>(true);
+    const Ref<SpawnCollectiblesOnDestroy> ink = enemy.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
     return ink && ink->colleciblesTransform ? ink->colleciblesTransform->Position() : enemy.Position();
 }
 }
@@ -58,7 +58,7 @@ void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerT
     const Ref<SceneObject> givenPoint = std::exchange(consumableTransform2, nullptr);
     const World& world = *World::FindInstance();
     const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
-    if (world.isTutorial || isSecretRoom || !TorvexMultiplayer::IsHost()) return;
+    if (world.isTutorial || isSecretRoom || TorvexMultiplayer::IsClient()) return;
     SessionData& run = *SessionData::FindInstance();
     killer = OrFirstHero(killer);
     const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
@@ -148,7 +148,7 @@ public:
             Instantiate(PrefabReference::GetPrefab("Sketch"), spawnBlueprintTransform->Position() + kAboveTheDead);
         blueprint->SetActive(true);
         TossUp(*blueprint, Random(-kTossedAside, kTossedAside));
-        blueprint->GetComponentInChildren<SpriteRenderer>(true)->SetEnabled(true);
+        blueprint->GetComponentInChildren<SpriteRenderer>(kInactiveToo)->SetEnabled(true);
     }
 };
 COMPONENT(SpawnBlueprintOnDestroy)

@@ -94,7 +94,7 @@ bool Crosshair::IsLockFresh() const {
 void Crosshair::Created() {
     KeepAcrossScenes(Object());
     FindParts();
-    light_ = GetComponentInChildren<Light2D>(true);
+    light_ = GetComponentInChildren<Light2D>(kInactiveToo);
     mouseParts_ = {Object().FindChild("UICanvas"), Object().FindChild("Crosshair_Base")};
     if (player) FindFirePoint();
 }

@@ -44,7 +44,8 @@ void PlatformerCharacter2D::Created() {
     playerWeaponController = GetComponent<PlayerWeaponController>();
     comboSystem = GetComponent<ComboSystem>();
     thisRigidbody = GetComponent<Body>();
-    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(true)) ears->Object().SetLocalPosition(kEars);
+    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
+        ears->Object().SetLocalPosition(kEars);
 
     // The figure turns and shrinks about its middle.
     if (playerCenter) {
@@ -62,7 +63,7 @@ void PlatformerCharacter2D::Created() {
 }
 
 void PlatformerCharacter2D::AssignController() {
-    bool isGuest = !TorvexMultiplayer::IsHost(); // the host's hero comes first, whoever sits here
+    bool isGuest = TorvexMultiplayer::IsClient(); // the host's hero comes first, whoever sits here
     controller = Input::Player(isGuest ? 1 - playerIndex : playerIndex);
 }
 
@@ -136,7 +137,7 @@ void PlatformerCharacter2D::Initialize() {
 
 void PlatformerCharacter2D::FindParts() {
     thisRigidbody = GetComponent<Body>();
-    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(true))
+    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo))
         (box->isTrigger ? playerTrigger : thisCollider) = box;
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
     playerTop = Object().FindChild("Player_TopPoint");

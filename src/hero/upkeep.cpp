@@ -63,7 +63,7 @@ void PlatformerCharacter2D::LateUpdate() {
 
 // What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.
 void PlatformerCharacter2D::UpdateLocks() {
-    if (Time::Delta() == 0) {
+    if (Time::IsPaused()) {
         blockJumpInput = blockReloadInput = true;
     } else {
         blockJumpInput = blockJumpInput && controller->IsHeld("Jump");

@@ -45,7 +45,7 @@ constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::Ninja
                                     NPCType::InkmasterUnlocker};
 
 Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
-    return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(true) : nullptr;
+    return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
 void StrikeFromRoom(const InteractableItem& item, bool isShop) {
@@ -62,7 +62,7 @@ void StrikeFromRoom(const InteractableItem& item, bool isShop) {
 }
 
 void InteractableItem::Enabled() {
-    if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(true)) canvasPopUp = bubble->Object();
+    if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(kInactiveToo)) canvasPopUp = bubble->Object();
     showGUI = false; // the heroes may have left the room from here
     FadePopUp(0, 0);
     SetShown(canvasPopUp, false);
@@ -135,7 +135,8 @@ void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
 
 void InteractableItem::FadePopUp(float alpha, float seconds) const {
     if (!canvasPopUp) return;
-    for (const Ref<Graphic>& part : canvasPopUp->GetComponentsInChildren<Graphic>(true)) part->FadeTo(alpha, seconds);
+    for (const Ref<Graphic>& part : canvasPopUp->GetComponentsInChildren<Graphic>(kInactiveToo))
+        part->FadeTo(alpha, seconds);
 }
 
 void InteractableItem::UpdateText() {
@@ -156,7 +157,7 @@ void InteractableItem::RefreshLocalizedText() {
     const bool isPlayerThere = playersInRange.empty() || std::ranges::count(playersInRange, player);
     const Hero reader = isPlayerThere ? player : playersInRange.front();
     const auto& heroes = SessionData::FindInstance()->players;
-    CommonTools::ShowActionGlyphs(canvasPopUp->GetComponentInChildren<RichText>(true), popUpText,
+    CommonTools::ShowActionGlyphs(canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo), popUpText,
                                   reader->isLocalPlayer ? reader : heroes.at(1 - reader->playerIndex));
 }
 
@@ -248,7 +249,7 @@ bool InteractableItem::CanOpenInteractableItem() {
 
 // Not in the frame in which a window closes either: its key would open the next one.
 bool InteractableItem::MayHeroesOpen() {
-    return Time::Delta() != 0 && Time::Scale() != 0 && !GameOptions::FindInstance()->blockInput &&
+    return !Time::IsPaused() && Time::Scale() != 0 && !GameOptions::FindInstance()->blockInput &&
            !SessionData::FindInstance()->IsNobodyLeft();
 }
 
@@ -278,7 +279,7 @@ void InteractableItem::OpenPackage() {
     ChooseUI();
     OpenUi();
     GameMaster::gm->UnPause(Object()); // a window that has opened holds the game itself
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
     TorvexMultiplayer::Get()->JoinMessages();
     InteractableItemContentsMessage::Send(ToJson());

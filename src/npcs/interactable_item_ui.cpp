@@ -146,7 +146,7 @@ void InteractableItemUI::Update() {
 void InteractableItemUI::AssignSoundsOnButtonAction() const {
     if (!GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds) return;
     const PrefabReference& registry = *PrefabReference::GetInstance();
-    for (const auto& sounds : GetComponentsInChildren<PlaySoundOnButtonAction>(true)) {
+    for (const auto& sounds : GetComponentsInChildren<PlaySoundOnButtonAction>(kInactiveToo)) {
         sounds->soundOnSelect = registry.soundTriggerPackageScreenHover;
         sounds->soundOnSubmit = registry.soundTriggerPackageScreenEnter;
     }
@@ -211,7 +211,7 @@ void InteractableItemUI::SwapPlayer() {
 }
 
 bool InteractableItemUI::RepeatsHost() const {
-    return isReplaying && !TorvexMultiplayer::IsHost();
+    return isReplaying && TorvexMultiplayer::IsClient();
 }
 
 void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) const {
@@ -220,7 +220,7 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
 
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
     const bool isBonus = actionIndex == kBonusAction;
-    const bool isHostsWord = !TorvexMultiplayer::IsHost() && std::ranges::count(kHostActions, actionIndex);
+    const bool isHostsWord = TorvexMultiplayer::IsClient() && std::ranges::count(kHostActions, actionIndex);
     if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kStoryRoomAction)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying = true;
@@ -351,7 +351,7 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
     if (!package.lastPackageOnWorld) return;
     World::FindInstance()->EndComic();
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
     if (unlocked) unlocked->killedBoss = package.firstKilledBoss ? EndWorldPanel::bossNumber : -1;
     if (!unlocked || !package.firstKilledBoss) return Hud()->endWorldCutscene->SetActive(true);

@@ -31,7 +31,7 @@ enum Ammunition { kPlainAmmo, kRicochetingAmmo, kPiercingAmmo };
 
 void SetDashColor(const PlatformerCharacter2D& hero, int color) {
     if (!hero.dashAnimator) return;
-    if (const Ref<ChooseColor> dash = hero.dashAnimator->GetComponentInChildren<ChooseColor>(true))
+    if (const Ref<ChooseColor> dash = hero.dashAnimator->GetComponentInChildren<ChooseColor>(kInactiveToo))
         dash->SetColor(color);
 }
 

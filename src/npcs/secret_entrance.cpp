@@ -75,7 +75,7 @@ void SecretEntrance::Update() {
     if (!IsOpen()) return;
     couldPlayerEnter = CurrentRoom()->secretOpened = true;
     if (!isShownOpen_) RefreshLocalizedText();
-    if (!CanOpenInteractableItem() || !TorvexMultiplayer::IsHost() || !IsMeantBy(*player)) return;
+    if (!CanOpenInteractableItem() || TorvexMultiplayer::IsClient() || !IsMeantBy(*player)) return;
     OpenPackage();
     if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
@@ -144,9 +144,9 @@ void SecretEntrance::DiscoverSecretEntrance() {
 std::string SecretEntrance::GetPopupText() {
     isShownOpen_ = IsOpen();
     const bool hasTallLetters = Texts::Language().starts_with("zh-CHS");
-    canvasPopUp->GetComponentInChildren<RichText>(true)->lineSpacing = isShownOpen_     ? kOneLineSpacing
-                                                                       : hasTallLetters ? 0
-                                                                                        : kComboLinesSpacing;
+    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = isShownOpen_     ? kOneLineSpacing
+                                                                               : hasTallLetters ? 0
+                                                                                                : kComboLinesSpacing;
     std::string text = LocalizedText(isShownOpen_ ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
     CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));
     return text;

@@ -28,7 +28,7 @@ void ParticleSystemAutoDestroy::Enabled() {
 }
 
 void ParticleSystemAutoDestroy::Start() {
-    if (GetComponentInParent<Ammo>(true)) disableInstead = true;
+    if (GetComponentInParent<Ammo>(kInactiveToo)) disableInstead = true;
     if (!ps) return;
     if (ps->loop && ps->duration > kLongestLoop) detachUponDestruction = false;
     initialLoopState = ps->loop;

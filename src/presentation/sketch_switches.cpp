@@ -138,7 +138,7 @@ public:
 
     void Enabled() override {
         const std::shared_ptr<Level> room = CurrentRoom();
-        for (const Ref<SpriteRenderer>& picture : GetComponentsInChildren<SpriteRenderer>(true))
+        for (const Ref<SpriteRenderer>& picture : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
             picture->color.a = room && room->isHalfSketchActive ? kPale : 1;
     }
 };

@@ -121,7 +121,7 @@ void ChallengeLife::Open(Record& record, const Hero& hero) {
 
 // An enemy may fall to another weapon on each device, so the host counts for both.
 void ChallengeLife::Count(StatsNames stat, int value, bool isRecord, const Ref<Hero>& hero) {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     for (Record& record : Profile().challenges) {
         if (record.relatedStat != stat || !record.CanBeCompleted() || !OwnerOf(record)) continue;
         const int before = CountOf(record), count = isRecord ? std::max(before, value) : CappedSum(before, value);
@@ -132,7 +132,7 @@ void ChallengeLife::Count(StatsNames stat, int value, bool isRecord, const Ref<H
 }
 
 void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
-    if (!TorvexMultiplayer::IsHost() || record.isCompleted) return;
+    if (TorvexMultiplayer::IsClient() || record.isCompleted) return;
     Ref<Hero> winner = OwnerOf(record);
     if (!winner || (hero && !TakenBy(*hero, record).empty())) winner = hero;
     HeroStatsChallengeMessage::Send(true, record, winner ? winner->playerIndex : 0);

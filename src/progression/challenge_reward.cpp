@@ -170,7 +170,7 @@ void ChallengeReward::DropGold(bool instantCollect) {
 
 void ChallengeReward::DropHealth() {
     BeginDrop();
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     const Ref<Collectible> heart = DropHeart(healthReward);
     heart->autoCollection = true;
     heart->overwrittenAutoCollectingPlayer = player;
@@ -210,7 +210,7 @@ void RewardOpenMessage::Process() {
     const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
     heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
-    if (!TorvexMultiplayer::IsHost()) InteractableItemUI::FinishClosing();
+    if (TorvexMultiplayer::IsClient()) InteractableItemUI::FinishClosing();
     if (ChallengeReward* reward = As<ChallengeReward>(item.Get()))
         reward->OpenReward(TorvexMultiplayer::IsHost() ? "" : amounts);
 }

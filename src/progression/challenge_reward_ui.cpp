@@ -12,7 +12,7 @@
 
 void ChallengeRewardUI::Created() {
     for (const Ref<SceneObject>& box : {mixedRewardBox, inkRewardBox})
-        std::ranges::copy(box->GetComponentsInChildren<Button>(true), std::back_inserter(rewardsbuttons));
+        std::ranges::copy(box->GetComponentsInChildren<Button>(kInactiveToo), std::back_inserter(rewardsbuttons));
 }
 
 void ChallengeRewardUI::Enabled() {

@@ -8,7 +8,7 @@
 #include "presentation/devices/android_input.h"
 
 int ContinuePrompt::Presses() {
-    if (!TorvexMultiplayer::IsHost() || Time::Delta() == 0) return 0;
+    if (TorvexMultiplayer::IsClient() || Time::IsPaused()) return 0;
     return int(std::ranges::count_if(SessionData::FindInstance()->activePlayers, [](const auto& hero) {
         return hero->isLocalPlayer && hero->controller->WasPressed("Use2");
     }));

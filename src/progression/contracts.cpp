@@ -122,7 +122,7 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
 
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
-    if (!TorvexMultiplayer::IsHost() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
+    if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
     enemiesLeftToKill = MissingTargets();
     if (enemiesLeftToKill < 1) return;
 

@@ -62,7 +62,7 @@ void StoryExit::OpenPackage() {
     // It outlasts this room.
     world.StartRoutine(
         GameplayTools::EnableSketchAfter(kUntilInked, leadsIn ? world.storyLevel : world.beforeStoryLevel));
-    if (!TorvexMultiplayer::IsHost()) return; // the host says when it goes
+    if (TorvexMultiplayer::IsClient()) return; // the host says when it goes
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
     // The run is stored on the way to a letter, and whoever stops while he reads doesn't find it again.
     if (leadsIn && world.worldIndex == kEpilogue)

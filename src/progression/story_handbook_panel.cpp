@@ -70,8 +70,8 @@ void StoryHandbookPanel::Display() {
 void StoryHandbookPanel::SetArrowsEnabled(const SceneObject& arrowL, const SceneObject& arrowR) {
     const bool usesPad = UIButtons::DeviceInUse() == InputKind::Pad;
     for (const SceneObject* arrow : {&arrowL, &arrowR}) {
-        arrow->GetComponentInChildren<Label>(true)->SetEnabled(usesPad);
-        const Ref<Button> button = arrow->GetComponentInChildren<Button>(true);
+        arrow->GetComponentInChildren<Label>(kInactiveToo)->SetEnabled(usesPad);
+        const Ref<Button> button = arrow->GetComponentInChildren<Button>(kInactiveToo);
         button->SetEnabled(!usesPad);
         if (!usesPad) button->Object().SetLocalScale({kArrowButtonScale, kArrowButtonScale, 0});
     }

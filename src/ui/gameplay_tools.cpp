@@ -37,11 +37,11 @@ constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
 
 // Adds the challenge's pay to a boss's drops.
 void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
-    const Ref<BossStateMachine> boss = killedBoss->GetComponentInParent<BossStateMachine>(true);
+    const Ref<BossStateMachine> boss = killedBoss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
     if (!terms) return;
     drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     const Inventory& items = *OrFirstHero(drops.killerPlatformerCharacter2D)->inventory;
     for (int i = 0; i < terms->challengeHealtBubblesCount; ++i)
         drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
@@ -76,7 +76,7 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     if (!hud) return;
     hud->GetComponent<CanvasGroup>()->alpha = general;
     // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
-    hud->GetComponentInParent<Canvas>(true)->order = general ? kHudOrder : kBeforeWindows;
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kHudOrder : kBeforeWindows;
     for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = health;
     if (hud->scoreText) hud->scoreText->Object().Parent()->Parent()->GetComponent<CanvasGroup>()->alpha = ink;
     hud->showSessionTime = general;
@@ -88,7 +88,7 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
     Ref<SceneObject> overlay = fade->Object().Parent();
     if (overlay->IsActiveSelf()) co_return;
     Cover cover(overlay);
-    fade->GetComponentInChildren<Image>(true)->color = fadeColor;
+    fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
     const auto isOverdue = [end = Time::Now() + kLongestFade] { return Time::Now() > end; };
     co_await Until([=] { return fade->HasPassed("Fade_Idle", 0) || isOverdue(); });
     action();
@@ -99,7 +99,7 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
 }
 
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     const std::shared_ptr<Level> room = CurrentRoom();
     const Ref<SceneObject> overlay = UIRoot::Get()->GUIFade->Object().Parent();
     while (overlay->IsActiveSelf()) co_await NextFrame();
@@ -139,11 +139,11 @@ std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, floa
         const Ref<SceneObject> puppet = hero->CreatePuppet();
         if (flipSecondPlayer && puppets.size() == 1) faceing = !faceing;
         if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, faceing, scale));
-        if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(true))
+        if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
             camera->halfHeight = session->IsCoOp() ? coopOrthographicSize : kPuppetView;
         puppets.push_back(puppet);
     }
-    if (Ref<Camera> camera = session->IsCoOp() ? puppets[0]->GetComponentInChildren<Camera>(true) : nullptr) {
+    if (Ref<Camera> camera = session->IsCoOp() ? puppets[0]->GetComponentInChildren<Camera>(kInactiveToo) : nullptr) {
         const Vec3 place = camera->Object().LocalPosition();
         camera->Object().SetLocalPosition({puppetRenderSideShift, place.y, place.z});
     }
@@ -173,8 +173,8 @@ void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flaw
 void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SceneObject>& banner = GameMaster::gm->inGameUi->bossVictoryGui;
     banner->SetActive(true);
-    banner->GetComponentInChildren<Text>(true)->text = LocalizedText(flawless ? "FlawlessVictory" : "Victory");
-    banner->GetComponentInChildren<Animator>(true)->SetTrigger("Show");
+    banner->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText(flawless ? "FlawlessVictory" : "Victory");
+    banner->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Show");
     if (killedBoss) PayBossVictory(killedBoss, flawless, hasBeenChallenged);
     PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }

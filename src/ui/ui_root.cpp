@@ -37,13 +37,13 @@ Ref<Component> UIRoot::FindPanel(std::string_view className) const {
 
 void UIRoot::Created() {
     instance = *this;
-    for (const Ref<Button>& button : GetComponentsInChildren<Button>(true))
+    for (const Ref<Button>& button : GetComponentsInChildren<Button>(kInactiveToo))
         button->Object().AddComponent<ButtonHighlightFix>();
     if (AchievementsPanel()) AchievementsPanel()->Setup();
 }
 
 void UIRoot::Start() {
-    for (const Ref<UIObjectScaler>& scaler : GetComponentsInChildren<UIObjectScaler>(true)) {
+    for (const Ref<UIObjectScaler>& scaler : GetComponentsInChildren<UIObjectScaler>(kInactiveToo)) {
         scaler->Awake();
         scaler->SetScale();
     }
@@ -58,10 +58,10 @@ void UIRoot::Update() {
 void UIRoot::HideForRecording() {
     Ref<GameData> profile = GameData::FindInstance();
     bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
-    bool hide = isRecording && Time::Delta() != 0 && Scenes::Active().name != "MainMenu";
+    bool hide = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";
     if (hide == isUIDisabled) return;
     isUIDisabled = hide;
-    for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(true)) canvas->SetEnabled(!hide);
+    for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(kInactiveToo)) canvas->SetEnabled(!hide);
 }
 
 void UIRoot::LateUpdate() {

@@ -243,7 +243,7 @@ struct Level {
     void TryToAssignPendingObjectIDs();
 
     // What the generator has chosen goes to one of the scene's spots.
-    void PlacePackages(bool includeInactive);
+    void PlacePackages(Inactive inactive);
     void RemovePackages();
     static Ref<InteractableItem> GetReplacedPackage(NPCType npc); // its template, if it has one
     void PlaceBoss();

@@ -21,12 +21,13 @@ void RemovePart(const SceneObject& map, std::string_view name) {
 
 // From the screen to a place before the camera, with nothing left that would move it or listen to keys.
 void MakeStill(SceneObject& map, Camera& camera) {
-    const Ref<Canvas> screen = map.GetComponentInChildren<Canvas>(true);
+    const Ref<Canvas> screen = map.GetComponentInChildren<Canvas>(kInactiveToo);
     SceneObject& sheet = screen->Object();
     const Vec2 size = screen->referenceSize;
     DestroyNow(Ref<Component>(screen));
-    DestroyNow(Ref<Component>(map.GetComponentInChildren<WorldMap>(true)));
-    if (const Ref<Animator> animator = map.GetComponentInChildren<Animator>(true)) DestroyNow(Ref<Component>(animator));
+    DestroyNow(Ref<Component>(map.GetComponentInChildren<WorldMap>(kInactiveToo)));
+    if (const Ref<Animator> animator = map.GetComponentInChildren<Animator>(kInactiveToo))
+        DestroyNow(Ref<Component>(animator));
     UiRect& rect = RectOf(*sheet.AddComponent<WorldCanvas>());
     rect.SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
     rect.SetPivot({0.5f, 0.5f});

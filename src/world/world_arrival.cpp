@@ -102,7 +102,7 @@ bool FallsIntoTrap(Vec2 place) {
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (hero->savedPlayerPosition == Vec3()) continue;
-        const bool isGuest = !TorvexMultiplayer::IsHost() && hero->playerIndex == 1;
+        const bool isGuest = TorvexMultiplayer::IsClient() && hero->playerIndex == 1;
         PlaceHero(*hero, isGuest ? Heroes()[0]->Position() : hero->savedPlayerPosition, isGuest ? 0.5f : 0);
         const Vec2 place = hero->Position();
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
@@ -189,7 +189,8 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     if (!enemy->GetComponent<FlyingObject>() && !HasTrait(enemy->damageInfo.source, Trait::Crawler)) return false;
     const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source);
     if (!kind) return false;
-    const auto fresh = Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(true);
+    const auto fresh =
+        Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     fresh->isIsEliteDefined = true;
     fresh->isElite = enemy->isElite && TorvexMultiplayer::IsHost(); // the host then tells the friend
     fresh->StandInFor(*enemy);

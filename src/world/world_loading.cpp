@@ -236,7 +236,7 @@ void World::FinishLoading() {
     if (IsContinuing() && currentLevel && currentLevel->wasSetup) OnLoadChangeScene();
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
-        master.SetGameState(Time::Delta() != 0 ? GameState::Gameplay : GameState::AwaitingForContinue);
+        master.SetGameState(!Time::IsPaused() ? GameState::Gameplay : GameState::AwaitingForContinue);
         const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
         if (hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost())
             hub->remotePlayerGameState = GameState::LoadingWorld;

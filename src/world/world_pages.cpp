@@ -141,7 +141,7 @@ void CountCarriedPotions(const SessionData& session) {
 // the one about the map.
 void DecideOnLessons(GameData& data, int page) {
     // A guest's own are still before him, and where one blow ends a run, they would never end.
-    const bool areLater = !TorvexMultiplayer::IsHost() || data.IsSingleComicMode();
+    const bool areLater = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
     if (!areLater && (page > 0 || Tutorial::isLeftOut)) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = areLater || data.currentTutorialStep != int(Lesson::Initial);
 }
@@ -197,7 +197,7 @@ void World::LeavePage(const LevelEntrance& exit) {
 }
 
 void World::CheckGeneralPageChallenge() {
-    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(true);
+    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     box->FillFromRun(GameData::FindInstance()->heroStats);
     box->areStatsSetUp = false;
 }
@@ -209,7 +209,7 @@ void World::WaitForRewards() {
                              IsShown("ChallengeRewardUI");
     if (isOneOnShow || SessionData::FindInstance()->IsNobodyLeft()) return;
     if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
-        if (!TorvexMultiplayer::IsHost()) return; // the host's word opens it here too, with the same contents
+        if (TorvexMultiplayer::IsClient()) return; // the host's word opens it here too, with the same contents
         next->worldHasOpenedReward = true;
         const Ref<InteractableItem> item = next->challengeReward; // opening it may change the list
         if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
@@ -238,7 +238,7 @@ void World::InitGoToNextWorld() {
     const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
     DrawMapPicture(*this, false);
     worldSubIndex = nextPage;
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
     if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
         worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
         if (worldIndex < kEpilogue) {
@@ -250,7 +250,8 @@ void World::InitGoToNextWorld() {
     const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
     if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue) {
         bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
-        bossPage->GetComponentInChildren<PageStatsBox>(true)->FillFromRun(SessionData::FindInstance()->heroStats);
+        bossPage->GetComponentInChildren<PageStatsBox>(kInactiveToo)
+            ->FillFromRun(SessionData::FindInstance()->heroStats);
         bossPage->SetActive(true);
     } else {
         Hud()->NextPageCutscene();
@@ -262,7 +263,7 @@ void World::InitGoToNextWorld() {
 
 // Who was killed in the very moment in which the page took him has lost the run.
 void World::TurnPageBackIfNobodyLives() {
-    if (!TorvexMultiplayer::IsHost() || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& page : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
         if (!GameMaster::gm->IsPausedBy(*page)) continue;
@@ -314,7 +315,8 @@ void World::GoToNextWorld() {
     WorldGenerator::initialLevel =
         data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
 
-    if (!TorvexMultiplayer::IsHost()) data.continuingLastGame = true; // a guest reads his host's page like a stored one
+    if (TorvexMultiplayer::IsClient())
+        data.continuingLastGame = true; // a guest reads his host's page like a stored one
     OnGoToNextWorld();
     const Room former = currentLevel;
     try {
@@ -332,7 +334,7 @@ void World::BeginPage() {
         GetSavedWorld();
         WorldGenerator::initialLevel = initialLvl->description.name;
         // A guest who turns the page knows best how full his powers are.
-        const bool hasPlayed = !TorvexMultiplayer::IsHost() && SessionData::FindInstance()->sessionTime > 1;
+        const bool hasPlayed = TorvexMultiplayer::IsClient() && SessionData::FindInstance()->sessionTime > 1;
         for (const Hero& hero : SessionData::FindInstance()->activePlayers)
             if (const std::string& text = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
                 !text.empty())
@@ -372,7 +374,7 @@ void World::OnGoToNextWorld() {
     CountCarriedPotions(session);
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     data.cheatedComboOnPage = false;
-    if (!data.continuingLastGame || !TorvexMultiplayer::IsHost()) BeginCounting(data, session);
+    if (!data.continuingLastGame || TorvexMultiplayer::IsClient()) BeginCounting(data, session);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }

@@ -58,7 +58,7 @@ void NoteEnemies(Level& room, int worldIndex) {
     for (const Ref<W02Door>& door : room.doorsOnLevel) {
         if (!door) continue;
         if (door->enemyInside) note(door->enemyInside->GetComponents<DamageableObjectEnemy>());
-        note(door->GetComponentsInChildren<DamageableObjectEnemy>(true));
+        note(door->GetComponentsInChildren<DamageableObjectEnemy>(kInactiveToo));
     }
 }
 
@@ -152,7 +152,7 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
     Renderer::KeepPicture(2); // time hardly passes yet, and what awaits the heroes there opens in the second frame
     if (!comesBack) return;
     for (const Hero& hero : ActiveHeroes())
-        for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(true))
+        for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
             reward->DropOutsideSecret();
     GameData::FindInstance()->Store(true, true);
 }
@@ -192,7 +192,7 @@ void World::LoadLevel(Room nextLevel) {
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0;
     Scene& scene = *nextLevel->loadedScene;
     scene.SetRootsActive(true);
-    if (!TorvexMultiplayer::IsHost() && worldLoadedFromSave)
+    if (TorvexMultiplayer::IsClient() && worldLoadedFromSave)
         for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene)) settings->ChangeGp();
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
     GameMaster::mainCamera->GoToTargetPosition();
@@ -225,7 +225,7 @@ void World::OnEnterLevel() {
         ReturnObjectsDisabledOnExitToPool(true, currentLevel);
         currentLevel->CreateBloodStains();
         if (worldIndex == kEpilogue) ApplyEpilogueSetting();
-        if (!TorvexMultiplayer::IsHost() && currentLevel->gridPosition == toForceGameplaySettingLevelGridPosition)
+        if (TorvexMultiplayer::IsClient() && currentLevel->gridPosition == toForceGameplaySettingLevelGridPosition)
             for (int setting : currentLevel->toForceGameplaySettingType)
                 ChangeLevelSettingMessage::ForceLevelSettings(ChangeLevelSettingMessage::LevelSettingType(setting),
                                                               true);

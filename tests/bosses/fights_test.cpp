@@ -136,7 +136,7 @@ TEST(BossLooksTest, WhatHoldsABossOrAPairIsDrawnBehindTheFaces) {
     for (const auto& [boss, face, holder] : cases) {
         BossFight fight(boss);
         const auto orderOf = [](const SceneObject& object) {
-            return object.GetComponentInChildren<SpriteRenderer>(true)->order;
+            return object.GetComponentInChildren<SpriteRenderer>(kInactiveToo)->order;
         };
         const Scene& room = *fight.room->loadedScene;
         for (const Ref<BossStateMachine>& machine : fight.machines)

@@ -139,7 +139,7 @@ TEST_F(WeaponHandTest, APairKeepsItsSlotAndItsOwnColourThroughSwaps) {
         EXPECT_EQ(hands->firearms[1]->slot, 2);
         EXPECT_EQ(hands->firearms[1]->gunLightColor, own);
         EXPECT_TRUE(hands->GetFirearm(1) == revolver && hands->GetFirearm(2) == pair);
-        EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(true).size(), 3u);
+        EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(kInactiveToo).size(), 3u);
         hands->SwapWeapon();
         EXPECT_EQ(hands->firePoints.size(), 1u);
         EXPECT_EQ(hero->GetComponentsInChildren<Firearm>().size(), 1u);
@@ -340,7 +340,7 @@ TEST_F(WeaponHandTest, AnElementShowsOnTheGunAndItsShots) {
         Fire(0.7f);
         const Color color = hands->ammoModifierColors[element];
         EXPECT_EQ(gun->Object().FindChild("Gun_Elemental")->GetComponent<SpriteRenderer>()->color, color) << item;
-        EXPECT_EQ(LastShot(gun).GetComponentInChildren<SpriteRenderer>(true)->color, color) << item;
+        EXPECT_EQ(LastShot(gun).GetComponentInChildren<SpriteRenderer>(kInactiveToo)->color, color) << item;
     }
 }
 
@@ -355,7 +355,7 @@ TEST_F(WeaponHandTest, ARunBeginsWithTheChosenGunIfAnyIsPaidFor) {
     hero->ResetDefaultWeapon();
     EXPECT_EQ(hands->firearms.at(0)->weaponType, WeaponType::SniperRifle);
     EXPECT_EQ(hero->unlockedFirearms, (std::vector{hero->defaultFirearm[0], hero->defaultFirearm[2]}));
-    EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(true).size(), 1u);
+    EXPECT_EQ(hero->GetComponentsInChildren<Firearm>(kInactiveToo).size(), 1u);
 }
 
 TEST_F(WeaponHandTest, ASavedGunComesBackAsItWasOnTheOtherFigureToo) {

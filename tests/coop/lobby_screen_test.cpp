@@ -200,7 +200,7 @@ TEST_F(LobbyScreenTest, TheCommandLineJoinsTheFirstGameThatAppears) {
     Arrive().JoinRoom(room); // which the list doesn't tell yet
     EXPECT_TRUE(Until([] { return Network::Service().InLobby() && Names() == Rooms{"Full"}; }));
     Host("Ann");
-    EXPECT_TRUE(Until([] { return !TorvexMultiplayer::IsHost() && !Screen().Object().IsActive(); }));
+    EXPECT_TRUE(Until([] { return TorvexMultiplayer::IsClient() && !Screen().Object().IsActive(); }));
     players.back()->Deliver();
     EXPECT_EQ(players.back()->Members().size(), 2u);
     EXPECT_EQ(LobbiesListPanel::sessionHandle, "") << "the title would lead here again after the game";

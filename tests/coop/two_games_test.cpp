@@ -508,7 +508,8 @@ struct SecretBoxTest : AmbushTogetherTest, testing::WithParamInterface<SecretBox
         const auto countCarried = [&] {
             long count = 0;
             for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-                count += std::ranges::count(hero->GetComponentsInChildren<ItemInfo>(true), offer, &ItemInfo::Name);
+                count +=
+                    std::ranges::count(hero->GetComponentsInChildren<ItemInfo>(kInactiveToo), offer, &ItemInfo::Name);
             return count;
         };
         const long before = countCarried();

@@ -238,7 +238,7 @@ TEST_F(ProfileStoringTest, WithoutInkInItAFileHoldsNoProfile) {
 
 TEST_F(ProfileStoringTest, HeadsThatNobodyMadeAreNotOffered) {
     Ref<UIRoot> screens = UIRoot::Get();
-    Ref<CustomizeHeroUI> looks = screens->GetComponentInChildren<CustomizeHeroUI>(true);
+    Ref<CustomizeHeroUI> looks = screens->GetComponentInChildren<CustomizeHeroUI>(kInactiveToo);
     looks->yourOwnHeadsCount = 1;
     Load({});
     EXPECT_EQ(looks->yourOwnHeadsCount, 0);

@@ -111,7 +111,7 @@ TEST(EnemyBalanceTest, DISABLED_Enemies) {
         const float side = member.place == CastMember::LeftWall ? -1.f : 1.f;
         const Ref<DamageableObjectEnemy> enemy =
             Instantiate(Level::GetReplacementForIndex(member.kind), member.SpotOnStage(middle, side))
-                ->GetComponentInChildren<DamageableObjectEnemy>(true);
+                ->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
         CurrentRoom()->enemiesOnLevel.push_back(enemy);
         game.Frames(2);
         const int health = enemy->Health, threat = enemy->threatLevel;

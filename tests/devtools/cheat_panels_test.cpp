@@ -63,7 +63,7 @@ TEST_F(CheatPanelsTest, OnlyADeveloperOpensThePanelAndEscapeResumes) {
         Enter();
         Tap(Key::H);
         EXPECT_EQ(UIRoot::Get()->CheatsPanel()->Object().IsActive(), isDeveloper);
-        EXPECT_EQ(Time::Delta() == 0, isDeveloper);
+        EXPECT_EQ(Time::IsPaused(), isDeveloper);
     }
     Tap(Key::Escape);
     EXPECT_FALSE(UIRoot::Get()->CheatsPanel()->Object().IsActive());

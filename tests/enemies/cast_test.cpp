@@ -33,7 +33,7 @@ protected:
 
     Ref<DamageableObjectEnemy> Enter(const Ref<SceneObject>& original, float side) const {
         const Ref<SceneObject> made = Instantiate(original, GetParam().SpotOnStage(middle, side));
-        const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
+        const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
         CurrentRoom()->enemiesOnLevel.push_back(enemy);
         return enemy;
     }

@@ -38,7 +38,7 @@ TEST_F(EnemyDoorTest, ItsGuardComesOutForANearHeroAndCannotBeHurtOnTheWay) {
 TEST_F(EnemyDoorTest, NothingOnTheFloorHidesIt) {
     const Ref<TerrainRenderer> rock = Templates::Find("FactoryWalls")->GetComponent<TerrainRenderer>();
     for (const Ref<SpriteRenderer>& part :
-         Templates::Find("EnemyDoor")->FindChild("Figure")->GetComponentsInChildren<SpriteRenderer>(true)) {
+         Templates::Find("EnemyDoor")->FindChild("Figure")->GetComponentsInChildren<SpriteRenderer>(kInactiveToo)) {
         EXPECT_EQ(part->sortingLayer->name, rock->sortingLayer->name) << part->Name();
         EXPECT_GT(part->order, rock->order) << part->Name();
     }

@@ -39,7 +39,7 @@ TEST_F(WavesTest, AFlyerComesAlsoFromWhereItCanNotSeeTheHero) {
     enemy->SetActive(false);
     enemy->SetParent(point->Object());
     point->queuedEnemies = {enemy};
-    FlyingObject& flyer = *enemy->GetComponentInChildren<FlyingObject>(true);
+    FlyingObject& flyer = *enemy->GetComponentInChildren<FlyingObject>(kInactiveToo);
     flyer.seePlayerRadius = 1;
     SketchLevelTrap::EnablePoint({point}, 0, 0, 0);
     EXPECT_TRUE(game.Until([&] { return flyer.isFollowingPlayer; }, 3));

@@ -115,7 +115,7 @@ private:
         }
         default:
             if (all.size() < kMost)
-                for (const Ref<Rascal>& each : Instantiate(other)->GetComponentsInChildren<Rascal>(true))
+                for (const Ref<Rascal>& each : Instantiate(other)->GetComponentsInChildren<Rascal>(kInactiveToo))
                     all.push_back(each);
         }
     }

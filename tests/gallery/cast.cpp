@@ -30,7 +30,8 @@ GALLERY(cast) {
             const Ref<SceneObject> original = Level::GetReplacementForIndex(member.kind);
             const Ref<SceneObject> figure =
                 Instantiate(original, member.SpotOnStage(middle, member.place == CastMember::LeftWall ? -1 : 1));
-            const Ref<DamageableObjectEnemy> enemy = figure->GetComponentInChildren<DamageableObjectEnemy>(true);
+            const Ref<DamageableObjectEnemy> enemy =
+                figure->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
             // Until those that hide have come out, but before a flyer is upon the hero.
             for (int frame = 0; frame < (member.place == CastMember::Air ? 25 : 100); ++frame) {
                 SessionData::FindInstance()->AddHP(hero, 100);

@@ -55,7 +55,7 @@ TEST_F(PlatformsTest, AStreamIsFullAtOnceHarmlessAndTheSameAfterAReturn) {
     stream->Points[1]->SetLocalPosition({20, 15}); // aslant; they are ten units apart
     stream->moveDirection = Stream::MovingDirection::Random;
     stream->possibleSequencesList = {"1"};
-    const auto platforms = [&] { return stream->GetComponentsInChildren<MovingPlatform>(true); };
+    const auto platforms = [&] { return stream->GetComponentsInChildren<MovingPlatform>(kInactiveToo); };
     game.Frames(3);
     const Direction drawn = stream->direction;
     for (int visit = 0; visit < 3; ++visit) {
@@ -144,7 +144,7 @@ TEST(PlatformsInRoomsTest, NobodyStandsWhereAStreamComesDown) {
             game.Seconds(1);
             std::vector<std::pair<Ref<ShootingStateMachine>, float>> heights;
             for (const auto& enemy : FindAllIn<ShootingStateMachine>(*room->loadedScene))
-                if (!enemy->GetComponentInParent<MovingPlatform>(true))
+                if (!enemy->GetComponentInParent<MovingPlatform>(kInactiveToo))
                     heights.emplace_back(enemy, enemy->Position().y);
             for (int frame = 0; frame < 360; ++frame) {
                 game.Frames(1);

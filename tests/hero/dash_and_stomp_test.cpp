@@ -116,7 +116,7 @@ TEST_F(StompTest, FallsAtOnceAndSendsAWaveAlongTheGround) {
     EXPECT_NEAR(Feet(), ground, 0.1f);
     const auto effects = FindAll<ParticleSystem>();
     EXPECT_TRUE(std::ranges::any_of(effects, [](const auto& effect) { return effect->Name().starts_with("Onoma_"); }));
-    const Ref<StompShockwave> wave = hero->GetComponentInChildren<StompShockwave>(true);
+    const Ref<StompShockwave> wave = hero->GetComponentInChildren<StompShockwave>(kInactiveToo);
     EXPECT_TRUE(wave->Object().IsActive());
     EXPECT_NEAR(wave->stompDistance, 6.4f, 0.5f);
     game.Seconds(0.15f);

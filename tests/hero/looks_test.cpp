@@ -134,7 +134,7 @@ TEST_F(LooksTest, TheMeleeWeaponIsOnTheBackWhileBothHandsHoldGuns) {
 }
 
 TEST_F(LooksTest, ADashHasTheColourOfWhatItDoes) {
-    const Ref<ChooseColor> lines = hero->dashAnimator->GetComponentInChildren<ChooseColor>(true);
+    const Ref<ChooseColor> lines = hero->dashAnimator->GetComponentInChildren<ChooseColor>(kInactiveToo);
     const Ref<ItemInfo> shoes = Wear("Shoes_Jumper_01")->GetComponent<ItemInfo>();
     for (auto [modifier, color] :
          {std::pair(Modifier::FireDash, 1), {Modifier::FreezingDash, 2}, {Modifier::DashTime, 0}}) {

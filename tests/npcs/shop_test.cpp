@@ -96,7 +96,7 @@ TEST_F(ShopTest, WaresAreOfFourTypesAndRejectedOnesAreGone) {
         for (const Item& ware : shop->itemsInShop) types.insert(Info(ware).itemType);
         EXPECT_EQ(types.size(), 4u);
         EXPECT_GE(std::ranges::min(shop->itemsPrices), 125);
-        EXPECT_EQ(shop->GetComponentsInChildren<ItemInfo>(true).size(), 4u);
+        EXPECT_EQ(shop->GetComponentsInChildren<ItemInfo>(kInactiveToo).size(), 4u);
     }
 }
 

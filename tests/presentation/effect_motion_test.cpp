@@ -60,8 +60,8 @@ TEST(EffectTemplatesTest, EachThatEndsByItselfSaysWhereItIsDrawn) {
     int seen = 0;
     for (const std::string& name : Bundles::Names("template"))
         for (const Ref<ParticleSystem>& particles :
-             Templates::Find(name)->GetComponentsInChildren<ParticleSystem>(true)) {
-            if (particles->sprites.empty() || !particles->GetComponentInParent<ParticleSystemAutoDestroy>(true))
+             Templates::Find(name)->GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
+            if (particles->sprites.empty() || !particles->GetComponentInParent<ParticleSystemAutoDestroy>(kInactiveToo))
                 continue;
             ++seen;
             EXPECT_TRUE(particles->sortingLayer && particles->sortingLayer->id != 0)
@@ -78,7 +78,7 @@ TEST_F(EffectMotionTest, SmokeOutlivesItsOwnerAndLeavesItAFreshOne) {
     EXPECT_NEAR(first->Position().z, 1.99f, 1e-4);
 
     for (int life = 0; life < 3; ++life) { // the enemy comes back each time
-        Ref<ParticleSystemAutoDestroy> smoke = enemy->GetComponentInChildren<ParticleSystemAutoDestroy>(true);
+        Ref<ParticleSystemAutoDestroy> smoke = enemy->GetComponentInChildren<ParticleSystemAutoDestroy>(kInactiveToo);
         Ref<ParticleSystem> particles = smoke->GetComponent<ParticleSystem>();
         EXPECT_GT(particles->Count(), 0);
         smoke->OnDestroyCustom();

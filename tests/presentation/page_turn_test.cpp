@@ -46,7 +46,7 @@ TEST_F(PageTurnTest, TheNewPageWaitsForThePlayerUnlessHeHasPressedAlready) {
     ClickPrompt();
     ASSERT_TRUE(game.Until([] { return !Hud()->openNextPageCutscene->IsActive(); }, 1));
     EXPECT_TRUE(IsScreenClear());
-    EXPECT_EQ(FindObject("StartPage_Logo_W01")->FindChild("Chapter")->GetComponentInChildren<Text>(true)->text,
+    EXPECT_EQ(FindObject("StartPage_Logo_W01")->FindChild("Chapter")->GetComponentInChildren<Text>(kInactiveToo)->text,
               "Something Rattles");
 
     GameplayTools::RestartGameCutScene(0, true);
@@ -220,14 +220,14 @@ TEST_F(PageTurnTest, TheSummaryKnowsOfABossWhoFellSinceTheMapWasOpen) {
     const HeroStats& run = SessionData::FindInstance()->heroStats;
     const int before = run[StatsNames::IntrestPointsDiscovered];
 
-    PageStatsBox& box = *Hud()->openNextPageCutscene->GetComponentInChildren<PageStatsBox>(true);
+    PageStatsBox& box = *Hud()->openNextPageCutscene->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     box.FillFromRun(run);
     EXPECT_EQ(box.statsValues[0]->text, Join(before + 1, "/", run[StatsNames::IntrestPointsPlacedOnMap]));
 }
 
 TEST_F(PageTurnTest, TheSummaryCountsWhatWasLeftBehind) {
     game.StartRun();
-    PageStatsBox& box = *Hud()->openNextPageCutscene->GetComponentInChildren<PageStatsBox>(true);
+    PageStatsBox& box = *Hud()->openNextPageCutscene->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     const struct {
         int killed, met, hiders, explored;
         std::vector<std::string> kills; // any of these
@@ -255,7 +255,7 @@ TEST_F(PageTurnTest, APuppetIsOnlyAPicture) {
     game.StartRun();
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
     const Ref<SceneObject> puppet = hero.CreatePuppet();
-    EXPECT_FALSE(puppet->GetComponentInChildren<Firearm>(true));
+    EXPECT_FALSE(puppet->GetComponentInChildren<Firearm>(kInactiveToo));
     EXPECT_TRUE(puppet->FindChild("R1")->GetComponentInChildren<SpriteRenderer>()) << "the gun is still seen";
     hero.PuppetDecapitation(puppet);
     EXPECT_FALSE(puppet->FindChild("arm")->GetComponent<SpriteRenderer>()->IsEnabled());

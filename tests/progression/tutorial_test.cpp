@@ -149,7 +149,7 @@ TEST_F(TutorialTest, TheLessonInDroppingNamesThePressThatDrops) {
     const auto lesson = std::ranges::find(zones, "Tutorial.Drop", &Tutorial::popupText);
     ASSERT_NE(lesson, zones.end());
     Pupil().SetPosition((*lesson)->Position() + Vec3(0.5f, 0));
-    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(true)->textToShowSet;
+    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(kInactiveToo)->textToShowSet;
     for (const bool isEnough : {false, true}) {
         isDownEnough = isEnough;
         game.Seconds(1);
@@ -190,7 +190,7 @@ TEST_F(TutorialTest, TheMapLessonNamesTheLeftStickOnlyWhileItShowsTheMap) {
     ScriptedPad pad;
     game.Frames(2);
     pad.Set("X", 1);
-    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(true)->textToShowSet;
+    const std::string& hint = Pupil().GetComponentInChildren<PlayerActionPopup>(kInactiveToo)->textToShowSet;
     for (const bool isOn : {true, false, true}) {
         GameOptions::FindInstance()->leftStickMapEnabled = isOn;
         game.Frames(2);

@@ -437,9 +437,9 @@ TEST_F(ContentTest, ATwinIsTheMirroredRoomInAnotherLookWithItsVariantsAndPaths) 
 
     const Ref<SceneObject> pit = FindObject("Pit");
     ASSERT_EQ(pit->ChildCount(), 3);
-    EXPECT_EQ(pit->Child(0)->GetComponentInChildren<TerrainPath>(true)->vertices,
+    EXPECT_EQ(pit->Child(0)->GetComponentInChildren<TerrainPath>(kInactiveToo)->vertices,
               (std::vector<Vec2>{{-1.5f, -4.5f}, {1.5f, -4.5f}}));
-    EXPECT_TRUE(pit->Child(1)->GetComponentInChildren<TerrainPath>(true)->Contains({-4.5f, -5}));
+    EXPECT_TRUE(pit->Child(1)->GetComponentInChildren<TerrainPath>(kInactiveToo)->Contains({-4.5f, -5}));
 
     // Only groups that change the ways multiply the variants that must be proved.
     Library library(folder, description);

@@ -31,7 +31,7 @@ protected:
         game.Start("W01_PracticeRoom_Slopes");
         game.Seconds(0.5f);
         hero = SessionData::FindInstance()->player;
-        popup = hero->GetComponentInChildren<PlayerActionPopup>(true);
+        popup = hero->GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
         data = GameData::FindInstance();
         world = World::FindInstance();
         world->worldMap = SceneObject::Make("Map")->AddComponent<WorldMap>();
@@ -146,7 +146,7 @@ TEST_F(HintTest, NoHeroesHintCoversTheOthers) {
     GameMaster::SetCoopActive(true, {}, false);
     game.Frames(2);
     PlatformerCharacter2D& second = *SessionData::FindInstance()->players.at(1);
-    const Ref<PlayerActionPopup> others = second.GetComponentInChildren<PlayerActionPopup>(true);
+    const Ref<PlayerActionPopup> others = second.GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
     world->isTutorial = true; // lessons say which hints are shown
     GameMaster::mainCamera->SetEnabled(false);
     Camera& camera = *Camera::Main();

@@ -109,8 +109,8 @@ TEST_F(HudComboTest, TheBadgeComesWithTheKillThatPassesTheRecord) {
 TEST_F(HudComboTest, AFriendWhoComesAndGoesLeavesEverythingWhereItWas) {
     const auto layout = [&] {
         std::vector<Rect> places;
-        for (const Ref<UiRect>& part : hud->Object().Parent()->GetComponentsInChildren<UiRect>(true))
-            if (!part->GetComponentInParent<Animator>(true)) places.push_back(part->Bounds());
+        for (const Ref<UiRect>& part : hud->Object().Parent()->GetComponentsInChildren<UiRect>(kInactiveToo))
+            if (!part->GetComponentInParent<Animator>(kInactiveToo)) places.push_back(part->Bounds());
         return places;
     };
     const std::vector<Rect> alone = layout();

@@ -92,7 +92,7 @@ TEST_F(HudTest, InkCountsUpToAGainAndFallsAtOnce) {
 }
 
 TEST_F(HudTest, ABannerPopsUpOnceForEachMultiKillAndStaysASecond) {
-    const Ref<Animator> banner = hud->multiKillUi->GetComponentInChildren<Animator>(true);
+    const Ref<Animator> banner = hud->multiKillUi->GetComponentInChildren<Animator>(kInactiveToo);
     hud->ActiveMultiKillUi(3);
     game.Seconds(0.4f);
     EXPECT_TRUE(banner->IsIn("Stays"));

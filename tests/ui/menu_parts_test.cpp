@@ -106,7 +106,7 @@ TEST_F(MenuPartsTest, APromptForgetsItsClicksWhenItIsSetAnew) {
 TEST_F(MenuPartsTest, NoKeyLiesOnTheWordsOfItsPrompt) {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    const Ref<RichText> key = prompt->GetComponentInChildren<RichText>(true);
+    const Ref<RichText> key = prompt->GetComponentInChildren<RichText>(kInactiveToo);
     for (const char* action : {"Submit", "Jump", "Dash", "Submit"}) { // Return, Space, Left Shift
         prompts.SetSideButton(prompt, "Buy", 0, Input::Find(action)->id);
         game.Frames(2);
@@ -117,7 +117,7 @@ TEST_F(MenuPartsTest, NoKeyLiesOnTheWordsOfItsPrompt) {
 
 TEST_F(MenuPartsTest, PromptsShowTheButtonsOfTheDeviceInUse) {
     const Ref<SceneObject>& prompt = UIRoot::Get()->UIButtons()->RightButtons.at(0);
-    Ref<Label> glyph = prompt->GetComponentInChildren<RichText>(true);
+    Ref<Label> glyph = prompt->GetComponentInChildren<RichText>(kInactiveToo);
     EXPECT_EQ(glyph->text, "<sprite=\"KeyIcons_PC\" index=14>");
     const std::pair<const char*, const char*> kPads[] = {{"Xbox Controller", "KeyIcons_XboxOne"},
                                                          {"DualSense Wireless Controller", "KeyIcons_Ps4"},

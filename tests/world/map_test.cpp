@@ -176,9 +176,9 @@ TEST_F(MapTest, AContinuedRunShowsPackagesAsTheyWere) {
         shown.UpdateObjectMarkers();
         const WorldMap::IntrestPoint& slot = shown.packageMarkers.At(int(cell.x), int(cell.y));
         const SceneObject& marker = *slot.markerObject;
-        const Ref<Text> price = marker.GetComponentInChildren<Text>(true);
+        const Ref<Text> price = marker.GetComponentInChildren<Text>(kInactiveToo);
         return Join(marker.name, " ", marker.LocalPosition().x, " ", marker.LocalPosition().y, " ", slot.visited, " ",
-                    marker.GetComponentInChildren<Image>(true)->color.a, " ",
+                    marker.GetComponentInChildren<Image>(kInactiveToo)->color.a, " ",
                     price && price->Object().IsActiveSelf() ? price->text : "");
     };
     first->hasNPC = NPCType::DoctorChest;

@@ -191,7 +191,7 @@ TEST_F(StoredRunTest, AnEnemyThatCameBackInItsTeleportOutlastsTheHeroesLeaving) 
     const Ref<DamageableObjectEnemy> enemy =
         *std::ranges::find_if(room->enemiesOnLevel, [](const auto& each) { return each->Object().IsActiveSelf(); });
     room->CreateTeleport(enemy, true); // as a stored one is put back
-    W02Door& teleport = *enemy->GetComponentInParent<W02Door>(true);
+    W02Door& teleport = *enemy->GetComponentInParent<W02Door>(kInactiveToo);
     teleport.minTriggerDistance = teleport.maxTriggerDistance = 0;
     game.Frames(2);
     GoTo(game, RoomsNextTo(*room).at(0));

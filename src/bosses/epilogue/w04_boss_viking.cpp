@@ -97,7 +97,7 @@ private:
             movement->moveSpeed = onShieldCircleMovementSpeed;
             movement->InitialPosition();
             shield->SetParent(shieldCircleCenterTransform);
-            std::ranges::copy(shield->GetComponentsInChildren<SpriteRenderer>(true),
+            std::ranges::copy(shield->GetComponentsInChildren<SpriteRenderer>(kInactiveToo),
                               std::back_inserter(damageableObject->spriteRendererNoHitList));
         }
     }
@@ -131,7 +131,7 @@ public:
     void Enabled() override { age = 0; }
 
     void LateUpdate() override {
-        if (age > drawTime || Time::Delta() == 0) return;
+        if (age > drawTime || Time::IsPaused()) return;
         Body& body = *GetComponent<Body>();
         if (age == 0) backward = body.velocity;
         age += Time::Delta();

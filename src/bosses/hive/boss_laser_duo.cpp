@@ -31,7 +31,7 @@ public:
         stateInactive = &typeid(StateInactive);
         PairedBoss::Start();
         isInControl = true;
-        if (secondBoss) secondBoss->GetComponentInParent<BossLaserDuoStateMachine>(true)->isInControl = false;
+        if (secondBoss) secondBoss->GetComponentInParent<BossLaserDuoStateMachine>(kInactiveToo)->isInControl = false;
     }
 
     void Update() override {

@@ -34,13 +34,13 @@ public:
 
     void Start() override {
         moveToPoint = GetComponent<MoveToPoint>();
-        shield = GetComponentInChildren<DependentOnObjectsEnemyShield>(true);
+        shield = GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
         for (const Ref<SceneObject>& drone : dronesGameObjectsList) {
             dronesColorableSpriteRenderersList.push_back(drone->GetComponent<ColorableSpriteRenderers>());
             dronesBlueFirearms.push_back(drone->GetComponent<Firearm>());
             dronesGreenFirearms.push_back(CommonTools::GetComponentInChildrenOnly<Firearm>(drone));
             dronesBlueSecondFirepoints.push_back(CommonTools::FindInHierarchy(drone, "SecondFirepoint"));
-            dronesLasers.push_back(drone->GetComponentInChildren<LaserWeapon>(true));
+            dronesLasers.push_back(drone->GetComponentInChildren<LaserWeapon>(kInactiveToo));
         }
         AddTwice<StateInactive>(*this);
         AddTwice<StateLaserAttack>(*this);

@@ -46,7 +46,7 @@ public:
         Add<StateShooting>(*this, Volleys::Fan(armsCannonsFirearms, 10, 5));
         MainBossStateMachine::Start();
         stateInactive = &typeid(StateInactive);
-        for (const Ref<CheckPlayerTrigger>& zone : GetComponentsInChildren<CheckPlayerTrigger>(true))
+        for (const Ref<CheckPlayerTrigger>& zone : GetComponentsInChildren<CheckPlayerTrigger>(kInactiveToo))
             zone->damageInfo = damageableObject->damageInfo;
     }
 

@@ -59,7 +59,7 @@ void ShowShielded(const BossStateMachine& shaman) {
 }
 
 void Expose(const BossStateMachine& shaman) {
-    if (const auto thorns = shaman.GetComponentInChildren<CheckPlayerTrigger>(true)) thorns->SetEnabled(false);
+    if (const auto thorns = shaman.GetComponentInChildren<CheckPlayerTrigger>(kInactiveToo)) thorns->SetEnabled(false);
     shaman.damageableObject->isInvulnerable = false;
 }
 }

@@ -56,7 +56,7 @@ protected:
 
     // Draws the spider so that the rock hides a leg that reaches beyond the room. What glows before it stays in front.
     void CrawlOverBackWall() const {
-        for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(true))
+        for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
             if (part->order < 0) part->sortingLayer = Asset<SortingLayer>("Neutrals");
     }
 

@@ -95,7 +95,7 @@ private:
     std::vector<Ref<DamageableObjectEnemy>> Helpers() const {
         std::vector<Ref<DamageableObjectEnemy>> enemies = FindAllIn<DamageableObjectEnemy>(Object().GetScene());
         std::erase_if(enemies, [](const Ref<DamageableObjectEnemy>& enemy) {
-            return enemy->isDead || enemy->isBoss || enemy->GetComponentInParent<BossStateMachine>(true) ||
+            return enemy->isDead || enemy->isBoss || enemy->GetComponentInParent<BossStateMachine>(kInactiveToo) ||
                    DamageInfo::IsPassiveObject(enemy->damageInfo.source);
         });
         return enemies;

@@ -35,7 +35,7 @@ void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
 
 // Returns how many of its enemy's parts are in the beam now.
 int DamageEnemyOverTime::Mark(const Collider& part, int change) {
-    const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(true);
+    const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return 0;
     auto known = std::ranges::find(targetDamageableObjects, enemy, &DamageableObjectInRange::damageableObjectEnemy);
     if (known == targetDamageableObjects.end()) known = targetDamageableObjects.insert(known, {enemy});

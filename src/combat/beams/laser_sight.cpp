@@ -21,7 +21,7 @@ void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const
     firearm = newfirearm;
     const PlayerWeaponController& hand = *player->playerWeaponController;
     laserSprite = GetComponent<SpriteRenderer>();
-    laserSightEndSprite = hand.laserSightEnd->GetComponentInChildren<SpriteRenderer>(true);
+    laserSightEndSprite = hand.laserSightEnd->GetComponentInChildren<SpriteRenderer>(kInactiveToo);
     WearHerosColor();
 }
 

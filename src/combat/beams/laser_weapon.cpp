@@ -88,7 +88,7 @@ void LaserWeapon::BreakOff() {
 }
 
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
-    const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(true);
+    const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     if (owner && (owner->isElite || owner->isBoss)) return;
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);

@@ -24,7 +24,7 @@ void PlayerLaserWeapon::Start() {
     gunClipSize = actualClipSize;
     AddElementalToColorableList();
     HideGunFireLight();
-    sight = GetComponentInChildren<LaserSight>(true);
+    sight = GetComponentInChildren<LaserSight>(kInactiveToo);
 
     beams = {{beamCollider, beamCollider->GetComponent<DamageEnemyOverTime>(), beamAnimator}};
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
@@ -33,7 +33,7 @@ void PlayerLaserWeapon::Start() {
     for (const Beam& beam : beams) {
         beam.zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
         beam.zone->damageInfo.weaponType = weaponType;
-        for (const Ref<ParticleSystem>& sparks : beam.collider->GetComponentsInChildren<ParticleSystem>(true))
+        for (const Ref<ParticleSystem>& sparks : beam.collider->GetComponentsInChildren<ParticleSystem>(kInactiveToo))
             if (!std::ranges::count(colorableParticleSystems,
                                     sparks->Object().Parent()->GetComponent<ParticleSystem>()))
                 colorableParticleSystems.push_back(sparks);
@@ -155,7 +155,7 @@ void PlayerLaserWeapon::Burn() {
     for (const Beam& beam : beams) beam.collider->SetEnabled(true);
     actualShootTime -= Time::Delta();
     CountClip();
-    if (Time::Delta() > 0) ApplyShake();
+    if (!Time::IsPaused()) ApplyShake();
 }
 
 void PlayerLaserWeapon::Cool() {
@@ -180,7 +180,7 @@ void PlayerLaserWeapon::EndShot() {
 }
 
 void PlayerLaserWeapon::Flicker() {
-    FadeGlow(Time::Delta() > 0 && isFiring ? Random(kDimmest, 1.f) : 1);
+    FadeGlow(!Time::IsPaused() && isFiring ? Random(kDimmest, 1.f) : 1);
     timeSinceShot += Time::Delta();
     shootSoundTimer -= Time::Delta();
 }

@@ -80,7 +80,7 @@ void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
     if (ink) ink->killerPlatformerCharacter2D = killer;
     const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
-    const bool isEpilogue = World::FindInstance()->worldIndex == kEpilogue; // where everybody may leave one
+    const bool isEpilogue = IsInEpilogue(); // where everybody may leave one
     if (!potions || isSpawn || isBoss || (!ink && !isEpilogue)) return;
     if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
     potions->OnDestroyCustom(Object(), killer);

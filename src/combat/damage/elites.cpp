@@ -51,11 +51,11 @@ bool IsComboChallengeRunning() {
 
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel || !TorvexMultiplayer::IsHost()) return;
+    if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
     if (!overwrittenValues) {
         const bool isOpen = !isElite && !isIsEliteDefined && eliteHealthModifier != 1 && !isBoss && !isSpawn &&
                             !isNinjaContractTarget &&
-                            !GetComponentInParent<IrreplaceableEnemy>(true) && // it isn't stored
+                            !GetComponentInParent<IrreplaceableEnemy>(kInactiveToo) && // it isn't stored
                             MayRollElite(*world);
         if (isOpen) isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
         const Level& room = *world->currentLevel;

@@ -9,7 +9,7 @@
 
 namespace {
 bool FightsInPair(const DamageableObjectBase& boss) {
-    const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(true);
+    const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(kInactiveToo);
     return machine && machine->isDoubleBoss;
 }
 }
@@ -39,7 +39,7 @@ void DamageableObjectBase::TakeBossBar() {
     const bool isPair = FightsInPair(*this);
     const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
     if (!shown) return;
-    for (const Ref<HealthBar>& bar : shown->GetComponentsInChildren<HealthBar>(true)) {
+    for (const Ref<HealthBar>& bar : shown->GetComponentsInChildren<HealthBar>(kInactiveToo)) {
         if (healthBar || (isPair && bar->isInUse)) continue;
         healthBar = bar;
         bar->isInUse = true;
@@ -51,7 +51,7 @@ void DamageableObjectBase::TakeBossBar() {
 }
 
 void DamageableObjectBase::TellBar(AnimatorName flag, bool value) const {
-    if (const Ref<Animator> look = healthBar ? healthBar->GetComponentInParent<Animator>(true) : nullptr)
+    if (const Ref<Animator> look = healthBar ? healthBar->GetComponentInParent<Animator>(kInactiveToo) : nullptr)
         look->SetBool(flag, value);
 }
 

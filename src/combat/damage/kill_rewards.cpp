@@ -88,7 +88,7 @@ void Nourish(const DamageableObjectEnemy& enemy, Hero& killer) {
 
 // A pair of bosses is beaten together, and a boss's limb is no boss.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
-    const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(true);
+    const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
     if (!enemy.isBoss || (machine && !machine->isDoubleBoss))
         HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
@@ -104,7 +104,7 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
 // Whoever shoots a target loses his contract. His friend loses his own only if it can't be met any more. Online the
 // host decides, who hears of every kill and counts them.
 void BreakContracts(const Hero& killer) {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers)
         if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
             contract && (hero == &killer || !contract->CanStillBeMet()))

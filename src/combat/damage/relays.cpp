@@ -38,7 +38,7 @@ public:
     FIELDS(damagableObject)
 
     void Created() override {
-        if (!damagableObject) damagableObject = GetComponentInParent<DamageableObjectEnemy>(true);
+        if (!damagableObject) damagableObject = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
         std::ranges::copy(GetComponentsInChildren<SpriteRenderer>(),
                           std::back_inserter(damagableObject->spriteRendererNoHitList));
     }

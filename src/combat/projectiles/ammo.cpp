@@ -45,7 +45,7 @@ void Ammo::Created() {
     whim = GetComponent<RandomRigidbodySpeedModification>();
     colliders = GetComponentsInChildren<Collider>();
     addOns = GetComponents<IOnAmmoContact>();
-    trails = GetComponentsInChildren<IDetachOnDestroy>(true);
+    trails = GetComponentsInChildren<IDetachOnDestroy>(kInactiveToo);
     listeners = GetComponents<IOnDestroy>();
     for (const Ref<Collider>& collider : colliders)
         (collider->isTrigger || (ownBody && ownBody->isSwept) ? hasTrigger : isSolid) = true;

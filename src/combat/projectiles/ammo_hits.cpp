@@ -180,8 +180,8 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
 }
 
 void Ammo::CountKill(const Collider& other) {
-    GameplayTools::CountKillOfAttack(killedEnemies, other.GetComponentInParent<SpawnCollectiblesOnDestroy>(true),
-                                     damageInfo, sourcePlayer);
+    GameplayTools::CountKillOfAttack(
+        killedEnemies, other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo), damageInfo, sourcePlayer);
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 

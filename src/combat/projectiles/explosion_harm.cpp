@@ -171,7 +171,7 @@ void Explosion::CountKills() {
 // Each explosion drops one health bubble, whether it kills or not. The bubble flies to the hero.
 void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
-    if (!drops || !drops->healthCollectible || IsSketchRoom() || !TorvexMultiplayer::IsHost()) return;
+    if (!drops || !drops->healthCollectible || IsSketchRoom() || TorvexMultiplayer::IsClient()) return;
     const Ref<Collectible> drop = drops->InstantiateCollectible(drops->healthCollectible);
     drop->extraLifeTime += Item(Modifier::HealerExtendedLifeTime);
     drop->autoCollection = true;

@@ -30,7 +30,7 @@ void ObjectTimeDestroy::Renew() {
 
 void ObjectTimeDestroy::Update() {
     if (!std::exchange(afterFirstUpdate, true))
-        for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>(true)) {
+        for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
             particles->Clear();
             particles->Play();
         }

@@ -124,7 +124,7 @@ void LobbyListRequest::Disconnected(Cause) {
 }
 
 void TorvexMultiplayer::UpdateLobbyStatus() {
-    if (multiplayerMode == MultiplayerMode::Local || !IsHost()) return;
+    if (multiplayerMode == MultiplayerMode::Local || IsClient()) return;
     if (const MultiplayerLobby* lobby = Lobby(); lobby && lobby->IsPlaying())
         lobby->service.SetProperties(DescribeRoom());
 }

@@ -17,7 +17,7 @@ constexpr size_t kMostQueuedStates = 64; // a client that is so far behind would
 
 template <class Machine> Ref<Machine> FindBoss(int objectID) {
     const Ref<SyncedObject> body = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
-    return body ? body->GetComponentInParent<Machine>(true) : nullptr;
+    return body ? body->GetComponentInParent<Machine>(kInactiveToo) : nullptr;
 }
 
 // The numbers below the host's first one are the heroes'.

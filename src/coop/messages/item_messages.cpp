@@ -138,7 +138,7 @@ void UIControlPassedOnMessage::Process() {
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // what the window sends overwrites this message
     if (actionIndex == kChoiceAction)
-        UIRoot::Get()->GetComponentInChildren<DeathUI>(true)->ReceiveChoice(text);
+        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
     else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
         window->ReceiveAction(actionIndex, text);
 }

@@ -76,7 +76,7 @@ void CashSharingModeMessage::Process() {
 void GamePauseMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.isOtherPlayerPaused = pauseActive;
-    if (pauseActive && !TorvexMultiplayer::IsHost() && hub.isAwaitingForWorldData)
+    if (pauseActive && TorvexMultiplayer::IsClient() && hub.isAwaitingForWorldData)
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.OtherPlayerPaused");
 }
 

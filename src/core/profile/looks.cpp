@@ -18,7 +18,7 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     if (!screens) return true; // nobody knows what it would take
 
     bool isAvailable = false;
-    for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(true))
+    for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
         if (button->headNumber == look) isAvailable = button->IsEarned();
     return isAvailable;
 }

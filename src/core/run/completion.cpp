@@ -54,7 +54,7 @@ void GameplayTools::CompleteGame() {
     GameData& data = *GameData::FindInstance();
     RecordCompletion(data);
     data.UpdateAchievements(); // before the run is cleared away
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     WriteLastWills(); // a run that is won is over, too
     GameData::CleanJsons();
 }

@@ -55,7 +55,7 @@ void ThrowAway(PlatformerCharacter2D& player) {
 
 void EndDash(const PlatformerCharacter2D& player) {
     if (player.dashAdd)
-        if (Ref<SpriteRenderer> lines = player.dashAdd->GetComponentInChildren<SpriteRenderer>(true))
+        if (Ref<SpriteRenderer> lines = player.dashAdd->GetComponentInChildren<SpriteRenderer>(kInactiveToo))
             lines->materialColor = Color().WithAlpha(0);
     if (!player.fxGroundDash) return;
     player.fxGroundDash->Clear();

@@ -44,7 +44,7 @@ void Write(size_t hero, const std::string& items) {
 }
 
 void GameplayTools::WriteLastWills() {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
         Write(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
@@ -61,7 +61,7 @@ void GameplayTools::WriteStoredLastWills() {
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
     const std::string& items = data.lastWills.at(size_t(hero.playerIndex));
-    if (items.empty() || !TorvexMultiplayer::IsHost() || data.continuingLastGame) return;
+    if (items.empty() || TorvexMultiplayer::IsClient() || data.continuingLastGame) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems))
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) hero.inventory->Remove(item->Object());

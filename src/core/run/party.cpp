@@ -211,8 +211,9 @@ void SessionData::Revive(const Hero& hero) {
 
 // A hero carries his rewards, also those of a secret room, and stands at his boxes, wherever these are.
 void SessionData::PassRewards(const Hero& from, const Hero& to) {
-    for (const Ref<ChallengeReward>& reward : from->GetComponentsInChildren<ChallengeReward>(true)) reward->PassTo(to);
-    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(true))
+    for (const Ref<ChallengeReward>& reward : from->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
+        reward->PassTo(to);
+    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(kInactiveToo))
         if (std::ranges::count(box->playersInRange, from)) box->PassTo(to);
     from->blockUseInput = false;
 }

@@ -109,7 +109,7 @@ void BringHome(GameplayTools::RunEnd how) {
     Collectible::Deliver();
     if (how != GameplayTools::RunEnd::SavedForLater) {
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-            for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(true))
+            for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
                 reward->BringInkHome();
         GameplayTools::WriteLastWills();
     }
@@ -166,7 +166,7 @@ void EquipForRun(PlatformerCharacter2D& hero) {
 
 void BeginRun(int worldIndex, Beginning asked) {
     using enum Beginning;
-    if (!TorvexMultiplayer::IsHost()) GameData::FindInstance()->continuingLastGame = true;
+    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
     Beginning beginning = HowItBegins(asked);
     SessionData& session = *SessionData::FindInstance();
     GameMaster& master = *GameMaster::gm;
@@ -215,7 +215,7 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();
     world.autoSkipCutscene = true;
-    page->GetComponentInChildren<Animator>(true)->CrossFade("NextPage_NextPage_Idle", 0);
+    page->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade("NextPage_NextPage_Idle", 0);
     world.needToLoadLevels = true;
 }
 
@@ -232,7 +232,7 @@ void GameplayTools::CleanGame() {
         world->canStartLoading = true; // a page that was being turned held it back
     }
     if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
-    for (const Ref<BossUI>& card : UIRoot::Get()->GetComponentsInChildren<BossUI>(true))
+    for (const Ref<BossUI>& card : UIRoot::Get()->GetComponentsInChildren<BossUI>(kInactiveToo))
         card->queuedReturnToGame = false; // the host went on before it had opened
     SessionData& session = *SessionData::FindInstance();
     session.newSession();

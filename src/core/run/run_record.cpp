@@ -256,7 +256,7 @@ bool GameData::CanSaveAndQuit() {
     if (room.isStoryLevel || room.isMainBossLevel || room.HasBoss() || world.currentLevel == world.secretLevel ||
         (room.isSketchTrapLevel && world.isSketchbook) || std::ranges::count(kUnstorableNpcs, room.hasNPC))
         return false;
-    if (world.isTutorial || !TorvexMultiplayer::IsHost() || FindInstance()->BuildVersion()->isExpoBuild) return false;
+    if (world.isTutorial || TorvexMultiplayer::IsClient() || FindInstance()->BuildVersion()->isExpoBuild) return false;
     return !IsPlayedOnline() || !SessionData::FindInstance()->player->isDead;
 }
 
@@ -266,7 +266,7 @@ std::string GameData::ToJson(GameData& gameData) {
 
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
-    if (!TorvexMultiplayer::IsHost()) return TakeAsGuest(*this, stored);
+    if (TorvexMultiplayer::IsClient()) return TakeAsGuest(*this, stored);
     TakeAsHost(*this, stored);
     InitalizeStoryFragments();
 }

@@ -204,7 +204,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     static_cast<RunValues&>(*this) = stored;
     AmbientPlayer::ambientIndex = stored.ambientIndex;
     Cap(heroStats);
-    if (!TorvexMultiplayer::IsHost()) BeginCountingFeats(*this);
+    if (TorvexMultiplayer::IsClient()) BeginCountingFeats(*this);
     if (Hud()) Hud()->ResetHighestComboShown();
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }

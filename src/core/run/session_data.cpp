@@ -69,7 +69,8 @@ void SessionData::newSession() {
     for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
         if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
     // A reward's box that was open as the run ended is in no list, and would keep the heroes from using anything else.
-    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(true)) DestroyNow(box->Object());
+    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(kInactiveToo))
+        DestroyNow(box->Object());
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
@@ -89,7 +90,7 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
     hero.inventory->Clear(false);
-    for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(true)) {
+    for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(kInactiveToo)) {
         Destroy(reward->Object());
         hero.blockUseInput = false;
     }
@@ -168,7 +169,7 @@ void SessionData::Quitting() {
         GameplayTools::CompleteGameIfWon();
     });
     if (UIRoot::Get()) Guard(this, "the end of the screens", [] { FinishScreens(); });
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->EndCurrentSession();
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession();
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;

@@ -83,7 +83,8 @@ void GameOptions::UpdateCanvasScaler(Canvas& canvasScaler) {
 
 void GameOptions::UpdateCanvasScalers() {
     if (Ref<UIRoot> screens = UIRoot::Get())
-        for (const Ref<Canvas>& canvas : screens->GetComponentsInChildren<Canvas>(true)) UpdateCanvasScaler(*canvas);
+        for (const Ref<Canvas>& canvas : screens->GetComponentsInChildren<Canvas>(kInactiveToo))
+            UpdateCanvasScaler(*canvas);
     Ref<World> world = World::FindInstance();
     if (world && world->worldMap && world->worldMap->canvas) UpdateCanvasScaler(*world->worldMap->canvas);
 }

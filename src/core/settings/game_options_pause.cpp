@@ -70,7 +70,7 @@ bool GameOptions::canOpenPauseMenu() const {
     Ref<UIRoot> screens = UIRoot::Get();
     Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     if (!menu || !screens->PauseMenuPanel() || menu->GetActualPanel() != Panel::None || blockInput) return false;
-    if ((Time::Delta() == 0 || Time::Scale() == 0) && !isRemotePause) return false; // nor in a pause's first frame
+    if ((Time::IsPaused() || Time::Scale() == 0) && !isRemotePause) return false; // nor in a pause's first frame
     const auto& alive = SessionData::FindInstance()->alivePlayers;
     if (alive.empty() || alive[0]->isDead) return false;
 
@@ -103,7 +103,7 @@ void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAw
 
 void GameOptions::OnlinePauseIfNeeded() {
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (!hub || !hub->isOnlineMultiplayer || Time::Delta() == 0 || hub->clientNeedsInitialWorldData ||
+    if (!hub || !hub->isOnlineMultiplayer || Time::IsPaused() || hub->clientNeedsInitialWorldData ||
         hub->clientNeedsNextPageWorldData || hub->isAwaitingForWorldData)
         return;
     bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;

@@ -307,7 +307,8 @@ void CommonElementsLoader::Restart() {
         hero->LevelStart();
         if (Ref<Platformer2DUserControl> reader = hero->GetComponent<Platformer2DUserControl>()) reader->LevelStart();
         if (hero->playerWeaponController) hero->playerWeaponController->LevelStart();
-        for (const Ref<HeadRotation>& head : hero->GetComponentsInChildren<HeadRotation>(true)) head->LevelStart();
+        for (const Ref<HeadRotation>& head : hero->GetComponentsInChildren<HeadRotation>(kInactiveToo))
+            head->LevelStart();
     }
     if (IsInMenu()) {
         GameMaster::SetPresence(GameData::Presence::Menu);

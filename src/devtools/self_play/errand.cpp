@@ -14,13 +14,13 @@ bool Bot::IsFriendPlaying() const {
     const Ref<UIRoot> screens = UIRoot::Get();
     const Ref<UIOnlineSessionStatus> wait = screens ? screens->onlineSessionStatusUi : nullptr;
     if (wait && wait->Object().IsActive() && wait->lastTagSet == "OnlineSessionStatus.BossFight") return true;
-    return !hero && run && Time::Delta() > 0 && std::ranges::any_of(run->alivePlayers, [](const auto& one) {
+    return !hero && run && !Time::IsPaused() && std::ranges::any_of(run->alivePlayers, [](const auto& one) {
         return !one->isLocalPlayer && !one->isDead && one->Object().IsActive();
     });
 }
 
 bool Bot::IsLed() const {
-    return !TorvexMultiplayer::IsHost() && !TorvexMultiplayer::GetRemotePlayer()->isDead;
+    return TorvexMultiplayer::IsClient() && !TorvexMultiplayer::GetRemotePlayer()->isDead;
 }
 
 void Bot::NoteProgress() {

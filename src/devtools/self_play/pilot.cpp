@@ -44,7 +44,7 @@ bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
 // Returns where a platform will be. It goes from point to point at one speed.
 Vec2 Predict(const FollowPath& platform, float seconds) {
     Vec2 place = platform.Position();
-    if (!platform._currentPoint || Time::Delta() == 0) return place;
+    if (!platform._currentPoint || Time::IsPaused()) return place;
     PathDefinition::Enumerator points = *platform._currentPoint;
     float way = platform.Speed * seconds * EnemyDelta() / Time::Delta();
     for (size_t passed = 0; passed <= platform.Path->Points.size(); ++passed, points.MoveNext()) {

@@ -110,7 +110,7 @@ bool Rules::OpeningLetsThrough(const Bot&) {
     const SessionData& session = *SessionData::FindInstance();
     if (session.IsNobodyLeft()) return true; // a run that is won comes to its end without them
     const bool isOpen = !CommonElementsLoader::isMainMenu && CurrentRoom() && !CurrentRoom()->hasBlockedEnterances;
-    return !isOpen || Time::Delta() == 0 || world.levelTimer < 1 ||
+    return !isOpen || Time::IsPaused() || world.levelTimer < 1 ||
            !std::ranges::all_of(session.alivePlayers, [](const Hero& hero) {
                return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
            });
@@ -169,7 +169,7 @@ void Rules::NoteWhatBothSee() {
     constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
     constexpr float kSilence = 2;                        // seconds without a word: the other device is gone
     const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && Time::Delta() > 0 &&
+    const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && !Time::IsPaused() &&
                        hub.remotePlayerGameState == GameMaster::GameState::Gameplay &&
                        TorvexMultiplayer::GetRemotePlayer()->lastTimeReceivedMessage < kSilence;
     std::string seen = plays ? CurrentRoom()->description.name : "";

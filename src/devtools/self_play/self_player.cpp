@@ -166,7 +166,7 @@ void SelfPlayer::FollowRun() {
     // After a death the way to the next run leads through the menu, where skills are bought.
     const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
     // A client comes back there when its host leaves.
-    const bool wasClient = std::exchange(isClient_, !TorvexMultiplayer::IsHost());
+    const bool wasClient = std::exchange(isClient_, TorvexMultiplayer::IsClient());
     const bool wasLeftByHost = wasClient && !isClient_;
     const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
     const bool hasEnded = isAtTitle || beginsAnew || wasLeftByHost || bot_.isDone;

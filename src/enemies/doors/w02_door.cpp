@@ -31,7 +31,7 @@ void W02Door::Enabled() {
 
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(true)) {
+    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo)) {
         enemyInside = enemy->Object();
         // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive
         // root is cleared away when the heroes leave the room.

@@ -29,7 +29,7 @@ void W02SpiderDoor::Enabled() {
 }
 
 void W02SpiderDoor::Start() {
-    animator = GetComponentInChildren<Animator>(true);
+    animator = GetComponentInChildren<Animator>(kInactiveToo);
     animator->keepState = true;
     GetComponent<InvisibleObject>()->isHidden = !alreadyOut;
     ShowEnemiesInRoom();

@@ -99,7 +99,7 @@ void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName
     isShooting = false;
     // Beams point up from their origin, so after this turn their angles count from the right.
     const Ref<SceneObject> rune = PlaceTrap(Rotation(-90));
-    rune->GetComponentInChildren<W03LaserExplosion>(true)->Object().SetActive(true);
+    rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo)->Object().SetActive(true);
     World::FindInstance()->vampireRuneSpawnTimer = 0;
 }
 

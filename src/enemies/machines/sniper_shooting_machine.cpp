@@ -25,7 +25,7 @@ public:
 
     void GraphicVisibility(bool enabled) const {
         GetComponent<SpriteRenderer>()->SetEnabled(enabled);
-        endPoinTransform->GetComponentInChildren<SpriteRenderer>(true)->SetEnabled(enabled);
+        endPoinTransform->GetComponentInChildren<SpriteRenderer>(kInactiveToo)->SetEnabled(enabled);
     }
 
     void Start() override { layerMask = Aiming::SightLayers(); }

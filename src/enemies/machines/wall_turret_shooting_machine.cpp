@@ -80,7 +80,7 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
     actualRotationSpeed = calm;
     actualAlarmedRotationSpeed = alarmed;
     if (DamageInfo::IsMovingTurret(GetComponent<DamageableObjectEnemy>()->damageInfo.source))
-        GetComponentInParent<FollowPath>(true)->Speed = onRail;
+        GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
 // A turret that sprays also sees along both edges of its fan.
@@ -101,7 +101,7 @@ bool WallTurretShootingMachine::SearchPlayer() {
 
 const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     const SceneObject &mount = *Object().Parent(), &carriage = *mount.Parent(), &rail = *carriage.Parent();
-    return rail.GetComponentInChildren<PathDefinition>(true)->Points;
+    return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {

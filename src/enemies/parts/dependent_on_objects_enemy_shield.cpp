@@ -67,7 +67,7 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     if (!linePrefab) linePrefab = PrefabReference::GetPrefab("W03_ShieldDroneConnectionLine");
     if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
     shieldObject->SetActive(false);
-    shieldAnimator = shieldObject->GetComponentInChildren<Animator>(true);
+    shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
     canPlayerStomp = damageableObjectEnemy->canPlayerStomp;

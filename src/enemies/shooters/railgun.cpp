@@ -18,10 +18,10 @@ constexpr float kRailPush = 40;          // units a second
 }
 
 void Railgun::Start() {
-    dealDamageOnContact = GetComponentInChildren<DealDamageOnContact>(true);
+    dealDamageOnContact = GetComponentInChildren<DealDamageOnContact>(kInactiveToo);
     dealDamageOnContact->SetEnabled(false);
-    beamCollider = railGun->GetComponentInChildren<Collider>(true);
-    beamAnimator = railGun->GetComponentInChildren<Animator>(true);
+    beamCollider = railGun->GetComponentInChildren<Collider>(kInactiveToo);
+    beamAnimator = railGun->GetComponentInChildren<Animator>(kInactiveToo);
     beamAnimator->keepState = true;
     Effects::Prepare(laserHitParticleSystem, 2 * Effects::kFew);
 }

@@ -27,7 +27,8 @@ constexpr int kSigns = 3;
 constexpr AnimatorName kShoot = "Shoot";
 
 Vec2 Delayed(const Ref<SceneObject>& point) {
-    return Aiming::PlaceAgo(point->GetComponentInParent<PlatformerCharacter2D>(true), point, ShootingObject::aimDelay);
+    return Aiming::PlaceAgo(point->GetComponentInParent<PlatformerCharacter2D>(kInactiveToo), point,
+                            ShootingObject::aimDelay);
 }
 }
 
@@ -37,7 +38,7 @@ void ShootingObject::Initialize() {
     initialAlwaysShootValue = alwaysShoot;
     Aiming::ChooseTarget(player);
     if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
-    firearm = GetComponentInChildren<Firearm>(true);
+    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
 
     const float danger = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
     reactionTime = (reactionTimeFirst + Random(-spread, spread)) / danger;
@@ -210,7 +211,7 @@ void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneO
     const Vec2 way = Delayed(target) - Vec2(head->Parent()->Position().x, head->Position().y);
     if (way.x == 0) return;
     // The head looks up at a hero above, also at one behind its back.
-    const Ref<FlippableObject> body = head->GetComponentInParent<FlippableObject>(true);
+    const Ref<FlippableObject> body = head->GetComponentInParent<FlippableObject>(kInactiveToo);
     const float rise = Aiming::HalfRise(way, float(-leftAngleGap), float(rightAngleGap));
     Aiming::SetTurn(*head, body ? body->Object() : *head, Rotation(-rise));
 }

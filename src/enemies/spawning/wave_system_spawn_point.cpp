@@ -37,7 +37,7 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const Ref<SceneObject> original = GetEnemy(entry.source);
         if (!original) continue; // not one of this book
-        const Ref<DamageableObjectEnemy> enemy = original->GetComponentInChildren<DamageableObjectEnemy>(true);
+        const Ref<DamageableObjectEnemy> enemy = original->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
         if (enemy &&
             CurrentRoom()->sizeThreatModifier * kThreatOfCell < float(CurrentRoom()->threatLevel + enemy->threatLevel))
             entry.possible = false;
@@ -58,13 +58,13 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
 }
 
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     std::vector<int> kinds, numbers, ids;
     std::vector<Vec2> places;
     for (size_t point = 0; point < points.size(); ++point) {
         places.push_back(points[point]->Position());
         for (const Ref<SceneObject>& enemy : points[point]->queuedEnemies) {
-            DamageableObjectEnemy& body = *enemy->GetComponentInChildren<DamageableObjectEnemy>(true);
+            DamageableObjectEnemy& body = *enemy->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
             body.AssignNextObjectID(); // several of a kind wait in the same place
             kinds.push_back(int(body.damageInfo.source));
             numbers.push_back(int(point));
@@ -89,7 +89,7 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
     enemy->SetActive(false);
     enemy->SetParent(spot.Object());
     spot.queuedEnemies.push_back(enemy);
-    if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(true), id);
+    if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
 }
 
 // Ends the point's turn early. An enemy that has not come yet leaves the queue, too, because messages name the next one
@@ -109,7 +109,7 @@ void WaveSystemSpawnPoint::Enabled() {
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time));
     Effects::Prepare(onSpawnParticles, kEffects);
-    if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(true);
+    if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(kInactiveToo);
 }
 
 Routine WaveSystemSpawnPoint::EnableAfter(float seconds) {
@@ -123,7 +123,7 @@ void WaveSystemSpawnPoint::Update() {
         return;
     }
     const Ref<DamageableObjectBase> enemy =
-        actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(true) : nullptr;
+        actualEnemy ? actualEnemy->GetComponentInChildren<DamageableObjectBase>(kInactiveToo) : nullptr;
     if (!enemy || enemy->isDead) EndTurn();
 }
 

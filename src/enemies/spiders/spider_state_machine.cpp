@@ -112,7 +112,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         shyAgainAfter = 0;
         machine.airCollider->SetEnabled(false);
         machine.rigidbody->isKinematic = true;
-        if (currentPathIndex < 0 || !TorvexMultiplayer::IsHost() || Random(0, 2) == 0) return;
+        if (currentPathIndex < 0 || TorvexMultiplayer::IsClient() || Random(0, 2) == 0) return;
         Turn();
         if (World::FindInstance()->worldIndex == kSyncedTurnWorld) SendLanding();
     }
@@ -142,7 +142,7 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
 
         const bool sees = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
         canAttackPlayerTime = sees ? canAttackPlayerTime + EnemyDelta() : 0;
-        if (!TorvexMultiplayer::IsHost()) return;
+        if (TorvexMultiplayer::IsClient()) return;
         if (canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap)
             TryAttackLeap();
         else if (Time() > jumpRandomlyAfter && (!machine.neverAttackPlayer || machine.canJumpRandomly))
@@ -272,7 +272,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         const int index = machine.spiderPaths->IndexOf(touch.rock);
         if (index < 0 || !StepOnto(index)) return;
         machine.ClearLandingAnimationState();
-        awaitsHost = !TorvexMultiplayer::IsHost();
+        awaitsHost = TorvexMultiplayer::IsClient();
         if (awaitsHost) {
             machine.rigidbody->isKinematic = true;
             machine.rigidbody->velocity = {};

@@ -24,11 +24,11 @@ void SoundEventEmitter::Play() {
 }
 
 void SoundEventEmitter::KeepPlaying() {
-    if (!IsPlaying() && Time::Delta() != 0) Play();
+    if (!IsPlaying() && !Time::IsPaused()) Play();
 }
 
 void SoundEventEmitter::Stop(bool reallyStop) {
-    if (hasCalledStop && Time::Delta() == 0 && !reallyStop) return;
+    if (hasCalledStop && Time::IsPaused() && !reallyStop) return;
     hasCalledStop = true;
     if (instance) instance->Stop(AllowFadeout);
     instance = nullptr;
@@ -68,7 +68,7 @@ void SoundEventEmitter::UpdatePlayedSounds() const {
 void SoundEventEmitter::Update() {
     timePlaying += Time::UnscaledDelta();
     UpdatePlayedSounds();
-    bool timeRuns = Time::Delta() != 0;
+    bool timeRuns = !Time::IsPaused();
     if (timeRuns) hasCalledStop = false;
     if (PlayEvent == SoundEmitterGameEvent::ObjectEnable &&
         StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy) {

@@ -6,6 +6,8 @@ class Collider;
 struct Collision;
 class Scene;
 
+constexpr bool kInactiveToo = true; // for searches, which otherwise skip what is inactive
+
 // Base of everything that gives an object behaviour. A new one needs a class, FIELDS and COMPONENT(Class); see
 // README.md in src/engine for when each step runs.
 class Component : public Thing {

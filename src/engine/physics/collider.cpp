@@ -88,7 +88,7 @@ Ref<Body> Collider::GetBody() const {
         if (!state_->bodyKnown || state_->parentChanges != parentChanges) PhysicsWorld::current->Refresh();
         return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
     }
-    return Object().GetComponentInParent<Body>(true);
+    return Object().GetComponentInParent<Body>(kInactiveToo);
 }
 
 void BoxCollider::Build(Shape& shape) const {

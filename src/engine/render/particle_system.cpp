@@ -80,7 +80,7 @@ bool ParticleSystem::IsAlive(bool withChildren) const {
 }
 
 void ParticleSystem::LateUpdate() {
-    if (Time::Delta() > 0) Run(Time::Delta());
+    if (!Time::IsPaused()) Run(Time::Delta());
 }
 
 void ParticleSystem::Run(float seconds) {

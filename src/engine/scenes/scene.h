@@ -105,7 +105,7 @@ template <class T> Ref<T> FindFirst(Inactive inactive = Inactive::Skip) {
         if (Ref<T> found = FindFirstIn<T>(*scene, inactive)) return found;
     if (inactive == Inactive::IncludeWithTemplates)
         for (const Ref<SceneObject>& root : Templates::Loaded())
-            if (Ref<T> found = root->GetComponentInChildren<T>(true)) return found;
+            if (Ref<T> found = root->GetComponentInChildren<T>(kInactiveToo)) return found;
     return {};
 }
 Ref<SceneObject> FindObject(std::string_view name); // active ones only

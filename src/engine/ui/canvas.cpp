@@ -96,7 +96,7 @@ void Canvas::GoDark() {
 
 const Canvas* Canvas::Above() const {
     SceneObject* parent = Object().Parent().Get();
-    return parent ? parent->GetComponentInParent<Canvas>(true).Get() : nullptr;
+    return parent ? parent->GetComponentInParent<Canvas>(kInactiveToo).Get() : nullptr;
 }
 
 bool Canvas::IsOnScreen() const {

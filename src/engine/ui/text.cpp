@@ -42,7 +42,7 @@ float RichText::LineStep(float lineHeight, float size) const {
 }
 void WorldText::GoLive() {
     RichText::GoLive();
-    if (GetComponentInParent<Canvas>(true)) return;
+    if (GetComponentInParent<Canvas>(kInactiveToo)) return;
     Object().AddComponent<WorldCanvas>();
 }
 

@@ -95,7 +95,7 @@ void MovingPlatformPathDefinition::Enabled() {
 
 void MovingPlatformPathDefinition::Disabled() {
     if (!IsStream()) return;
-    for (const auto& platform : GetComponentsInChildren<MovingPlatform>(true)) Destroy(platform->Object());
+    for (const auto& platform : GetComponentsInChildren<MovingPlatform>(kInactiveToo)) Destroy(platform->Object());
     StopRoutines();
     isSpawningPlatforms = false;
 }

@@ -44,7 +44,7 @@ void ExplosiveBarrel::Start() {
 }
 
 void ExplosiveBarrel::Update() {
-    if (barrelDamageableObject->isDead || Time::Delta() == 0) return;
+    if (barrelDamageableObject->isDead || Time::IsPaused()) return;
     if (canBurn) BurnFuse();
     if (isBurning && TouchesEnemy()) BlowUp();
     if (barrelDamageableObject->isDead) return;

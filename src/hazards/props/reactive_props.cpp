@@ -15,7 +15,7 @@ public:
     NEEDS("parameters: Action")
 
     void Start() override {
-        animator = GetComponentInChildren<Animator>(true);
+        animator = GetComponentInChildren<Animator>(kInactiveToo);
         animator->Object().SetActive(true);
         animator->keepState = true;
     }

@@ -17,7 +17,7 @@ public:
     NEEDS("states: Idle Show Explode", "parameters: Show")
 
     void Enabled() override {
-        if (!anim) anim = GetComponentInChildren<Animator>(true);
+        if (!anim) anim = GetComponentInChildren<Animator>(kInactiveToo);
         StartRoutine(Arm());
         cooldownNow = cooldown;
         wasExploding = anim->IsIn("Explode");

@@ -24,7 +24,7 @@ void ArmRotation::Created() {
 }
 
 void ArmRotation::GetCharacter() {
-    character = GetComponentInParent<PlatformerCharacter2D>(true);
+    character = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     if (!character) return;
     playerWeaponController = character->GetComponent<PlayerWeaponController>();
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");

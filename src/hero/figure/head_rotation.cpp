@@ -10,7 +10,7 @@ constexpr float kFollowTime = 0.06f; // seconds it stays behind the aim
 }
 
 void HeadRotation::Created() {
-    character = GetComponentInParent<PlatformerCharacter2D>(true);
+    character = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
 }
 
 void HeadRotation::LevelStart() {

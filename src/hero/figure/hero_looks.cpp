@@ -68,7 +68,7 @@ void PaintPart(const Ref<SceneObject>& figure, const char* part, Color color) {
 
 // A head is chosen on its own, and what is in the hands is no part of the body.
 bool BelongsToBody(const SpriteRenderer& renderer) {
-    if (renderer.Name().find("Sword") != std::string::npos || renderer.GetComponentInParent<Firearm>(true))
+    if (renderer.Name().find("Sword") != std::string::npos || renderer.GetComponentInParent<Firearm>(kInactiveToo))
         return false;
     for (Ref<SceneObject> above = renderer.Object().Parent(); above; above = above->Parent())
         if (above->name == "Head") return false;
@@ -87,9 +87,9 @@ template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call
 void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
     if (!figure) return;
     std::map<std::string_view, Asset<Sprite>> sprites;
-    for (const Ref<SpriteRenderer>& renderer : looks.GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& renderer : looks.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         sprites[renderer->Name()] = renderer->sprite;
-    for (const Ref<SpriteRenderer>& renderer : figure->GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& renderer : figure->GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (auto found = sprites.find(renderer->Name()); found != sprites.end() && BelongsToBody(*renderer))
             renderer->sprite = found->second;
 }
@@ -201,7 +201,7 @@ void HeroLooks::PutOnHead(int choice) {
     SetShown(head->Child(1), !isDefault);
     SetShown(worn, true);
     bloodOnFace = (isDefault ? genderRootTransform : worn)->FindChild("Blood");
-    headAnimator = worn->GetComponentInChildren<Animator>(true);
+    headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
 }
 
 void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
@@ -337,11 +337,11 @@ void HeroLooks::FindFigure() {
     genderRootTransform->SetActive(true);
     anim = genderRootTransform->GetComponent<Animator>();
     const Ref<SceneObject> upperBody = genderRootTransform->FindChild("UpperBody");
-    upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(true) : nullptr;
+    upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
     if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
-        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(true);
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(true)) arm->upperBody = upperBody;
-    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(true);
+        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
+    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(kInactiveToo);
     arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
     doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");
     doubleWeaponUpperBodyGroup = genderRootTransform->FindChild("DoubleWeapon");

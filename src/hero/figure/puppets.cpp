@@ -19,12 +19,12 @@ constexpr float kPuppetScale = 0.85f;
 
 // A puppet stands in no room's light, and neither aims nor shoots.
 void KeepOnlyLooks(const SceneObject& puppet) {
-    for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (picture->MaterialName().starts_with("Sprites-Default-WithLighting"))
             picture->material = PrefabReference::GetInstance()->SpritesDefault;
-    for (const Ref<LightReciever>& light : puppet.GetComponentsInChildren<LightReciever>(true))
+    for (const Ref<LightReciever>& light : puppet.GetComponentsInChildren<LightReciever>(kInactiveToo))
         if (light) DestroyNow(Ref<SceneObject>(light->Object()));
-    for (const Ref<Component>& part : puppet.GetComponentsInChildren<Component>(true)) {
+    for (const Ref<Component>& part : puppet.GetComponentsInChildren<Component>(kInactiveToo)) {
         const Component* kind = part.Get();
         if (kind && !dynamic_cast<const SpriteRenderer*>(kind) && !dynamic_cast<const Animator*>(kind) &&
             !dynamic_cast<const Camera*>(kind))
@@ -33,7 +33,7 @@ void KeepOnlyLooks(const SceneObject& puppet) {
 }
 
 void PosePuppet(const SceneObject& puppet, int handHolding) {
-    for (const Ref<Animator>& animator : puppet.GetComponentsInChildren<Animator>(true)) {
+    for (const Ref<Animator>& animator : puppet.GetComponentsInChildren<Animator>(kInactiveToo)) {
         animator->unscaledTime = true; // screens pause the game
         animator->Rebind();
         if (animator->HasParameter("HandHolding")) animator->SetInt("HandHolding", handHolding);
@@ -76,7 +76,7 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     KeepOnlyLooks(*puppet);
     PosePuppet(*puppet, handHolding);
     if (handHolding != 0)
-        RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(true));
+        RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
     SetShown(puppet->FindChild("Sight"), false);
     puppet->FindChild("Head")->SetLocalRotation(Rotation(0));
     puppet->name = "PlayerPuppet";
@@ -85,7 +85,7 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     puppet->SetLocalPosition(kFarAway);
     puppet->SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
     puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false); // the fine ones may still be loading
-    if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(true)) camera->SetEnabled(true);
+    if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo)) camera->SetEnabled(true);
     return puppet;
 }
 
@@ -93,7 +93,8 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
     co_await EndOfFrame();
     if (!puppet) co_return;
     puppet->SetPosition(kFarAway);
-    for (const Ref<Animator>& figure : puppet->GetComponentsInChildren<Animator>(true)) figure->SetEnabled(false);
+    for (const Ref<Animator>& figure : puppet->GetComponentsInChildren<Animator>(kInactiveToo))
+        figure->SetEnabled(false);
     puppet->SetLocalScale({facingLeft ? -xyScale : xyScale, xyScale, 1});
     puppet->FindChild("UpperBody")->SetLocalRotation(Rotation(0));
     const Ref<SceneObject> head = puppet->FindChild("Head");
@@ -106,8 +107,8 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
 
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
-    const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(true);
-    for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(true))
+    const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(kInactiveToo);
+    for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (!std::ranges::count(ofHead, picture)) picture->SetEnabled(false);
     for (const char* name : {"Hat", "HeadAdd"}) SetShown(puppet->FindChild(name), false);
     head->FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);

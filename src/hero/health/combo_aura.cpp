@@ -12,7 +12,7 @@ void HeroHealth::UpdateComboAura() {
     if (!world || !world->currentLevel) return;
     if (world->currentLevel->isSecretLevel) return DisableComboAura();
     if (comboAuraStart) {
-        const Ref<ParticleSystem> burst = comboAuraStart->GetComponentInChildren<ParticleSystem>(true);
+        const Ref<ParticleSystem> burst = comboAuraStart->GetComponentInChildren<ParticleSystem>(kInactiveToo);
         SetShown(comboAuraStart, (!comboAuraActive && comboShieldCounter >= 1) || (burst && burst->Count() > 0));
     }
     comboAuraActive = !isDead && comboShieldCounter > 0;

@@ -80,7 +80,7 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
     else
         PlatformerCharacterKillPlayer(info);
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     PlayerStateMessage::Send(Hero());
     PlayerDiedMessage::Send(Hero());
 }
@@ -110,7 +110,8 @@ bool HeroHealth::TryToSave(const DamageInfo& info) {
         if (window) window->SetDisplayedItemAndEnable(ankh, Hero());
         return bool(window);
     }
-    const Ref<DeathUI> challenge = UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(true) : nullptr;
+    const Ref<DeathUI> challenge =
+        UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo) : nullptr;
     if (!challenge) return false;
     inventory->Remove(ankh);
     challenge->Open(Hero(), info);

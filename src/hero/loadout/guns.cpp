@@ -13,7 +13,7 @@
 void HeroLoadout::UnlockWeapons() {
     unlockedGranades.resize(std::min<size_t>(1, unlockedGranades.size())); // the skill may have been sold or lost
     const auto unlock = [](Skill skill, const auto& all, size_t index, auto& unlocked) {
-        const bool isGranted = SkillLevel(skill) > 0 || !TorvexMultiplayer::IsHost();
+        const bool isGranted = SkillLevel(skill) > 0 || TorvexMultiplayer::IsClient();
         if (isGranted && index < all.size() && std::ranges::count(unlocked, all[index]) == 0)
             unlocked.push_back(all[index]);
     };

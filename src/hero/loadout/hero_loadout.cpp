@@ -59,7 +59,7 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
     PlayerWeaponController& weapons = *playerWeaponController;
     if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
-    weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(true);
+    weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
     weapons.meleeTrace = genderRootTransform->FindChild("Melee_Trace");
 
     const size_t choice =
@@ -95,7 +95,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     if (holder.usedGranade && holder.usedGranade != grenades) Destroy(holder.usedGranade);
     holder.usedGranade = grenades;
     holder.grenadesPoolIdx = -1;
-    for (const Ref<Explosion>& other : GetComponentsInChildren<Explosion>(true))
+    for (const Ref<Explosion>& other : GetComponentsInChildren<Explosion>(kInactiveToo))
         if (grenades != &other->Object()) Destroy(other->Object());
     grenades->SetActive(false);
     grenades->SetParent(Object(), false);

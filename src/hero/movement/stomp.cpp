@@ -95,7 +95,7 @@ void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     anim->SetBool("Stomp", false);
     thisRigidbody->velocity.y = 0;
     ChangeUpperBodyStompGroup(false);
-    const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(true);
+    const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(kInactiveToo);
     if (isOnGround && doShockwave && wave && !wave->Object().IsActive()) {
         wave->stompDistance = std::abs(Position().y - jumpPeakHeight);
         wave->Object().SetActive(true);

@@ -34,7 +34,7 @@ void SuperPower::UpdateAnim() {
 
 // Only the latest trigger may stay set, because a hidden widget would keep all of them.
 void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
-    const Ref<Animator> animator = widget ? widget->GetComponentInChildren<Animator>(true) : nullptr;
+    const Ref<Animator> animator = widget ? widget->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
     if (!animator) return;
     animator->ResetTriggers();
     animator->SetTrigger(trigger);
@@ -67,7 +67,7 @@ void SuperPower::ShowWhetherFull() const {
 void SuperPower::AnnounceUsage() {
     ShowWhetherFull();
     const Ref<SceneObject> popUp = Own(&InGameUI::superPowerGuiPopUp);
-    if (const Ref<Label> label = popUp ? popUp->GetComponentInChildren<Label>(true) : nullptr)
+    if (const Ref<Label> label = popUp ? popUp->GetComponentInChildren<Label>(kInactiveToo) : nullptr)
         label->text = Texts::Get(kind == Powers::Granades ? "SuperPower.GrenadeReady" : "SuperPower.PowerReady");
     Tell(popUp, "Show");
 }

@@ -37,7 +37,7 @@ float Elevation(Vec2 way) {
 
 void TargetEnemies::Start() {
     if (lifeTime > 0) return; // the drone's power has done it
-    firearm = GetComponentInChildren<Firearm>(true);
+    firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
@@ -66,7 +66,7 @@ void TargetEnemies::ColorGunlight() const {
 }
 
 void TargetEnemies::Update() {
-    if (Time::Delta() == 0) return;
+    if (Time::IsPaused()) return;
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
     LookAround();

@@ -111,7 +111,7 @@ public:
 
     void Update() override {
         InteractableItemUI::Update();
-        rewardPanel->GetComponentInChildren<Button>(true)->interactable = IsOurs();
+        rewardPanel->GetComponentInChildren<Button>(kInactiveToo)->interactable = IsOurs();
     }
 
     bool TakeOffer(int buttonIndex) override {

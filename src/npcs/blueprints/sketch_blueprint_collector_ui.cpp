@@ -23,7 +23,7 @@ void SketchBlueprintCollectorUI::Enabled() {
 
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     const Selection carried = DrawBlueprint(GameData::BlueprintStatus::hasBlueprint);
-    if (!carried || !TorvexMultiplayer::IsHost()) return;
+    if (!carried || TorvexMultiplayer::IsClient()) return;
     Select(carried);
     SendSelection(carried);
 }
@@ -41,7 +41,7 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
 
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kHandOverAction) DoAccept(true);
-    if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json))
+    if (actionIndex == kSelectionAction && TorvexMultiplayer::IsClient() && ParseSelection(json))
         Select(ParseSelection(json));
 }
 

@@ -21,7 +21,7 @@ namespace {
 constexpr int kRevealAnimation = 1;
 
 void Caption(const Button& button, const std::string& text) {
-    button.GetComponentInChildren<Label>(true)->text = text;
+    button.GetComponentInChildren<Label>(kInactiveToo)->text = text;
 }
 }
 
@@ -203,8 +203,8 @@ void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& js
     BlueprintUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kAcceptAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
     if (actionIndex == kRejectAction) Reject(true);
-    if (actionIndex == kOfferAction && !TorvexMultiplayer::IsHost()) AdoptItem(json);
-    if (actionIndex == kSelectionAction && !TorvexMultiplayer::IsHost() && ParseSelection(json)) {
+    if (actionIndex == kOfferAction && TorvexMultiplayer::IsClient()) AdoptItem(json);
+    if (actionIndex == kSelectionAction && TorvexMultiplayer::IsClient() && ParseSelection(json)) {
         sketchBlueprint->selectedBlueprint = ParseSelection(json);
         ShowBlueprint();
     }

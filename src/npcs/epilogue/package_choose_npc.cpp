@@ -101,7 +101,7 @@ public:
         TellPeer(kSummonAction, std::to_string(Index(npcType)));
         interactableItem = Instantiate(original, package->Position());
         interactableItem->Object().SetActive(true);
-        interactableItem->GetComponentInChildren<Animator>(true)->CrossFade("Idle", 0);
+        interactableItem->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade("Idle", 0);
         if (PackageEpilogueShop* shop = As<PackageEpilogueShop>(interactableItem.Get())) {
             shop->isCreatedWithNpcPortal = true;
             if (shop->rocksAnimator) shop->rocksAnimator->CrossFade("Idle", 0);
@@ -110,7 +110,7 @@ public:
         World::FindInstance()->StartRoutine(CountOnceUsed(interactableItem, CurrentRoom()));
         StartRoutine(ChangeUINextFrame());
         // What the host says next is for the new person's window.
-        if (!TorvexMultiplayer::IsHost())
+        if (TorvexMultiplayer::IsClient())
             TorvexMultiplayer::Get()->ReadOnWhen([bellhop = package] { return !bellhop; });
     }
 

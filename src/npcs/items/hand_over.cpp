@@ -209,7 +209,7 @@ void InteractableItem::Accept(const Item& item) {
 }
 
 void InteractableItem::DropHealth() const {
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
     drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime +=
         ItemValue(player, Modifier::HealerExtendedLifeTime);

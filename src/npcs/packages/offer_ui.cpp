@@ -20,12 +20,12 @@ OfferUI::Item OfferUI::Offer() const {
 }
 
 void OfferUI::ShowOffer() {
-    acceptButton->GetComponentInChildren<Label>(true)->text = LocalizedText("Package.Button.Equip");
+    acceptButton->GetComponentInChildren<Label>(kInactiveToo)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();
     const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
     // A reward that follows the hero has to be taken first, or no other box would open.
     Object().FindChild("WayBack")->SetActive(cameByPortal && !package->challengeRewardPackage && !IsFriendOnline() &&
-                                             World::FindInstance()->worldIndex < kEpilogue);
+                                             !IsInEpilogue());
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());
 }
@@ -43,7 +43,7 @@ void OfferUI::Update() {
 // Called in each frame, because the friend may leave: then nobody is there to whom the second button could pass it on.
 void OfferUI::RefreshButtons() const {
     acceptButton->interactable = absorbButton->interactable = IsOurs() && IsOfferSettled();
-    absorbButton->GetComponentInChildren<Label>(true)->text = AbsorbCaption();
+    absorbButton->GetComponentInChildren<Label>(kInactiveToo)->text = AbsorbCaption();
 }
 
 // A hero alone keeps his grenades and power in sight, because the offer may replace them.

@@ -39,7 +39,7 @@ bool Package::HoldsSecretReward() const {
 }
 
 void Package::Start() {
-    if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(true)) fixedItem_ = fixed->Object();
+    if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
     InteractableItem::Start();
     const std::shared_ptr<Level> room = CurrentRoom();
     if (room && !room->description.bosses.empty() && !challengeRewardPackage) isGolden = true;
@@ -181,7 +181,7 @@ void Package::OpenUi() {
 
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (!TorvexMultiplayer::IsHost() || isGoingToBeDestroyed) return;
+    if (TorvexMultiplayer::IsClient() || isGoingToBeDestroyed) return;
     if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr)
         InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(window->itemsInPackage));
     if (ItemValue(player, Modifier::OnPackageOpenRandomBonus) <= 0) return;

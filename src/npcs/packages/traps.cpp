@@ -20,7 +20,7 @@ constexpr NPCType kHonestNpcs[] = {NPCType::GeneralStartPage,  NPCType::NinjaSta
 
 bool MayBeTrap(const InteractableItem& item) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || !TorvexMultiplayer::IsHost() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
+    if (!room || TorvexMultiplayer::IsClient() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
     // The chaos monster's box may start after the fight, when the room no longer names the monster.
     if (NameHas(room->description.name, kChaosRoom)) return false;
     if (room->packageSeenInGame) return false; // after Continue a box that was none doesn't become one

@@ -14,7 +14,7 @@
 
 namespace {
 void SetCaption(const Button& button, std::string text) {
-    button.GetComponentInChildren<Label>(true)->text = std::move(text);
+    button.GetComponentInChildren<Label>(kInactiveToo)->text = std::move(text);
 }
 }
 

@@ -59,7 +59,7 @@ public:
         if (IsClosing()) return;
         DoAccept(packageDoctor->basicActionObjects.at(0));
         if (const Ref<SceneObject> rocks = packageDoctor->Object().FindChild("Rocks"))
-            rocks->GetComponentInChildren<Animator>(true)->SetBool("Visible", false);
+            rocks->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", false);
         ExitUI();
     }
 
@@ -85,7 +85,7 @@ COMPONENT(DoctorEpilogueUI)
 // Heals for gold, and in the epilogue once for nothing.
 class PackageDoctor : public BasicNpcPackage {
     void ChooseUI() override {
-        if (World::FindInstance()->worldIndex < kEpilogue) return UseWindow("DoctorUI");
+        if (!IsInEpilogue()) return UseWindow("DoctorUI");
         UseWindow(UIRoot::Get()->epilogueDoctorUi);
     }
 };

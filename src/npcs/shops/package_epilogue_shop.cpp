@@ -23,10 +23,6 @@ constexpr size_t kLastSlot = PackageShop::kSlots - 1;
 constexpr std::array kArmorKinds{ItemType::Body, ItemType::Helmet, ItemType::Gloves, ItemType::Shoes,
                                  ItemType::Shoulder};
 constexpr int kShopKitRepairs = 8; // points of armour
-
-bool IsInEpilogue() {
-    return World::FindInstance()->worldIndex == kEpilogue;
-}
 }
 
 void PackageEpilogueShop::Start() {

@@ -22,7 +22,7 @@ constexpr int kMostAssortments = 1000, kQuietAssortments = 2;
 constexpr int kLuckySlots = 3, kPriceStep = 25; // all prices in gold are multiples of the step
 
 Ref<SketchBlueprintCollectorUI> Collector() {
-    return UIRoot::Get()->GetComponentInChildren<SketchBlueprintCollectorUI>(true);
+    return UIRoot::Get()->GetComponentInChildren<SketchBlueprintCollectorUI>(kInactiveToo);
 }
 }
 
@@ -156,7 +156,7 @@ void PackageShop::Update() {
 // Only the host's profile counts. A friend's shop is told by ForceBlueprintCollectorMessage.
 bool PackageShop::CollectsBlueprint() const {
     return TorvexMultiplayer::IsHost() && shopType == InteractableItemUI::Currency::GoldenInk &&
-           GameData::HasBlueprint() && World::FindInstance()->worldIndex < kEpilogue && !SellsOnlyArms();
+           GameData::HasBlueprint() && !IsInEpilogue() && !SellsOnlyArms();
 }
 
 void PackageShop::ChooseUI() {
@@ -181,7 +181,7 @@ void PackageShop::OpenUi() {
 void PackageShop::OpenPackage() {
     if (TorvexMultiplayer::IsHost()) ReplaceUseless();
     InteractableItem::OpenPackage();
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));
     if (const Ref<SketchBlueprintCollectorUI> collector = Collector(); collector && CollectsBlueprint())
         collector->ChooseBlueprintDelivered();

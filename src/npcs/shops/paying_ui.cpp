@@ -61,7 +61,7 @@ void PayingUI::Pay(int price) {
 
 void PayingUI::Refuse(const Label& price) {
     SoundTrigger::PlayUISound("event:/UserInterface/Shop/Refuse", kTillVolume);
-    price.GetComponentInParent<Animator>(true)->SetTrigger("TooDear"); // that of a sold ware is hidden
+    price.GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("TooDear"); // that of a sold ware is hidden
 }
 
 void PayingUI::ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const {

@@ -63,7 +63,7 @@ void ShopUI::ShopState() {
     package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
     const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
     randomFreeItem = isLucky ? package->LuckySlot() : -1;
-    OfferGoldCoins(IsGeneralStore() && World::FindInstance()->worldIndex < kEpilogue && CheckItemGoldCoin());
+    OfferGoldCoins(IsGeneralStore() && !IsInEpilogue() && CheckItemGoldCoin());
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
@@ -76,12 +76,12 @@ void ShopUI::ShowSlot(int itemIndex) {
     slot.button->interactable = isForSale && IsOurs();
     slot.icon->SetDisplayedObject(item, DisplayedHero());
     if (!isForSale) slot.icon->DeactivateDisplayedValue();
-    slot.sold->SetActive(!isForSale && (IsGeneralStore() || World::FindInstance()->worldIndex < kEpilogue));
+    slot.sold->SetActive(!isForSale && (IsGeneralStore() || !IsInEpilogue()));
 
     const int price = GetPrice(item);
     ShowPrice(*slot.price, *slot.currencyIcon, price, isForSale && !CanPay(price));
     if (itemIndex == randomFreeItem) slot.price->text = LocalizedText("ShopUI.FreeItem");
-    slot.price->GetComponentInParent<CanvasGroup>(true)->alpha = isForSale ? 1 : kSoldPriceAlpha;
+    slot.price->GetComponentInParent<CanvasGroup>(kInactiveToo)->alpha = isForSale ? 1 : kSoldPriceAlpha;
 }
 
 int ShopUI::GetPrice(const Item& item) {
@@ -177,8 +177,7 @@ void ShopUI::RefreshSideUIButtons() {
     if (!IsOurs() || package->emptyShop)
         buttons->DeactivateButton(buy);
     else if (!buy->IsActiveSelf()) // the epilogue's shops give presents
-        ShowConfirmPrompt(*this, World::FindInstance()->worldIndex < kEpilogue ? "Buy" : "Select",
-                          [this] { doAccept(selectedItem); });
+        ShowConfirmPrompt(*this, !IsInEpilogue() ? "Buy" : "Select", [this] { doAccept(selectedItem); });
 }
 
 void ShopUI::Update() {

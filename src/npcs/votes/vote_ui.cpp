@@ -28,7 +28,7 @@ void VoteUI::EnableVotingProgressObjects(bool active) const {
 }
 
 void VoteUI::StartCommunityVoting() {
-    if (voteActive || gotResult || IsClosing() || !TorvexMultiplayer::IsHost()) return;
+    if (voteActive || gotResult || IsClosing() || TorvexMultiplayer::IsClient()) return;
     const int seconds = GameOptions::FindInstance()->communityVotingDuration;
     InteractableItemUIActionMessage::Send(kVoteStartAction, std::to_string(seconds));
     BeginVote(seconds);
@@ -58,7 +58,7 @@ void VoteUI::RunVote() {
         if (Input::WasPressed(kVoteKeys[option])) CountVote(option);
     clientTimer = std::max(0.f, clientTimer - Time::UnscaledDelta());
     votingTimerText->text = std::to_string(int(std::ceil(clientTimer)));
-    if (clientTimer > 0 || !TorvexMultiplayer::IsHost()) return;
+    if (clientTimer > 0 || TorvexMultiplayer::IsClient()) return;
     const auto winner = std::ranges::max_element(votes_);
     OnVotingGiveChosenItem({}, *winner > 0 ? std::to_string(winner - votes_.begin() + 1) : "");
 }

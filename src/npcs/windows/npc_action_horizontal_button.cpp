@@ -40,7 +40,7 @@ void NpcActionHorizontalButton::ConnectItem(const Ref<SceneObject>& item, const 
 }
 
 int NpcActionHorizontalButton::GetPrice() const {
-    if (World::FindInstance()->worldIndex == kEpilogue) return 0;
+    if (IsInEpilogue()) return 0;
     return connectedItem ? Window().GetPrice(connectedItem) : price;
 }
 

@@ -37,5 +37,5 @@ public:
 
 protected:
     void ShowAffordable(bool isAffordable);
-    InteractableItemUI& Window() const { return *GetComponentInParent<InteractableItemUI>(true); }
+    InteractableItemUI& Window() const { return *GetComponentInParent<InteractableItemUI>(kInactiveToo); }
 };

@@ -25,7 +25,7 @@ void CameraShake::LateUpdate() {
         if (std::exchange(Shaking, false)) currentShakeIntensity = 0;
         return;
     }
-    if (Time::Delta() != 0) {
+    if (!Time::IsPaused()) {
         const Vec3 now = Object().LocalPosition();
         if (!returnToInitialPosition) OriginalPos = now;
         currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);

@@ -77,7 +77,7 @@ void UIGamepadDisconnected::Enabled() {
 }
 
 void UIGamepadDisconnected::LateUpdate() {
-    if (Time::Delta() != 0) { // the game couldn't be paused yet, while a page was loading or a window closed
+    if (!Time::IsPaused()) { // the game couldn't be paused yet, while a page was loading or a window closed
         GameOptions::FindInstance()->PauseGame(false, false, false);
         GameMaster::gm->inputEventSystem->SetActive(false);
     }
@@ -88,7 +88,7 @@ void UIGamepadDisconnected::LateUpdate() {
 
 void UIInvitedUserDiffers::Show() {
     shouldShow = false;
-    if (Time::Delta() != 0) GameOptions::FindInstance()->PauseGame(false, false, false);
+    if (!Time::IsPaused()) GameOptions::FindInstance()->PauseGame(false, false, false);
     Object().SetActive(true); // after the pause, which gives the menus their input
 }
 

@@ -69,7 +69,7 @@ public:
 
 private:
     void Tint(Color color) {
-        for (const Ref<Graphic>& picture : GetComponentsInChildren<Graphic>(true)) picture->tint = color;
+        for (const Ref<Graphic>& picture : GetComponentsInChildren<Graphic>(kInactiveToo)) picture->tint = color;
     }
     bool hadPicture = true;
 };
@@ -87,7 +87,7 @@ void MakeButtonPlayable(const SceneObject& button) {
 void SetEditing(bool isEditing) {
     AndroidInput& touch = TouchScreen();
     touch.editMode = isEditing;
-    for (const Ref<TouchRegion>& region : touch.GetComponentsInChildren<TouchRegion>(true))
+    for (const Ref<TouchRegion>& region : touch.GetComponentsInChildren<TouchRegion>(kInactiveToo))
         region->SetEnabled(!isEditing);
     for (const Ref<SceneObject>& button : touch.movableButtons) {
         if (isEditing)

@@ -19,7 +19,7 @@ void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
 
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit) {
     if (qualitySet == GameOptions::dynamicLightsQualityValue) return;
-    for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(true))
+    for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         SetLit(*part, qualitySet == 0, lit);
     qualitySet = GameOptions::dynamicLightsQualityValue;
 }

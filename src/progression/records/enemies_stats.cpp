@@ -120,5 +120,5 @@ private:
 COMPONENT(EnemiesStats)
 
 void EnemyStatBtn::OnSelectClickAction() {
-    if (isVisible) GetComponentInParent<EnemiesStats>(true)->ShowEnemyPreview(*this);
+    if (isVisible) GetComponentInParent<EnemiesStats>(kInactiveToo)->ShowEnemyPreview(*this);
 }

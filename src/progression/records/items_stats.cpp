@@ -148,5 +148,5 @@ private:
 COMPONENT(ItemsStats)
 
 void ItemStatButton::OnSelectClickAction() {
-    if (status != Discovery::neverSeen) GetComponentInParent<ItemsStats>(true)->OnSelectShowItem(*this);
+    if (status != Discovery::neverSeen) GetComponentInParent<ItemsStats>(kInactiveToo)->OnSelectShowItem(*this);
 }

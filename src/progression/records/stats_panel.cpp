@@ -201,7 +201,8 @@ private:
             return gun ? Ref<SceneObject>(gun->Object()) : nullptr;
         }
         const bool goesWithGrenade = slot.type == ItemType::Grenade || slot.type == ItemType::Melee;
-        if (goesWithGrenade && !displayedPlayer->GetComponentInChildren<Granades>(true)->usedGranade) return nullptr;
+        if (goesWithGrenade && !displayedPlayer->GetComponentInChildren<Granades>(kInactiveToo)->usedGranade)
+            return nullptr;
         return displayedPlayer->inventory->GetItemByType(slot.type);
     }
 
@@ -227,7 +228,7 @@ private:
         view.SetDisplayedObject(item, displayedPlayer);
         view.DisplayName(item);
         view.name->color = kFilledSlotColor;
-        view.background->GetComponentInChildren<ItemIcon>(true)->SetDisplayedObject(item, displayedPlayer);
+        view.background->GetComponentInChildren<ItemIcon>(kInactiveToo)->SetDisplayedObject(item, displayedPlayer);
     }
 
     static void DeactivateItemUI(ItemUI& view) {

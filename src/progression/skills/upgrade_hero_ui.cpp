@@ -21,7 +21,7 @@ bool UpgradeHeroUI::SellsSkills() {
 // The boxes are gathered on first use, because the hard mode needs them before the page was ever shown.
 const std::vector<Ref<SkillboxButton>>& UpgradeHeroUI::Boxes() {
     if (!buttons.empty()) return buttons;
-    buttons = GetComponentsInChildren<SkillboxButton>(true);
+    buttons = GetComponentsInChildren<SkillboxButton>(kInactiveToo);
     for (const Ref<SkillboxButton>& box : buttons) box->card = card;
     return buttons;
 }
@@ -42,7 +42,7 @@ void UpgradeHeroUI::SetSkillTreeEffects() {
         column.arrow->SetActive(heroLevel >= column.level);
     }
     for (const Ref<SkillboxButton>& box : Boxes()) box->RefreshButton();
-    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(true))
+    for (const Ref<ChallengeLockButton>& lock : GetComponentsInChildren<ChallengeLockButton>(kInactiveToo))
         lock->RefreshChallengeLock();
 }
 

@@ -166,7 +166,7 @@ void TutorialUI::UpdateMapLesson() {
     timeSinceTutorialWasActive += Time::Delta();
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
     const World& world = *World::FindInstance();
-    if (!isDue || !world.isDoneLoading || Time::Delta() == 0) return;
+    if (!isDue || !world.isDoneLoading || Time::IsPaused()) return;
     if (world.worldIndex == kEpilogue)
         DeactivateStep(); // the gates in its first room are the story's
     else

@@ -48,7 +48,7 @@ void RemindOfSuperPowers() {
         if (!hero || hero->superPowers.empty() || hero->playerIndex >= ssize(Hud()->superPowerAdd)) continue;
         if (!hero->superPowers[0] || hero->superPowers[0]->availableUsages < 1) continue;
         const Ref<SceneObject>& mark = Hud()->superPowerAdd[size_t(hero->playerIndex)];
-        if (const Ref<Animator> look = mark ? mark->GetComponentInChildren<Animator>(true) : nullptr)
+        if (const Ref<Animator> look = mark ? mark->GetComponentInChildren<Animator>(kInactiveToo) : nullptr)
             look->SetTrigger("Full");
     }
 }

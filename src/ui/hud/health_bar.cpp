@@ -85,7 +85,7 @@ void HealthBar::HealthRegen(bool enabled) {
     if (!healthRegen) return;
     if (enabled && !healthRegen->IsActiveSelf()) {
         const Color color = world && world->isSketchbook ? Color() : redColor;
-        for (const Ref<Image>& image : healthRegen->GetComponentsInChildren<Image>(true))
+        for (const Ref<Image>& image : healthRegen->GetComponentsInChildren<Image>(kInactiveToo))
             image->color = color.WithAlpha(image->color.a);
     }
     healthRegen->SetActive(enabled);

@@ -62,8 +62,8 @@ Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challeng
     slot->progressText->Object().SetActive(!is(GameData::ChallengeType::PageClearWithoutHit));
     slot->alternativeProgressText->Object().SetActive(false);
     slot->externalProgressSource = is(GameData::ChallengeType::SpeedChallenge2);
-    slot->GetComponentInChildren<LocalizedTextLabel>(true)->localizedKey = "Challenge." + challenge.name;
-    slot->GetComponentInChildren<LocalizedTextLabel>(true)->UpdateText();
+    slot->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo)->localizedKey = "Challenge." + challenge.name;
+    slot->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo)->UpdateText();
     ShowIconOf(challenge.npcType, slot->npcIconsList, *slot->challengeNpcIcon);
     return slot;
 }
@@ -86,7 +86,7 @@ void InGameUI::AnnounceChallenges() {
         bannerTimeLeft_ = newest.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;
         challengeCompleteGui->SetActive(true);
         WriteChallengeBanner();
-        challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", true);
+        challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
     }
 }
 
@@ -113,5 +113,6 @@ void InGameUI::WriteChallengeBanner() const {
 }
 
 void InGameUI::ForceHideChallangeCompleteGui() const {
-    if (challengeCompleteGui) challengeCompleteGui->GetComponentInChildren<Animator>(true)->SetBool("Visible", false);
+    if (challengeCompleteGui)
+        challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", false);
 }

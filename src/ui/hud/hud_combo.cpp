@@ -62,7 +62,7 @@ void SetX(SceneObject& part, float x) {
 void InGameUI::ReasignComboGui() {
     using CommonTools::FindInHierarchy;
     for (const Ref<SceneObject>& counter : comboGui) {
-        comboText.push_back(counter->GetComponentInChildren<Text>(true));
+        comboText.push_back(counter->GetComponentInChildren<Text>(kInactiveToo));
         xTextTransform.push_back(FindInHierarchy(counter, "x"));
         comboBar.push_back(FindInHierarchy(counter, "comboBar")->GetComponent<Image>());
         comboSketchAdd1.push_back(FindInHierarchy(counter, "SketchAdd_01"));
@@ -105,7 +105,7 @@ void InGameUI::ShowComboGui(int playerIndex) {
     if (ComboOf(hero).actualCombo <= highestComboShown) return;
     highestComboShown = ComboOf(hero).actualCombo;
     if (std::exchange(comboRecordActive[hero], true)) return;
-    comboBest[hero]->GetComponentInChildren<Text>(true)->text = LocalizedText("Combo.NewRecord");
+    comboBest[hero]->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
     Present(comboBest[hero]);
 }
 

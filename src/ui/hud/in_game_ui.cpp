@@ -37,7 +37,7 @@ void Shake(const Ref<SceneObject>& part, float intensity) {
 }
 
 void SetVisible(const Ref<SceneObject>& banner, bool visible) {
-    if (Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(true) : nullptr)
+    if (Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(kInactiveToo) : nullptr)
         animator->SetBool("Visible", visible);
 }
 
@@ -93,7 +93,7 @@ void InGameUI::Start() {
         for (const Ref<SceneObject>& banner : *banners) SetVisible(banner, false);
     SetVisible(challengeCompleteGui, false);
     for (const Ref<SceneObject>& shield : armorShield)
-        armorCountText.push_back(shield->GetComponentInChildren<Text>(true));
+        armorCountText.push_back(shield->GetComponentInChildren<Text>(kInactiveToo));
     ResetInGameUI();
     ResetHighestComboShown();
 
@@ -236,7 +236,7 @@ void InGameUI::ActiveMultiKillUi(int killedEnemies) {
 }
 
 void InGameUI::RefreshMultiKillUi(int killedEnemies) {
-    if (multiKillUi) multiKillUi->GetComponentInChildren<Animator>(true)->SetTrigger("Update");
+    if (multiKillUi) multiKillUi->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Update");
     CountMultiKill(killedEnemies);
 }
 
@@ -248,7 +248,7 @@ void InGameUI::CountMultiKill(int killedEnemies) {
 }
 
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
-    const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(true);
+    const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
     GameplayTools::PayBossVictory(boss, flawless, challenged);
     const std::weak_ptr<Level> room = CurrentRoom();

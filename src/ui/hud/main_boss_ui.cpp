@@ -67,7 +67,7 @@ void MainBossUI::Update() {
 void MainBossUI::ListenToPlayer() {
     Animator& anim = *GetComponent<Animator>();
     if (anim.IsIn("Idle_00") || anim.IsIn("Idle")) Cutscene::OfferToContinue(*this, [this] { Submit(); });
-    if (!TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData) return;
+    if (TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData) return;
     bossChallenged |= IsTaunting();
     if (!submit && !GameMaster::GetButtonDown("Submit") && !GameMaster::GetButtonDown("Cancel") &&
         !DeveloperTools::automateLoading)

@@ -90,13 +90,13 @@ void ItemIcon::ShowRarity(ItemRarity rarity) {
     if (!rarityText) {
         const Item mark = Instantiate(PrefabReference::GetInstance()->rarityPrefab, Object());
         mark->SetSiblingIndex(0);
-        rarityText = mark->GetComponentInChildren<Label>(true);
+        rarityText = mark->GetComponentInChildren<Label>(kInactiveToo);
     }
     const Item mark = rarityText->Object().Parent();
     mark->SetActive(rarity != ItemRarity::Common);
     rarityText->text =
         LocalizedText(Join("ItemInfo.", NameOf(rarity == ItemRarity::Epic ? ItemRarity::Legendary : rarity)));
-    mark->GetComponentInChildren<Image>(true)->color = RarityColor(rarity);
+    mark->GetComponentInChildren<Image>(kInactiveToo)->color = RarityColor(rarity);
 }
 
 void ItemIcon::ShowBadges(const ItemInfo& info) {

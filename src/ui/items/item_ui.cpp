@@ -201,7 +201,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
 }
 
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
-    const Granades& pouch = *player->GetComponentInChildren<Granades>(true);
+    const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item other = newGrenadeToCompare ? newGrenadeToCompare : pouch.usedGranade ? pouch.usedGranade : item;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,

@@ -142,7 +142,7 @@ void CustomizeHeroUI::RefreshColors() const {
 }
 
 bool CustomizeHeroUI::IsLocked() const {
-    return GameData::FindInstance()->gameMode > GameData::GameMode::Harder || !TorvexMultiplayer::IsHost();
+    return GameData::FindInstance()->gameMode > GameData::GameMode::Harder || TorvexMultiplayer::IsClient();
 }
 
 void CustomizeHeroUI::SwapPlayer() {
@@ -228,7 +228,7 @@ void CustomizeHeroUI::Disabled() {
     if (!playerRender || !GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
-    if (GetComponentInParent<HandbookPanel>(true)->currentTabToggleNr != HandbookPanel::Page::Heads)
+    if (GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr != HandbookPanel::Page::Heads)
         OnExitFromCustomization();
 }
 

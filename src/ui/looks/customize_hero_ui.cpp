@@ -26,7 +26,7 @@ std::vector<Color>& SkinColors() {
 
 Ref<CustomizeHeroUI> CustomizeHeroUI::Find() {
     static Ref<CustomizeHeroUI> known; // every stored run asks for it, and it lies deep in the screens
-    if (!known && UIRoot::Get()) known = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(true);
+    if (!known && UIRoot::Get()) known = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(kInactiveToo);
     return known;
 }
 
@@ -167,14 +167,16 @@ void CustomizeHeroUI::ShowChoices() {
     playerRender->ShowAsSilhouette(bool(triedOn));
     UIRoot::Get()->WorkshopPanel()->playerRender->Show(EditedHero());
     unlockConditionsGameObject->SetActive(bool(triedOn));
-    if (triedOn) unlockConditionsGameObject->GetComponentInChildren<Text>(true)->text = triedOn->UnlockCondition();
+    if (triedOn)
+        unlockConditionsGameObject->GetComponentInChildren<Text>(kInactiveToo)->text = triedOn->UnlockCondition();
 }
 
 void CustomizeHeroUI::ShowMarks() const {
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         preset->selected2->SetActive(preset->headNumber == actualySelectedBody &&
                                      (actualySelectedBody != 0 || preset->isFemale == actualySelectedGender));
-    for (const Ref<CustomHeadBtn>& head : UIRoot::Get()->WorkshopPanel()->GetComponentsInChildren<CustomHeadBtn>(true))
+    for (const Ref<CustomHeadBtn>& head :
+         UIRoot::Get()->WorkshopPanel()->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
         head->selected2->SetActive(head->headNumber == actualySelectedHead);
     for (const Ref<YourOwnHeadBtn>& own : yourOwnHeadButtons) own->selected->SetActive(own->id == idHeadButtonSelected);
 }
@@ -183,7 +185,7 @@ void CustomizeHeroUI::FillYourOwnHeads() {
     DisableYourOwnHeads();
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
     if (!workshop) return;
-    const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(true);
+    const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(kInactiveToo);
     for (PlayerMadeHead& head : ReadPlayerMadeHeads(buttons.size())) {
         if (head.skinColor) {
             SkinColors().push_back(*head.skinColor);

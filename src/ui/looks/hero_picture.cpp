@@ -24,7 +24,7 @@ void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
 }
 
 void HeroPicture::ShowAsSilhouette(bool isSilhouette) const {
-    GetComponentInChildren<FigureImage>(true)->color = isSilhouette ? Color{0, 0, 0} : Color{};
+    GetComponentInChildren<FigureImage>(kInactiveToo)->color = isSilhouette ? Color{0, 0, 0} : Color{};
 }
 
 void HeroPicture::LateUpdate() {

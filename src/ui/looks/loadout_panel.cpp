@@ -71,7 +71,7 @@ public:
         if (RhythmItem(group.slot)) return;
         PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
         hero.GetPlayerCustomizable(group.slot).value = button.itemInGroupIdx;
-        if (hero.isLocalPlayer && (hero.playerIndex == 0 || !TorvexMultiplayer::IsHost()))
+        if (hero.isLocalPlayer && (hero.playerIndex == 0 || TorvexMultiplayer::IsClient()))
             GameData::FindInstance()->playerCustomizables.at(Index(group.slot)).value = button.itemInGroupIdx;
         switch (group.slot) {
         case GearSlot::Weapon: hero.ResetDefaultWeapon(); break;
@@ -145,7 +145,7 @@ private:
         }
         unlockConditions->SetActive(selected && !selected->isUnlocked);
         if (unlockConditions->IsActiveSelf())
-            unlockConditions->GetComponentInChildren<Text>(true)->text = selected->UnlockCondition();
+            unlockConditions->GetComponentInChildren<Text>(kInactiveToo)->text = selected->UnlockCondition();
     }
 
     Ref<PlatformerCharacter2D> chosenPlatformerCharacter2D;

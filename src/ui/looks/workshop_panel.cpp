@@ -48,7 +48,7 @@ void WorkshopPanel::Update() {
 }
 
 void WorkshopPanel::Disabled() {
-    const Ref<HandbookPanel> book = GetComponentInParent<HandbookPanel>(true);
+    const Ref<HandbookPanel> book = GetComponentInParent<HandbookPanel>(kInactiveToo);
     if (customizeUI && book->currentTabToggleNr != HandbookPanel::Page::Look) customizeUI->OnExitFromCustomization();
 }
 COMPONENT(WorkshopPanel)

@@ -76,7 +76,7 @@ public:
     FIELDS(title02, hint, list)
 
     void Created() override {
-        rows_ = list->GetComponentsInChildren<ControlsRow>(true);
+        rows_ = list->GetComponentsInChildren<ControlsRow>(kInactiveToo);
         for (const Ref<ControlsRow>& row : rows_) row->clicked.Add(*this, [this, row] { Listen(row); });
     }
 

@@ -97,8 +97,8 @@ void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) 
     if (!panel) return;
     const size_t index = panel->FontIndexOfLanguage();
     const Asset<Font> ofLanguage = index < panel->fonts.size() ? panel->fonts[index] : Asset<Font>();
-    for (const Ref<Label>& text :
-         parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(true) : FindAll<Label>(Inactive::Include)) {
+    for (const Ref<Label>& text : parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(kInactiveToo)
+                                                : FindAll<Label>(Inactive::Include)) {
         if (As<RichText>(text.Get())) text->spriteSheet = "KeyIcons_PC";
         if (text->Object().tag == "ReallyUnchangeableFont") continue;
         const Asset<Font> font = index == 0 && text->Object().tag == "UnchangeableFont" ? Asset<Font>() : ofLanguage;

@@ -230,8 +230,8 @@ void DeskPanel::JumpToTop() {
 }
 
 void DeskPanel::WriteTexts() {
-    arrows.at(0)->GetComponentInChildren<Text>(true)->text = LocalizedText("MainMenu.Desk.UpgradeHero");
-    arrows.at(1)->GetComponentInChildren<Text>(true)->text = LocalizedText("MainMenu.Desk.PlayGame");
+    arrows.at(0)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.UpgradeHero");
+    arrows.at(1)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.PlayGame");
     const int tip = Random(1, numberOfTips + 1);
     tipTitle->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", tip);
     tipText->text = LocalizedText(Join("MainMenu.Desk.Tip", tip));

@@ -113,7 +113,7 @@ void GameOverPanel::DisplaySessionStats() {
         row.label->text = LocalizedText(Join("GameOver.StatName.", lines[i].name));
         row.value->text = lines[i].value;
         row.label->color = row.value->color = lines[i].isRecord ? CommonTools::uiYellowColor : Color();
-        row.personalBest->GetComponentInChildren<Text>(true)->text = LocalizedText("Combo.NewRecord");
+        row.personalBest->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
         row.personalBest->SetActive(lines[i].isRecord && canPlayAgain());
     }
 }
@@ -250,7 +250,7 @@ void GameOverPanel::Update() {
         if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
         QuitToMenu();
     }
-    if (!TorvexMultiplayer::IsHost() && !TorvexMultiplayer::Get()->isAwaitingForWorldData &&
+    if (TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData &&
         std::exchange(startPlayAgainCoroutineWhenWorldDataAvailable, false))
         GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
 }
@@ -322,7 +322,7 @@ void GameOverPanel::QuitToMenuAction() {
     Object().SetActive(false);
     Scenes::Load("MainMenu");
     if (!isEndGamePanel) return;
-    const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(true);
+    const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo);
     thanks->completedMode = mode;
     thanks->Object().SetActive(true);
 }

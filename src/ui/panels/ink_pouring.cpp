@@ -75,7 +75,7 @@ void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
     }
     if (Object().IsActive())
         for (const Ref<Text>& label : {heroLevelText, skillPointsText})
-            label->GetComponentInParent<Animator>(true)->SetTrigger("Action");
+            label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
 int GameOverPanel::PriceOfShownLevel() const {

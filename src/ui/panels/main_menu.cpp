@@ -123,7 +123,7 @@ void MainMenu::DisplayScore() {
         skillPointsDisplayedValue = count;
         skillPoints->text = std::to_string(count);
     }
-    if (Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(true);
+    if (Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(kInactiveToo);
         animator && animator->IsActiveAndEnabled())
         animator->SetBool("Active", skillPointsDisplayedValue > 0);
 }
@@ -204,7 +204,7 @@ void MainMenu::Created() {
         Object().SetActive(false);
         DeactivateBackground();
     }
-    for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(true))
+    for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(kInactiveToo))
         if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
     if (skillPointsDisplay) skillPointsDisplay->SetSiblingIndex(screens->ChildCount() - 1); // in front of the screens
     if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});

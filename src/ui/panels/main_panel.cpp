@@ -187,7 +187,7 @@ void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
 void MainPanel::CoopContinueButtonText() {
     if (!GameData::canContinueLastGame) return;
     const StoredRun run = StoredRun::Look();
-    const Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(true);
+    const Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     const std::string key = run.isOnline   ? "MainMenu.MainPanel.HostContinue"
                             : run.isForTwo ? "MainMenu.MainPanel.CoopContinue"
                                            : "MainMenu.MainPanel.Continue";

@@ -47,7 +47,7 @@ void PageStatsBox::Enabled() {
 
     const bool choosesSkills =
         TorvexMultiplayer::IsHost() && GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
-    GetComponentInChildren<SkillSelection>(true)->Object().SetActive(choosesSkills);
+    GetComponentInChildren<SkillSelection>(kInactiveToo)->Object().SetActive(choosesSkills);
 }
 
 void PageStatsBox::FillFromRun(const HeroStats& portals) {
@@ -76,7 +76,7 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
     const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
     bestCombo->SetActive(isBestOfRun && GameData::FindInstance()->BestCombo(false));
 
-    if (!TorvexMultiplayer::IsHost()) return;
+    if (TorvexMultiplayer::IsClient()) return;
     if (killPercent == 100) CompletePageChallenges();
     PageStatsBoxMessage::Send(*this);
 }

@@ -66,7 +66,7 @@ void PlayGamePanel::Enabled() {
     isAlreadyStarting = initialized = goingToMrScrivo = false;
     loadingProgressImage->fillAmount = 0;
     ShowLoadingBar(false);
-    if (!TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 }
 
 void PlayGamePanel::Disabled() {
@@ -110,7 +110,7 @@ void PlayGamePanel::PlacePuppets() {
 // The bar is shown a frame ahead, so that it is seen during the long frame that generates the page.
 void PlayGamePanel::StartLoading() {
     if (!loadingProgressImageBG->Object().IsActiveSelf()) return ShowLoadingBar(true);
-    if (!TorvexMultiplayer::IsHost() && TorvexMultiplayer::Get()->isAwaitingForWorldData)
+    if (TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData)
         return UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(
             "OnlineSessionStatus.AwaitingForHostToLoadLevels");
     World::FindInstance()->needToLoadLevels = true;
@@ -158,7 +158,7 @@ void PlayGamePanel::OfferToContinue() {
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (const auto sprites = hero->GetComponentInChildren<PlayerSpriteReplacer>(true))
+        if (const auto sprites = hero->GetComponentInChildren<PlayerSpriteReplacer>(kInactiveToo))
             sprites->ReplaceSprites(false, false);
     GameMaster::gm->UnPause(Object());
     const bool isFirstRun = WorldGenerator::initialLevel == WorldGenerator::kTutorialStart;

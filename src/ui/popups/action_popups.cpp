@@ -65,7 +65,7 @@ void ActionPopUp::Start() {
     if (!bubble) return;
     actionPopUp = Instantiate(bubble, Position(), Rotation(0));
     actionPopUp->SetParent(Object());
-    actionText = actionPopUp->GetComponentInChildren<RichText>(true);
+    actionText = actionPopUp->GetComponentInChildren<RichText>(kInactiveToo);
     actionPopUp->SetActive(false);
 }
 
@@ -131,7 +131,7 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
     place.y = std::min(place.y, highest);
     if (!session.isLocalCoOp() || player->playerIndex != 1) return place;
 
-    const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(true);
+    const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
     if (!first || !first->canvasObject->IsActive()) return place;
     const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
     const Vec2 corner = bubble.Min() + Vec2(origin + place - Position());

@@ -21,7 +21,7 @@ namespace {
 void ShowAnswer(const Button& button, std::string_view key, const char* action) {
     button.Object().SetActive(!key.empty());
     if (key.empty()) return;
-    std::string& text = button.GetComponentInChildren<RichText>(true)->text;
+    std::string& text = button.GetComponentInChildren<RichText>(kInactiveToo)->text;
     text = LocalizedText(key);
     const InputKind device = UIButtons::DeviceInUse();
     if (device == InputKind::Touch) return;

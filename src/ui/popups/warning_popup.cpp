@@ -8,7 +8,7 @@
 COMPONENT(WarningPopup)
 
 Ref<WarningPopup> WarningPopup::Get() {
-    return UIRoot::Get()->GetComponentInChildren<WarningPopup>(true);
+    return UIRoot::Get()->GetComponentInChildren<WarningPopup>(kInactiveToo);
 }
 
 void WarningPopup::Show(std::string text, float time) {

@@ -78,7 +78,7 @@ public:
     void Update() override {
         if (std::exchange(testQuit, false)) QuitRequested();
         if (!std::exchange(isThankingDue_, false)) return;
-        UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(true)->isOnQuit = true;
+        UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo)->isOnQuit = true;
         EndWorldPanel::ShowThankYouForPLaying();
     }
 

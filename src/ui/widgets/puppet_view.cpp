@@ -4,7 +4,7 @@
 
 namespace {
 std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
-    std::vector<Ref<FigureImage>> pictures = screen.GetComponentsInChildren<FigureImage>(true);
+    std::vector<Ref<FigureImage>> pictures = screen.GetComponentsInChildren<FigureImage>(kInactiveToo);
     std::erase_if(pictures, [](const Ref<FigureImage>& picture) { return picture->Name() != "PlayerRender"; });
     return pictures;
 }

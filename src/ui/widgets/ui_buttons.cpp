@@ -85,8 +85,8 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
     const InputKind device = DeviceInUse();
     if (device == InputKind::Touch) return; // fingers need no picture
 
-    Ref<RichText> glyph = button->GetComponentInChildren<RichText>(true);
-    Ref<Image> picture = glyph->GetComponentInParent<Image>(true);
+    Ref<RichText> glyph = button->GetComponentInChildren<RichText>(kInactiveToo);
+    Ref<Image> picture = glyph->GetComponentInParent<Image>(kInactiveToo);
     const bool isFixed = actionId == kNoAction;
     picture->SetEnabled(isFixed);
     if (isFixed) {

@@ -231,7 +231,7 @@ void WorldGenerator::GenerateBenchmarkLevel() {
 }
 
 void WorldGenerator::PlaceSketchTrapLevel() {
-    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && !TorvexMultiplayer::IsHost();
+    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
     if (world.worldSubIndex == 0 || GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased || isClient)
         return;
 

@@ -37,18 +37,20 @@ constexpr Color kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kUnknownPassage{1, 1, 1, 
 constexpr int kDeveloperTeleports = 999;
 
 bool IsFaded(const SceneObject& marker) {
-    return marker.GetComponentInChildren<Image>(true)->color.a == kUsedUpAlpha;
+    return marker.GetComponentInChildren<Image>(kInactiveToo)->color.a == kUsedUpAlpha;
 }
 
 void Fade(const SceneObject& marker) {
     if (IsFaded(marker)) return;
-    for (const Ref<Image>& picture : marker.GetComponentsInChildren<Image>(true)) picture->color.a = kUsedUpAlpha;
-    if (const Ref<Animator> animator = marker.GetComponentInChildren<Animator>(true)) animator->SetEnabled(false);
-    if (const Ref<Text> label = marker.GetComponentInChildren<Text>(true)) label->Object().SetActive(false);
+    for (const Ref<Image>& picture : marker.GetComponentsInChildren<Image>(kInactiveToo))
+        picture->color.a = kUsedUpAlpha;
+    if (const Ref<Animator> animator = marker.GetComponentInChildren<Animator>(kInactiveToo))
+        animator->SetEnabled(false);
+    if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
 void CrossOutAtOnce(const SceneObject& bossMarker) {
-    const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(true);
+    const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
     animator->SetEnabled(false);
     bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color();
@@ -165,7 +167,7 @@ void WorldMap::UpdateObjectMarkers() {
             }
             if (package.markerObject) UpdatePackageMarker(*room, package);
             if (boss.markerObject && room->bossPlacedOnMap && !room->HasBoss()) {
-                boss.markerObject->GetComponentInChildren<Animator>(true)->SetTrigger("Killed");
+                boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
                 boss.visited = true;
                 room->bossPlacedOnMap = false;
             }
@@ -193,7 +195,7 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& slot) {
     slot.visited |= room.hadPackage;
     if (room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed) NameMarker(room, slot);
     if (!room.hasPackage) return Fade(*slot.markerObject);
-    const Ref<Text> price = slot.markerObject->GetComponentInChildren<Text>(true);
+    const Ref<Text> price = slot.markerObject->GetComponentInChildren<Text>(kInactiveToo);
     if (!price || room.packageMark.price == 0) return;
     price->Object().SetActive(true);
     price->text = std::to_string(room.packageMark.price);

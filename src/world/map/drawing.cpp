@@ -187,9 +187,9 @@ void WorldMap::GeneratePlayerIcons() {
     for (size_t i = 0; i < iconOwners.size(); ++i) {
         const Ref<SceneObject> icon = PutOnMap(PrefabReference::GetPrefab("Icon_Player"), playerIconParent, {});
         const bool isFirstOfTwo = i == 0 && iconOwners.size() > 1;
-        for (const Ref<Image>& picture : icon->GetComponentsInChildren<Image>(true))
+        for (const Ref<Image>& picture : icon->GetComponentsInChildren<Image>(kInactiveToo))
             picture->color = isFirstOfTwo ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
-        playerIcons.push_back(icon->GetComponentInChildren<Image>(true));
+        playerIcons.push_back(icon->GetComponentInChildren<Image>(kInactiveToo));
     }
 }
 COMPONENT(WorldMap)

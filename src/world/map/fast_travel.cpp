@@ -44,7 +44,7 @@ Routine FollowTraveller(Vec2 arrival, World::Room target) {
 }
 
 Ref<FastTravelButton> ArrowOf(const Ref<Button>& button) {
-    return button->GetComponentInParent<FastTravelButton>(true);
+    return button->GetComponentInParent<FastTravelButton>(kInactiveToo);
 }
 
 // Selects the button with the lowest score. An infinite score rules a button out.
@@ -87,7 +87,7 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
     lockedGroup->SetActive(!isPossible);
-    LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(true);
+    LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
     whyLocked.UpdateText();
     fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
@@ -114,7 +114,7 @@ void WorldMap::OpenFastTravel(const Hero& hero) {
 
     SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
     hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !UIButtons::IsHiddenForDevelopers());
-    hint.GetComponentInChildren<RichText>(true)->text = CommonTools::ReplaceActionIdWithSpriteKey(
+    hint.GetComponentInChildren<RichText>(kInactiveToo)->text = CommonTools::ReplaceActionIdWithSpriteKey(
         LocalizedText(IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel"), hero);
 }
 
@@ -309,7 +309,7 @@ void FastTravelMessage::Process() {
         World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
     if (!target) return LogWarning("The other device travels to a room that isn't here");
     if (World::FindInstance()->goingToNextWorld) return LogWarning("The other device travels between two pages");
-    if (!TorvexMultiplayer::IsHost()) {
+    if (TorvexMultiplayer::IsClient()) {
         World::FindInstance()->StartRoutine(FollowTraveller(enteredEntrancePosition, target));
     } else if (target->wasSetup && WorldMap::MayTravel()) {
         WorldMap::TravelTo(enteredEntrancePosition, target);

@@ -88,7 +88,7 @@ bool WorldMap::ReadMapKeys() {
     // A press that answers another menu, or this map's prompt for fast travel, means only that.
     const bool isAnswer = IsShown() ? holder && IsSteeredByPad(holder) && MayTravel() &&
                                           holder->controller->WasPressed("MenuAdditionalAction")
-                                    : Time::Delta() == 0;
+                                    : Time::IsPaused();
     if (holder && !wasShowMapInput && !isAnswer) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
@@ -122,7 +122,7 @@ void WorldMap::OpenOrClose() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const Hero hero = remotePlayerWantsShowMap ? SessionData::FindInstance()->players.at(isHost) : ControllingHero();
     const bool canBeVisible = CanBeVisible(*hero);
-    canShowMap = canBeVisible && Time::Delta() != 0 && !world->isTutorial;
+    canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
 
     // A wish that can't be met lasts only as long as the key is held.
     if (!isKeyHeld && !wasShowMapInput && !canShowMap && !IsShown()) showMap = false;

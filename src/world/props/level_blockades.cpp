@@ -34,7 +34,7 @@ Ref<TerrainPath> FindPath(const Scene& scene, std::string_view name) {
 TerrainPath& ChooseOutline(const Scene& scene) {
     const Ref<SceneObject> geometry = scene.Root("__LevelGeometry");
     const auto setting = geometry ? geometry->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
-    if (!setting || World::FindInstance()->worldIndex != kEpilogue) return *FindPath(scene, kOutline);
+    if (!setting || !IsInEpilogue()) return *FindPath(scene, kOutline);
     setting->ChooseAccordingToEpilogueVariant();
     Ref<TerrainPath> last = FindPath(scene, kOutline);
     for (const Ref<TerrainPath>& path : geometry->GetComponentsInChildren<TerrainPath>())

@@ -44,7 +44,7 @@ void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) 
 }
 
 void Level::SetComicBorderTransform() {
-    if (World::FindInstance()->worldIndex == kEpilogue) epilogueBorderTransform = FindBorder("F2D_SketchBorder");
+    if (IsInEpilogue()) epilogueBorderTransform = FindBorder("F2D_SketchBorder");
     comicBorderTransform = FindBorder("F2D_ComicBorder");
 }
 

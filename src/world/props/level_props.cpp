@@ -44,7 +44,7 @@ bool MayHaveDestructibles(const ChooseVariant& chooser) {
         return false;
     }
     if (CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()) ||
-        chooser.GetComponentInChildren<TerrainPath>(true))
+        chooser.GetComponentInChildren<TerrainPath>(kInactiveToo))
         return false;
     const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
     return chosen && chosen->IsActive() && (chosen->ChildCount() == 0 || Rolls(kLayoutChance));

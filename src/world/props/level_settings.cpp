@@ -39,7 +39,7 @@ void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<S
     if (!active) return;
     if (CurrentRoom()->hasNPC == NPCType::None) // whoever waited here has left
         for (const Ref<SceneObject>& object : shown)
-            if (const Ref<RoomHost> host = object ? object->GetComponentInChildren<RoomHost>(true) : nullptr)
+            if (const Ref<RoomHost> host = object ? object->GetComponentInChildren<RoomHost>(kInactiveToo) : nullptr)
                 host->Object().SetActive(false);
     settings.ForceDisableSaws();
     settings.SetDisableGameplays();
@@ -81,7 +81,7 @@ void LevelSettings::Update() {
 
 void LevelSettings::ChangeGp() {
     Level& room = *CurrentRoom();
-    if (!TorvexMultiplayer::IsHost()) {
+    if (TorvexMultiplayer::IsClient()) {
         for (int setting : room.toForceGameplaySettingType)
             ChangeLevelSettingMessage::ForceLevelSettings(Setting(setting), false);
         return;
@@ -153,7 +153,7 @@ Routine LevelSettings::TrapPlayerInSketch() {
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
     auto hasPoints = [&] { return trap && !trap->waveSystemSpawnPoints.empty(); };
     auto mayStart = [&] {
-        if (!TorvexMultiplayer::IsHost() || !hasPoints()) return fromMessageActivatedTrap;
+        if (TorvexMultiplayer::IsClient() || !hasPoints()) return fromMessageActivatedTrap;
         return CurrentRoom()->sketchTrapInstantStart ||
                SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
     };

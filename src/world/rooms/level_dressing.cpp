@@ -45,8 +45,8 @@ bool IsSpotOf(DamageSource boss, const Component& spot) {
     if (IsOfKind(spot.GetComponent<DamageableObjectBase>(), boss)) return true;
     const Ref<ReplaceableEnemy> place = spot.GetComponent<ReplaceableEnemy>();
     const Ref<SceneObject> original = place ? place->replacedEnemyPrefab : nullptr;
-    return original && IsOfKind(original->GetComponentInChildren<DamageableObjectBase>(true), boss) &&
-           original->GetComponentInChildren<BossStateMachine>(true);
+    return original && IsOfKind(original->GetComponentInChildren<DamageableObjectBase>(kInactiveToo), boss) &&
+           original->GetComponentInChildren<BossStateMachine>(kInactiveToo);
 }
 
 // Returns the template that the comic book's registry has for that boss.
@@ -54,7 +54,7 @@ Ref<SceneObject> RegisteredBoss(DamageSource boss) {
     const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     if (!registry) return nullptr;
     for (const Ref<SceneObject>& original : registry->bosses) {
-        const Ref<BossStateMachine> machine = original->GetComponentInChildren<BossStateMachine>(true);
+        const Ref<BossStateMachine> machine = original->GetComponentInChildren<BossStateMachine>(kInactiveToo);
         if (machine && IsOfKind(machine->GetComponent<DamageableObjectBase>(), boss)) return original;
     }
     return nullptr;
@@ -70,11 +70,11 @@ Ref<Component> ReplaceWithBoss(ReplaceableEnemy& place, DamageSource boss) {
     if (const Ref<SceneObject> original = RegisteredBoss(boss)) {
         const Ref<SceneObject> made = CreateBoss(original, place.Position(), place.Object().Parent());
         DestroyNow(place.Object());
-        return made->GetComponentInChildren<DamageableObjectBase>(true);
+        return made->GetComponentInChildren<DamageableObjectBase>(kInactiveToo);
     }
     const Ref<SceneObject> made = place.ReplaceWithPrefab();
     made->SetActive(true);
-    const Ref<BossStateMachine> machine = made->GetComponentInChildren<BossStateMachine>(true);
+    const Ref<BossStateMachine> machine = made->GetComponentInChildren<BossStateMachine>(kInactiveToo);
     machine->Object().SetActive(true);
     return machine;
 }
@@ -122,8 +122,7 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
                                                       : BookPackage(*PrefabReference::GetInstance(), npc));
 }
 
-void Level::PlacePackages(bool includeInactive) {
-    const Inactive inactive = includeInactive ? Inactive::Include : Inactive::Skip;
+void Level::PlacePackages(Inactive inactive) {
     const Spots spots = FindSpots<Package, PackageProxy>(*loadedScene, inactive);
     if (const Ref<Component> shown = ShowOneOf<PackageProxy>(spots, "packages", std::identity())) {
         if (PackageProxy* proxy = As<PackageProxy>(shown.Get())) proxy->ReplaceWithPackage();

@@ -30,13 +30,13 @@ struct SwapCandidate {
     explicit SwapCandidate(const Component& found)
         : object(found.Object()), place(found.GetComponent<ReplaceableEnemy>()),
           enemy(place ? place->Enemy() : found.GetComponent<DamageableObjectEnemy>()),
-          isInDoor(found.GetComponentInParent<W02Door>(true)) {}
+          isInDoor(found.GetComponentInParent<W02Door>(kInactiveToo)) {}
 
     DamageSource Kind() const { return enemy ? enemy->damageInfo.source : DamageSource::NotSet; }
     // Returns a component of the place itself or, if it has none, of its template.
     template <class T> Ref<T> Find() const {
         const Ref<T> own = object->GetComponent<T>();
-        return own || !place ? own : place->replacedEnemyPrefab->GetComponentInChildren<T>(true);
+        return own || !place ? own : place->replacedEnemyPrefab->GetComponentInChildren<T>(kInactiveToo);
     }
 
     Ref<SceneObject> object;
@@ -64,11 +64,11 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldInde
                 kept->ApplyStatus(kept->GetStatus());
             door->GetDoorStatusFromSaveString();
             if (door->enemyInside)
-                AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(true));
+                AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
         }
     std::vector<Ref<Component>> candidates;
     for (const Ref<DamageableObjectEnemy>& enemy : enemies)
-        if (enemy && !enemy->GetComponentInParent<IrreplaceableEnemy>(true)) candidates.push_back(enemy);
+        if (enemy && !enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) candidates.push_back(enemy);
     std::ranges::copy(FindAllIn<ReplaceableEnemy>(scene), std::back_inserter(candidates));
     return candidates;
 }
@@ -108,7 +108,7 @@ Level::ReplacedEnemy* DecideSwap(Level& room, const SwapCandidate& candidate, bo
 }
 
 void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
-    for (const Ref<PersistentObject>& kept : leaving.GetComponentsInChildren<PersistentObject>(true)) {
+    for (const Ref<PersistentObject>& kept : leaving.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
         const int id = kept->SceneUniqueObjectID;
         std::erase_if(room.levelStatus.value(), [id](const auto& status) { return status.SceneUniqueObjectID == id; });
         room.persistentObjects.erase(id);
@@ -118,7 +118,7 @@ void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
 // The scene leaves a gap behind each of its numbers for this.
 void NumberPersistentObjects(Level& room, const SceneObject& made, int id) {
     std::vector<PersistentObject::Status>& statuses = room.levelStatus.value();
-    for (const Ref<PersistentObject>& kept : made.GetComponentsInChildren<PersistentObject>(true)) {
+    for (const Ref<PersistentObject>& kept : made.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
         kept->SceneUniqueObjectID = ++id;
         if (!std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID))
             statuses.push_back(kept->GetStatus());
@@ -132,7 +132,8 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     if (!original && candidate.place) original = candidate.place->replacedEnemyPrefab;
     if (!original || (outcome == kind && !candidate.place && !candidate.isInDoor)) return;
 
-    const auto coming = outcome == kind ? nullptr : original->GetComponentInChildren<DamageableObjectEnemy>(true);
+    const auto coming =
+        outcome == kind ? nullptr : original->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     const int threat = room.threatLevel + (coming ? coming->threatLevel : 0) - candidate.enemy->threatLevel;
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
@@ -141,8 +142,9 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     Ref<SceneObject> leaving = candidate.object;
     std::vector<float> aim;
     if (DamageInfo::IsWallTurret(kind)) {
-        aim = candidate.enemy->GetComponentInChildren<WallTurretShootingMachine>(true)->GetReplacementParameters(kind);
-        if (!candidate.place) leaving = leaving->GetComponentInParent<PrefabInfo>(true)->Object();
+        aim = candidate.enemy->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo)
+                  ->GetReplacementParameters(kind);
+        if (!candidate.place) leaving = leaving->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
     }
     const Ref<SceneObject> parent = leaving->Parent();
     const Vec3 where(leaving->Position(), 0);
@@ -151,11 +153,12 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     DestroyNow(leaving);
 
     const Ref<SceneObject> made = note.replacement = Instantiate(original, where, Rotation(0), parent);
-    if (const Ref<W02Door> door = made->GetComponentInParent<W02Door>(true)) {
+    if (const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo)) {
         door->enemyInside = made;
         if (const auto enemy = made->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = true;
     }
-    if (const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(true); turret && !aim.empty())
+    if (const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
+        turret && !aim.empty())
         turret->SetReplacementParameters(aim, outcome);
     made->SetActive(isActive);
     NumberPersistentObjects(room, *made, note.objectID);
@@ -228,7 +231,8 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
 }
 
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(true); // it may be in a teleport
+    const auto shield =
+        enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo); // it may be in a teleport
     if (!shield) return;
     shield->basedOnRange = false;
     shield->spawnObjects = true;
@@ -243,7 +247,7 @@ void Level::GenerateEnemiesList() {
     if (world.worldIndex == kFactory || world.worldIndex == kHive)
         for (const Ref<W02Door>& door : FindAllIn<W02Door>(*loadedScene)) {
             if (door->enemyInside) AddOnce(enemiesOnLevel, door->enemyInside->GetComponent<DamageableObjectEnemy>());
-            AddOnce(enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(true));
+            AddOnce(enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
         }
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
         const DamageSource kind = enemy->damageInfo.source;

@@ -232,7 +232,7 @@ void LevelEntrance::MarkBoss() {
 void LevelEntrance::Update() {
     if (loadedLevel && loadedLevel->loadedScene) {
         StopWaiting();
-        if (!TorvexMultiplayer::IsHost()) return EnterEntrance(); // the host has gone ahead
+        if (TorvexMultiplayer::IsClient()) return EnterEntrance(); // the host has gone ahead
     }
 
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
@@ -317,7 +317,7 @@ void LevelEntrance::DecideToLeave(bool someoneStays, bool someoneTurnsBack) {
     const bool areTogether =
         !someoneTurnsBack && (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
     if (someoneStays && !areTogether && !isAnnounced) return;
-    if (!TorvexMultiplayer::IsHost() || loadedLevel) return;
+    if (TorvexMultiplayer::IsClient() || loadedLevel) return;
     hasAnnounced_ = !isAnnounced;
     if (std::exchange(isAnnounced, !isAnnounced))
         EnterEntrance();

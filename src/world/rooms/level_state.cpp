@@ -28,7 +28,7 @@
 namespace {
 constexpr int kLayoutAttempts = 51;
 constexpr int kChooserPasses = 5; // a layout may hold further choosers, and so on
-constexpr int kTrimmings = 49;
+constexpr int kMostRemovals = 49;
 
 // Tries layouts until the enemies in them suit the room, and finds the room's package on the way.
 class LayoutSearch {
@@ -36,22 +36,27 @@ public:
     explicit LayoutSearch(Level& room)
         : room_(room), choosers_(FindAllIn<ChooseVariant>(*room.loadedScene, Inactive::Include)) {}
 
-    Ref<Package> Run(const EnemyBudget* budget) {
-        for (int attempt = 1;; ++attempt) {
+    // Whoever is in the first layout may stay.
+    Ref<Package> TakeFirst() {
+        const Ref<Package> package = ChooseLayout();
+        room_.threatLevel = 0;
+        return package;
+    }
+
+    // If no layout suits, the last one loses enemies until it does.
+    Ref<Package> FindWithin(const EnemyBudget& budget) {
+        for (int attempt = 1; attempt < kLayoutAttempts; ++attempt) {
             const Ref<Package> package = ChooseLayout();
-            room_.threatLevel = 0;
-            if (!budget) return package;
-            const EnemyBudget::Tally enemies = CountEnemies();
-            room_.threatLevel = enemies.threat;
-            room_.maxThreatLevel = budget->MaxThreat(attempt);
-            if (attempt == kLayoutAttempts) {
-                LogWarning("Unable to generate level within parameters");
-                Trim();
-                return package;
-            }
-            // The enemies of a stored run come from its record.
-            if (IsContinuing() ? !IsMissed(package) : budget->Allows(enemies, attempt)) return package;
+            const EnemyBudget::Tally enemies = CountEnemies(budget.MaxThreat(attempt));
+            // The enemies of a stored run come from its record. So there only the package matters.
+            const bool suits = IsContinuing() ? !IsMissed(package) : budget.Allows(enemies, attempt);
+            if (suits) return package;
         }
+        LogWarning("Unable to generate level within parameters");
+        const Ref<Package> package = ChooseLayout();
+        CountEnemies(budget.MaxThreat(kLayoutAttempts));
+        RemoveSurplusEnemies();
+        return package;
     }
 
     void DestroyUnchosen() const {
@@ -70,19 +75,30 @@ private:
         int threat;
     };
 
+    // Returns the package whose place the room's person takes; none where nobody is met.
     Ref<Package> ChooseLayout() {
-        const bool isFirst = !room_.levelStatus;
-        const bool needsPackage = isFirst && room_.hasPackage && room_.hasNPC != NPCType::General;
+        const bool isFirstSetup = !room_.levelStatus;
+        const bool needsPackage = isFirstSetup && room_.hasPackage && room_.hasNPC != NPCType::General;
+        const bool hasStoredLayout = IsContinuing() && room_.wasVisited;
+
         for (const Ref<ChooseVariant>& chooser : choosers_)
             if (chooser) chooser->Reset();
-        if (needsPackage) room_.PlacePackages(!(IsContinuing() && room_.wasVisited));
+        // Package and boss come first: the choosers then keep the variants in which these stand.
+        if (needsPackage) room_.PlacePackages(hasStoredLayout ? Inactive::Skip : Inactive::Include);
         if (room_.removePackages) room_.RemovePackages();
-        if (isFirst && room_.HasBoss()) room_.PlaceBoss();
+        if (isFirstSetup && room_.HasBoss()) room_.PlaceBoss();
+        ApplyChoosers();
+        if (needsPackage && IsContinuing())
+            room_.PlacePackages(Inactive::Skip); // the stored layout shows its spot by now
+
+        if (room_.hasNPC == NPCType::None) return nullptr;
+        return FindFirstIn<Package>(*room_.loadedScene);
+    }
+
+    void ApplyChoosers() {
         for (int pass = 0; pass < kChooserPasses; ++pass)
             for (const Ref<ChooseVariant>& chooser : choosers_)
                 if (chooser && chooser->Object().IsActive()) chooser->SetAndApply();
-        if (needsPackage && IsContinuing()) room_.PlacePackages(false); // the stored layout shows its spot by now
-        return room_.hasNPC == NPCType::None ? nullptr : FindFirstIn<Package>(*room_.loadedScene);
     }
 
     // A person needs a package whose place he can take.
@@ -90,7 +106,8 @@ private:
         return room_.hasPackage && room_.hasNPC != NPCType::None && !package;
     }
 
-    EnemyBudget::Tally CountEnemies() {
+    // The room also remembers how dangerous they are together, and how dangerous they may be.
+    EnemyBudget::Tally CountEnemies(int maxThreat) {
         EnemyBudget::Tally tally;
         occupants_.clear();
         for (const Ref<SceneObject>& root : room_.loadedScene->Roots())
@@ -99,17 +116,21 @@ private:
                 occupants_.push_back({object, enemy.threatLevel});
                 ++tally.count;
                 tally.threat += enemy.threatLevel;
-                tally.invisible += bool(enemy.GetComponentInChildren<InvisibleObject>(true));
+                if (enemy.GetComponentInChildren<InvisibleObject>(kInactiveToo)) ++tally.invisible;
             });
+        room_.threatLevel = tally.threat;
+        room_.maxThreatLevel = maxThreat;
         return tally;
     }
 
-    void Trim() {
-        for (int i = 0; i < kTrimmings && room_.threatLevel > room_.maxThreatLevel && !occupants_.empty(); ++i) {
-            const Occupant& spared = RandomOf(occupants_);
-            if (!spared.object->IsActive()) continue;
-            spared.object->SetActive(false);
-            room_.threatLevel -= spared.threat;
+    void RemoveSurplusEnemies() {
+        for (int i = 0; i < kMostRemovals; ++i) {
+            const bool isSurplus = room_.threatLevel > room_.maxThreatLevel && !occupants_.empty();
+            if (!isSurplus) return;
+            const Occupant& chosen = RandomOf(occupants_);
+            if (!chosen.object->IsActive()) continue; // he has been removed already
+            chosen.object->SetActive(false);
+            room_.threatLevel -= chosen.threat;
         }
     }
 
@@ -153,9 +174,16 @@ void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     if (person && IsContinuing()) world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
 }
 
-bool HasEnemyBudget(const Level& room, const World& world) {
+EnemyBudget RollBudget(const Level& room, const World& world) {
+    const int cells = Round(room.gridSize.x * room.gridSize.y);
+    const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
+    return EnemyBudget(cells, isCrowded, IsForTrailers());
+}
+
+bool NeedsEnemies(const Level& room, const World& world) {
+    const bool isFirstSetup = !room.levelStatus;
     const bool isWherePageBegins = room.gridPosition == Vec2(0, float(world.worldHeight - 1));
-    return !room.forceNoEnemies && !room.levelStatus && !room.HasBoss() && !isWherePageBegins && !room.isSecretLevel;
+    return isFirstSetup && !room.forceNoEnemies && !room.HasBoss() && !room.isSecretLevel && !isWherePageBegins;
 }
 
 // The logo stands in the room in which a book begins, beside the border of the panel.
@@ -163,6 +191,45 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
     const std::string name = "StartPage_Logo_" + WorldPrefix(world.worldIndex);
     if (const Ref<SceneObject> logo = CommonTools::FindObjectInScene(*room.loadedScene, name))
         logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
+}
+
+std::vector<PersistentObject::Status> StatusesIn(const Scene& scene) {
+    std::vector<PersistentObject::Status> statuses;
+    for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(scene)) statuses.push_back(kept->GetStatus());
+    return statuses;
+}
+
+void ListPersistentObjects(Level& room) {
+    room.persistentObjects.clear();
+    for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*room.loadedScene))
+        room.persistentObjects[kept->SceneUniqueObjectID] = kept;
+}
+
+// The host rolls it once, and tells the client.
+void ChooseLaserTraps(Level& room) {
+    room.hadLaserVariantChosen = true;
+    room.replaceLaserTraps = Rolls(50);
+    ReplaceW03LaserTrapsMessage::Send(room.replaceLaserTraps);
+}
+
+// An enemy that waits behind a door is inactive, and its id must not go to another of its kind.
+std::vector<Ref<SyncedObject>> FindObjectsWithoutID() {
+    std::vector<Ref<SyncedObject>> found = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
+    std::erase_if(found, [](const Ref<SyncedObject>& object) { return object->objectID != -1; });
+    return found;
+}
+
+std::vector<Ref<SyncedObject>> MadeFrom(int prefabID, const std::vector<Ref<SyncedObject>>& objects) {
+    std::vector<Ref<SyncedObject>> found;
+    for (const Ref<SyncedObject>& object : objects)
+        if (object->TemplateNumber() == prefabID) found.push_back(object);
+    return found;
+}
+
+Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& objects) {
+    return std::ranges::min(objects, {}, [&](const Ref<SyncedObject>& object) {
+        return (Vec2(object->Position()) - place).LengthSquared();
+    });
 }
 
 bool IsLeftover(const SceneObject& root) {
@@ -182,31 +249,33 @@ void Level::StartLoading() {
     loadingProgress = Scenes::AddInBackground(description.name);
 }
 
+// Furnishes the room when its page is loaded: a layout with enemies, who is met in it, and props.
 void Level::RestoreSceneState() {
     const World& world = *World::FindInstance();
-    const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
-    const EnemyBudget budget(Round(gridSize.x * gridSize.y), isCrowded, IsForTrailers());
-    const bool hasBudget = HasEnemyBudget(*this, world);
+    LayoutSearch layouts(*this);
+    const EnemyBudget budget = RollBudget(*this, world);
     sizeThreatModifier = budget.sizeThreatModifier;
-    if (!hasBudget && !isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
-    if (!hasBudget) AlignLogoWithBorder(*this, world);
 
-    LayoutSearch layout(*this);
-    CreatePerson(*this, layout.Run(hasBudget ? &budget : nullptr));
+    Ref<Package> package;
+    if (NeedsEnemies(*this, world)) {
+        package = layouts.FindWithin(budget);
+    } else {
+        if (!isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
+        AlignLogoWithBorder(*this, world);
+        package = layouts.TakeFirst();
+    }
+    CreatePerson(*this, package);
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
-    if (!levelStatus) {
-        levelStatus.emplace();
-        for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
-            levelStatus->push_back(kept->GetStatus());
+    const bool isFirstSetup = !levelStatus;
+    if (isFirstSetup) {
+        levelStatus = StatusesIn(*loadedScene);
         // The trap's places come from all layouts, so they are gathered before the others go. A friend's device has a
         // page without them, and gets the host's.
         if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
-        layout.DestroyUnchosen();
+        layouts.DestroyUnchosen();
     }
-    persistentObjects.clear();
-    for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*loadedScene))
-        persistentObjects[kept->SceneUniqueObjectID] = kept;
+    ListPersistentObjects(*this);
     CreateSpikes();
     if (isDarkLevel) EnableDarkness();
 }
@@ -226,11 +295,8 @@ void Level::LevelStart() {
                 setting->Start();
         CreateAIMap();
     }
-    if (world.worldLoadedFromSave || !wasVisited || !TorvexMultiplayer::IsHost() ||
-        std::exchange(hadLaserVariantChosen, true))
-        return;
-    replaceLaserTraps = Rolls(50);
-    ReplaceW03LaserTrapsMessage::Send(replaceLaserTraps);
+    const bool isNewToHeroes = wasVisited && !world.worldLoadedFromSave;
+    if (isNewToHeroes && !hadLaserVariantChosen && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
 void Level::StoreSceneState() {
@@ -247,21 +313,19 @@ void Level::StoreSceneState() {
 
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
-    // An enemy that waits behind a door is inactive, and its id must not go to another of its kind.
-    std::vector<Ref<SyncedObject>> unbound = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
-    std::erase_if(unbound, [](const Ref<SyncedObject>& synced) { return synced->objectID != -1; });
-    if (unbound.empty()) return;
-    std::erase_if(objectIDsPendingAssignment, [&](const ObjectIDPendingAssignment& pending) {
-        if (syncedObjectsByID.contains(pending.objectID)) return true; // it has come with its object meanwhile
-        tempCandidateSyncedObjects.clear();
-        for (const Ref<SyncedObject>& synced : unbound)
-            if (synced->objectID == -1 && synced->TemplateNumber() == pending.prefabID)
-                tempCandidateSyncedObjects.push_back(synced);
-        if (tempCandidateSyncedObjects.empty()) return false;
-        const Ref<SyncedObject> nearest = std::ranges::min(tempCandidateSyncedObjects, {}, [&](const auto& synced) {
-            return (Vec2(synced->Position()) - pending.objectPosition).LengthSquared();
-        });
-        TorvexMultiplayer::UpdateSyncedObject(*nearest, pending.objectID);
-        return true;
-    });
+    std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
+    std::vector<ObjectIDPendingAssignment> stillPending;
+    for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
+        const bool hasComeWithItsObject = syncedObjectsByID.contains(announced.objectID);
+        if (hasComeWithItsObject) continue;
+        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
+        if (tempCandidateSyncedObjects.empty()) {
+            stillPending.push_back(announced);
+            continue;
+        }
+        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
+        TorvexMultiplayer::UpdateSyncedObject(*nearest, announced.objectID);
+        std::erase(withoutID, nearest);
+    }
+    objectIDsPendingAssignment = stillPending;
 }

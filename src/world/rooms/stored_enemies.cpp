@@ -27,13 +27,14 @@ bool IsMovingEnemy(DamageSource kind) {
 
 // A monster in pencil is what it is only together with the mite that it was drawn with.
 bool IsInPencil(const DamageableObjectEnemy& enemy) {
-    return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(true);
+    return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
 }
 
 // Removes enemies that wait behind a door as the room is drawn: one that came out and died must not be there again.
 void EmptyDoors(const Level& room) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene))
-        if (const auto guard = door->GetComponentInChildren<DamageableObjectEnemy>(true)) DestroyNow(guard->Object());
+        if (const auto guard = door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo))
+            DestroyNow(guard->Object());
 }
 
 MovingEnemies ClearOutEnemies(const Level& room) {
@@ -41,7 +42,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
     MovingEnemies moving;
     const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        if (!enemy || enemy->GetComponentInParent<IrreplaceableEnemy>(true)) continue;
+        if (!enemy || enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) continue;
         const DamageSource kind = enemy->damageInfo.source;
         if (kind == DamageSource::W00ChaosMonster && room.hasNPC == NPCType::ChaosPackageMonster) continue; // unbeaten
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
@@ -108,7 +109,7 @@ void RestoreEnemy(Level& room, std::string& record, const MovingEnemies& moving,
 
     const Ref<SceneObject> made = Instantiate(original, place, turn);
     PutOnItsWay(*made, stored, moving);
-    const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(true);
+    const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (TorvexMultiplayer::IsHost()) { // the stored id is taken again by now, and a friend goes by the record
         stored.objectID = enemy->objectID;
         record.replace(record.find('*') + 1, fields[1].size(), ToJson(stored));
@@ -133,5 +134,5 @@ void RestoreStoredEnemies(Level& room, bool withAlienGear) {
         }
     }
     for (const Ref<DamageableObjectEnemy>& dead : inPencil)
-        DestroyNow(dead->GetComponentInParent<IrreplaceableEnemy>(true)->Object());
+        DestroyNow(dead->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
 }

@@ -31,7 +31,7 @@ struct Rating {
 };
 
 template <class T> bool Holds(const SceneObject& variant) {
-    return bool(variant.GetComponentInChildren<T>(true));
+    return bool(variant.GetComponentInChildren<T>(kInactiveToo));
 }
 
 // Turrets and spider bots would be in too many rooms, so each one rules its layout out half of the time.

@@ -8,7 +8,8 @@
 #include "world/level.h"
 
 Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
-    return replacedEnemyPrefab ? replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(true) : nullptr;
+    return replacedEnemyPrefab ? replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo)
+                               : nullptr;
 }
 
 void ReplaceableEnemy::Start() {
@@ -22,7 +23,8 @@ Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     const Ref<SceneObject> enemy =
         Instantiate(replacedEnemyPrefab, Vec2(Position()), Object().WorldRotation(), Object().Parent());
     enemy->SetActive(Object().IsActiveSelf());
-    if (const auto health = enemy->GetComponentInChildren<DamageableObjectBase>(true)) health->SetInitalPosition();
+    if (const auto health = enemy->GetComponentInChildren<DamageableObjectBase>(kInactiveToo))
+        health->SetInitalPosition();
     Destroy(Object());
     return enemy;
 }
@@ -44,7 +46,7 @@ void ForEachEnemyBelow(const SceneObject& top,
 }
 
 void DestroyEnemyNow(const DamageableObjectEnemy& enemy) {
-    const Ref<PrefabInfo> whole = enemy.GetComponentInParent<PrefabInfo>(true);
+    const Ref<PrefabInfo> whole = enemy.GetComponentInParent<PrefabInfo>(kInactiveToo);
     DestroyNow(whole ? whole->Object() : enemy.Object());
 }
 

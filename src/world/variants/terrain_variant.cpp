@@ -9,7 +9,7 @@ public:
 
     // Ground that can turn into a sketch puts on the look by itself, and returns to it.
     void Enabled() override {
-        const Ref<TerrainRenderer> ground = GetComponentInParent<TerrainRenderer>(true);
+        const Ref<TerrainRenderer> ground = GetComponentInParent<TerrainRenderer>(kInactiveToo);
         if (const auto pencil = ground->GetComponent<TerrainSketchMaterialReplacement>())
             pencil->materials.at(0) = LookOfRoom(terrainMaterial);
         else

@@ -139,7 +139,7 @@ TEST_F(LaserTest, MoreBeamsKeepTheirAnglesOnBothSides) {
     for (const float side : {1.f, -1.f}) {
         gun = Give<PlayerLaserWeapon>("Laser");
         const Ref<SceneObject> ray = Instantiate(gun->beamAnimator->Object(), gun->Object());
-        const Ref<Collider> second = ray->GetComponentInChildren<Collider>(true);
+        const Ref<Collider> second = ray->GetComponentInChildren<Collider>(kInactiveToo);
         const Ref<SceneObject> pivot = SceneObject::Make("Pivot", ray);
         ray->SetLocalRotation(Rotation(180));
         pivot->SetLocalRotation(Rotation(90 - 30));

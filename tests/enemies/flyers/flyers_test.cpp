@@ -239,7 +239,7 @@ TEST_F(FlyersTest, TheFlameGoesOutWhenTheHeroGetsBehindItOrTheBurnerIsFrozen) {
     hero->isInvulnerable = true;
     for (const bool freezes : {false, true}) {
         Meet("W02_Jetpacker_02", {6, 3});
-        const Ref<SceneObject> flame = flyer->GetComponentInChildren<ParticleTouch>(true)->Object();
+        const Ref<SceneObject> flame = flyer->GetComponentInChildren<ParticleTouch>(kInactiveToo)->Object();
         ASSERT_TRUE(UntilIn("Shoot"));
         EXPECT_TRUE(flame->IsActive());
         if (freezes)

@@ -31,7 +31,8 @@ TEST_F(GranadesTest, OneASecondAsLongAsThereAreAny) {
 }
 
 TEST_F(GranadesTest, TheSlotTellsWhenTheLastOneHasGrownBack) {
-    const Ref<Animator> rays = GameMaster::gm->inGameUi->grenadeAdd.at(0)->GetComponentInChildren<Animator>(true);
+    const Ref<Animator> rays =
+        GameMaster::gm->inGameUi->grenadeAdd.at(0)->GetComponentInChildren<Animator>(kInactiveToo);
     Throw();
     Pouch()->AddGrenades(0);
     game.Frames(2);
@@ -59,7 +60,7 @@ TEST_F(GranadesTest, EachKindGoesOffAtAnEnemyOnEitherSide) {
             game.Seconds(1);
         }
     EXPECT_EQ(hero->playerData.Health, hero->playerData.MaxHealth);
-    EXPECT_EQ(hero->GetComponentsInChildren<Explosion>(true).size(), 1u);
+    EXPECT_EQ(hero->GetComponentsInChildren<Explosion>(kInactiveToo).size(), 1u);
 }
 
 TEST_F(GranadesTest, ItBouncesOffTheFloorAndIsHeavyFromThenOn) {

@@ -55,7 +55,9 @@ protected:
         game.Seconds(0.3f);
     }
 
-    template <class T> static size_t Count(const Hero& one) { return one->GetComponentsInChildren<T>(true).size(); }
+    template <class T> static size_t Count(const Hero& one) {
+        return one->GetComponentsInChildren<T>(kInactiveToo).size();
+    }
 
     static void ExpectOneOfEach(const Hero& one, const char* when) {
         SCOPED_TRACE(testing::Message() << when << ", hero " << one->playerIndex);
@@ -65,7 +67,7 @@ protected:
         EXPECT_EQ(Count<SuperPowerParameters>(one), 1u);
         EXPECT_EQ(one->inventory->inventoryItems.size(), 2u) << "the melee weapon and the power";
         EXPECT_EQ(one->GetComponents<SuperPower>(), one->superPowers);
-        EXPECT_EQ(one->meleeWeapon, one->GetComponentInChildren<MeleeWeapon>(true));
+        EXPECT_EQ(one->meleeWeapon, one->GetComponentInChildren<MeleeWeapon>(kInactiveToo));
 
         const Firearm& gun = *one->playerWeaponController->firearms.at(0);
         EXPECT_EQ(gun.weaponType, WeaponType::Revolver);

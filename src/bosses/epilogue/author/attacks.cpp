@@ -189,7 +189,7 @@ void Author::StateSpikes::OnEnter(State* previousState) {
         timeToBlowSpikes = std::exchange(firstTimeAfterSpawning, false) ? 0.4f : 0.1f;
     SceneObject& beam = *machine.spikesGameObject;
     beam.SetLocalRotation(Rotation((machine.TargetCenter() - beam.Position()).Angle() + 180));
-    beam.GetComponentInChildren<Animator>(true)->speed = Pace(); // it strikes with its sound
+    beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
     machine.delayStateChanges = true;
 }
 

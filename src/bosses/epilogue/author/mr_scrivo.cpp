@@ -39,7 +39,7 @@ GameData::StoryVariant CurrentStory() {
 
 void MrScrivo_MainBossStateMachine::Start() {
     if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
-    mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(true);
+    mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
     animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
     AddStates();
     // The base starts twice on purpose: the factors of co-op and of the rhythm mode count twice for his health.
@@ -191,7 +191,7 @@ void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     const Ref<HealthBar> bar = damageableObject->healthBar;
     if (!bar) return;
     Hud()->bossHealthBar->SetActive(true);
-    Animator& look = *bar->GetComponentInParent<Animator>(true);
+    Animator& look = *bar->GetComponentInParent<Animator>(kInactiveToo);
     look.SetBool("Visible", isShown);
     if (isShown)
         damageableObject->ShowHealth();

@@ -7,7 +7,7 @@ void MrScrivoWavePointsSpawner::Spawn() {
     constexpr int kEnemies = 30;
     initialized = true;
     // The host's choice may have come already. If it comes later, its message makes the enemies.
-    if (!TorvexMultiplayer::IsHost()) return TakeEnemiesOfHost();
+    if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
     numberOfEnemies = kEnemies;
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
 }

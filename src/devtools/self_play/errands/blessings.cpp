@@ -16,7 +16,7 @@ class WeighBlessing : public Errand {
         const bool costsHealth = offer && offer->currency == InteractableItemUI::Currency::MaxHealth;
         const bool takes =
             offer && offer->GetComponent<Button>()->interactable && (!costsHealth || offer->price <= kMostHealth);
-        const bool isVote = !window->GetComponentInChildren<NpcActionHorizontalButton>(true);
+        const bool isVote = !window->GetComponentInChildren<NpcActionHorizontalButton>(kInactiveToo);
         bot.controls.Tap(takes || isVote ? "Submit" : "Cancel");
         return true;
     }

@@ -131,7 +131,7 @@ ERRAND(LeaveWithHost, Urgency::Danger)
 class AwaitHostsChoice : public Errand {
     bool Play(Bot&) override {
         const Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr;
-        return panel && panel->IsActiveAndEnabled() && !TorvexMultiplayer::IsHost();
+        return panel && panel->IsActiveAndEnabled() && TorvexMultiplayer::IsClient();
     }
 };
 ERRAND(AwaitHostsChoice, Urgency::Screen)

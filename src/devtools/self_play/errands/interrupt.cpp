@@ -118,7 +118,7 @@ Ref<PlatformerCharacter2D> AnyLivingHero() {
 }
 
 bool IsPlayed() {
-    return World::FindInstance() && CurrentRoom() && !CommonElementsLoader::isMainMenu && Time::Delta() > 0;
+    return World::FindInstance() && CurrentRoom() && !CommonElementsLoader::isMainMenu && !Time::IsPaused();
 }
 
 void Strike(PlatformerCharacter2D& hero) {

@@ -21,7 +21,7 @@ class MeetBoss : public Errand {
         if (boss == DamageSource::NotSet) return false;
         if (!std::exchange(isPrepared_, true)) Prepare(boss);
         World& world = *World::FindInstance();
-        if (!TorvexMultiplayer::IsHost()) return false;
+        if (TorvexMultiplayer::IsClient()) return false;
         const bool isReady = world.isDoneLoading && world.levelTimer > kLooksRound;
         if (hasMet_) {
             const bool hasLeft = isReady && bossRoom_.lock() != world.currentLevel;

@@ -46,7 +46,7 @@ class SaveAndQuit : public Errand {
         } else {
             // A room that is still in pencil a moment after its event is inked when the run goes on.
             const std::shared_ptr<Level> room = CurrentRoom(); // none on the title, where a lost run ends
-            const bool isToBeInked = room && room->isSketchActive && World::FindInstance()->worldIndex < kEpilogue;
+            const bool isToBeInked = room && room->isSketchActive && !IsInEpilogue();
             if (bot.hero && GameData::CanSaveAndQuit() && !isToBeInked &&
                 std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock))
                 bot.controls.Tap("Pause");

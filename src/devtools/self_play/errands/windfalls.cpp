@@ -99,7 +99,7 @@ class Windfall : public Errand {
 
     bool Play(Bot& bot) override {
         const World& world = *World::FindInstance();
-        if (bot.interruptionsLeft == 0 || !TorvexMultiplayer::IsHost() || world.isTutorial) return false;
+        if (bot.interruptionsLeft == 0 || TorvexMultiplayer::IsClient() || world.isTutorial) return false;
         if (world.levelTimer > kBossFightsFor) WeakenMainBosses();
         const World::Room room = CurrentRoom();
         const bool isFree = world.isDoneLoading && world.levelTimer > 1 && !room->hasBlockedEnterances &&
@@ -114,7 +114,7 @@ class Windfall : public Errand {
     }
 
     void Choose() {
-        int needed = World::FindInstance()->worldIndex == kEpilogue ? Gift::InEpilogue : Gift::InBook;
+        int needed = IsInEpilogue() ? Gift::InEpilogue : Gift::InBook;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) needed |= Gift::InTimeShift;
         do gift_ = &kGifts[Random(0, int(std::size(kGifts)))];
         while ((gift_->where & needed) != needed);
