@@ -55,30 +55,42 @@ bool IsBelowOpening(const PlatformerCharacter2D& hero) {
 
 void Dodge::Play(Bot& bot) {
     const PlatformerCharacter2D& hero = *bot.hero;
-    const bool wasSteering = std::exchange(hasSteered_, false);
+    const bool wasSteering = hasSteered_;
+    hasSteered_ = false;
     if (!wasSteering && hero.movementInput != 0) heading_ = std::copysign(1.f, hero.movementInput);
     FindThreats(hero);
-    const Vec2 velocity = hero.thisRigidbody->velocity;
     if (bot.pilot.IsLeaping()) return;
+    const Vec2 velocity = hero.thisRigidbody->velocity;
     if (hero.jumpInput && velocity.y > 0 && !IsBelowOpening(hero))
         bot.controls.Hold("Jump"); // let go, the jump would end here
-    if (threats_.empty() || Harm(hero, velocity, kActsAhead) == 0) return;
+    const bool isInDanger = !threats_.empty() && Harm(hero, velocity, kActsAhead) > 0;
+    const Way* way = isInDanger ? FindSaferWay(bot) : nullptr;
+    if (!way) return;
+    if (way->onward < 0 && !wasSteering && IsBarred(hero)) bot.pilot.TurnBack();
+    bot.controls.Hold("Horizontal", way->onward * heading_);
+    if (way->jumps) bot.controls.Hold("Jump");
+    bot.pilot.KeepCourse();
+    hasSteered_ = true;
+}
+
+// Returns none if the hero does best to go on as he is.
+const Dodge::Way* Dodge::FindSaferWay(const Bot& bot) const {
+    const PlatformerCharacter2D& hero = *bot.hero;
+    const Vec2 velocity = hero.thisRigidbody->velocity;
+    const bool canJump = hero.isOnGround && !hero.jumpInput;
     float least = Harm(hero, velocity, kLooksAhead);
     const Way* best = nullptr;
     for (const Way& way : kWays) {
         const float side = way.onward * heading_;
-        if (way.jumps && (!hero.isOnGround || hero.jumpInput)) continue;
+        if (way.jumps && !canJump) continue;
         if (side != 0 && !IsSafe(bot, side * (way.jumps ? kHop : kStep))) continue;
         const float rise = way.jumps ? hero_measures::kJumpSpeed : velocity.y;
         const float harm = Harm(hero, {side * hero_measures::kRunSpeed, rise}, kLooksAhead);
-        if (harm < least) least = harm, best = &way;
+        if (harm >= least) continue;
+        least = harm;
+        best = &way;
     }
-    if (!best) return;
-    if (best->onward < 0 && !wasSteering && IsBarred(hero)) bot.pilot.TurnBack();
-    bot.controls.Hold("Horizontal", best->onward * heading_);
-    if (best->jumps) bot.controls.Hold("Jump");
-    bot.pilot.KeepCourse();
-    hasSteered_ = true;
+    return best;
 }
 
 // Returns whether what lies ahead will still be there when the hero comes again.

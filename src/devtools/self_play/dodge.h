@@ -27,6 +27,7 @@ private:
     static constexpr Way kWays[] = {{1, false}, {1, true}, {0, false}, {0, true}, {-1, false}, {-1, true}};
 
     void FindThreats(const PlatformerCharacter2D& hero);
+    const Way* FindSaferWay(const Bot& bot) const;
     bool IsBarred(const PlatformerCharacter2D& hero) const;
     float Harm(const PlatformerCharacter2D& hero, Vec2 velocity, float ahead) const;
 

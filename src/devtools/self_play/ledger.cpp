@@ -135,22 +135,32 @@ bool IsWon() {
     return !stored.empty() && Json::parse(stored).value("isLastBossBeaten", false);
 }
 
-void CountCompletions(Amounts& amounts) {
+void CountCompletedComics(Amounts& amounts) {
     const bool isWon = IsWon();
-    const bool isComic = Profile().IsSingleComicMode();
-    amounts["modes completed"] =
-        std::max(Profile().highestDifficultyCompleted, isWon && !isComic ? int(Profile().gameMode) : -1) + 1;
+    const int completedNow = isWon && !Profile().IsSingleComicMode() ? int(Profile().gameMode) : -1;
+    amounts["modes completed"] = std::max(Profile().highestDifficultyCompleted, completedNow) + 1;
     for (const Mode mode : {Mode::TimeShift, Mode::RhythmBased}) {
         unsigned books = unsigned(Profile().singleComicModesCompletionStatuses[Index(mode)]);
         if (isWon && mode == Profile().gameMode) books |= 1u << World::FindInstance()->worldIndex;
         amounts["comics completed in " + NameOf(mode)] = std::popcount(books);
     }
+}
+
+void CountAchievements(Amounts& amounts) {
     for (const GameData::Achievement& one : Profile().achievements) amounts["achievements"] += one.awarded;
-    for (const GameData::Challenge& one : Profile().challenges) {
-        // Each new page marks this one, for which there is no room.
-        const bool isGiven = &one != &Profile().challenges[Index(GameData::ChallengeType::SpeedChallenge)];
-        amounts["challenges completed"] += isGiven && (one.isCompleted || one.isCompletedLocally);
-    }
+}
+
+void CountCompletedChallenges(Amounts& amounts) {
+    // Each new page marks this one, for which there is no room.
+    const GameData::Challenge& neverGiven = Profile().challenges[Index(GameData::ChallengeType::SpeedChallenge)];
+    for (const GameData::Challenge& one : Profile().challenges)
+        amounts["challenges completed"] += &one != &neverGiven && (one.isCompleted || one.isCompletedLocally);
+}
+
+void CountCompletions(Amounts& amounts) {
+    CountCompletedComics(amounts);
+    CountAchievements(amounts);
+    CountCompletedChallenges(amounts);
 }
 
 // What a continued run must have as it was stored. Between two books there is no page yet.
@@ -190,6 +200,11 @@ Ledger::Book Count() {
     return book;
 }
 
+int AmountOf(const Amounts& amounts, const std::string& name) {
+    const auto found = amounts.find(name);
+    return found == amounts.end() ? 0 : found->second;
+}
+
 // The heroes may have picked up or beaten more in the very frame in which the run was stored.
 void LeaveOutWhatCameLater(Ledger::Book& book) {
     const auto amounts = [&](auto count) -> Amounts& {
@@ -210,6 +225,13 @@ void KeepWhoIsAway(const Ledger::Book& before, Ledger::Book& now) {
         for (const auto& [name, amount] : before[i])
             if (name.starts_with("hero 2")) now[i].emplace(name, amount);
     }
+}
+
+// What was carried when the run was stored, and delivered since then, stays delivered.
+bool IsDelivered(std::string_view name, const Ledger::Book& now) {
+    if (!name.starts_with(kCarried)) return false;
+    const std::string blueprint(name.substr(kCarried.size()));
+    return std::ranges::any_of(now, [&](const Amounts& amounts) { return amounts.contains(blueprint); });
 }
 
 constexpr std::array kOfWills{Modifier::SafeItems, Modifier::SafeInventory};
@@ -234,8 +256,14 @@ bool IsPaying() {
            std::ranges::any_of(RunNow().activePlayers, [](const auto& hero) { return hero->isDead; });
 }
 
+// The end of a comic book is shown, and the run goes on in the next one.
 bool IsBookOver() {
     return Hud() && Hud()->endWorldCutscene->IsActive() && !Profile().IsSingleComicMode();
+}
+
+// His friend may go on alone.
+bool IsFirstHeroFallen() {
+    return World::FindInstance()->isDoneLoading && World::IsInRoom() && RunNow().player->isDead;
 }
 
 // What is won outlives the program.
@@ -267,60 +295,76 @@ void Ledger::Write() const {
 std::string Ledger::Check(Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance() || !Profile().wasStartCalled) return {};
     if (!isOpen_) Open();
-    const SessionData& run = RunNow();
-    const World& world = *World::FindInstance();
-    const bool isAtTitle = CommonElementsLoader::isMainMenu;
-    const bool begins = wasAtTitle_ && !isAtTitle;
+    const bool begins = wasAtTitle_ && !CommonElementsLoader::isMainMenu;
     const bool isContinued = begins && !Profile().jsonSavedGameData.empty() && TorvexMultiplayer::IsHost();
-    const bool isFallen = world.isDoneLoading && World::IsInRoom() && run.player->isDead; // a friend may go on alone
-    if (begins && !bot.hero && !isFallen) { // the page loads, and a stored run is being read
+    if (begins && !bot.hero && !IsFirstHeroFallen()) { // the page loads, and a stored run is being read
         if (isContinued) book_ = stored_;
         return {};
     }
-    const bool hasEnded = isAtTitle || begins || run.sessionTime < runTime_;
-    const bool isInOtherRoom = room_.lock() != world.currentLevel;
-    const bool isNobodyLeft = run.IsNobodyLeft();
-    const bool isOver = isNobodyLeft || GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
-    const bool isJoined = ssize(run.activePlayers) > heroes_;
-
+    const Change change = ChangeSinceLastFrame();
     Book now = Count();
-    if (isContinued || !hasEnded) KeepWhoIsAway(isContinued ? stored_ : book_, now);
     std::string wrong;
     if (isContinued) {
-        wrong = FindChange(now);
+        KeepWhoIsAway(stored_, now);
+        wrong = CheckContinued(now);
     } else {
-        int excuses = Always;
-        if (hasEnded || isOver) excuses |= RunsEnd;
-        if (!isInOtherRoom && !isJoined) excuses |= Playing;
-        if (IsPaying() || wasPaying_ || (isNobodyLeft && !wasNobodyLeft_)) excuses |= Paying;
-        wrong = FindLoss(book_, now, excuses,
-                         hasEnded        ? "after the run's end"
-                         : isJoined      ? "as a friend joins"
-                         : isInOtherRoom ? "as the heroes come into " + Scenes::Active().name
-                                         : "in " + Scenes::Active().name);
-        if (!hasEnded) NoteWins(bot, now);
+        if (!change.hasEnded) KeepWhoIsAway(book_, now);
+        wrong = FindLoss(book_, now, ExcusesFor(change), Describe(change));
+        if (!change.hasEnded) NoteWins(bot, now);
     }
-    if (wrong.empty()) wrong = CheckLastWill();
-    const bool isOnSamePage = !hasEnded && firstRoom_.lock() == world.initialLvl;
-    const std::string unstored = FollowStoredRun(now, isInOtherRoom && isOnSamePage);
-
-    book_ = std::move(now);
-    wasAtTitle_ = isAtTitle;
-    wasPaying_ = IsPaying();
-    wasNobodyLeft_ = isNobodyLeft;
-    room_ = world.currentLevel;
-    firstRoom_ = world.initialLvl;
-    heroes_ = int(ssize(run.activePlayers));
-    runTime_ = run.sessionTime;
+    if (wrong.empty()) wrong = CheckLastWills();
+    const std::string unstored = FollowStoredRun(now, change.isInOtherRoom && change.isOnSamePage);
+    RememberFrame(std::move(now));
     return wrong.empty() ? unstored : wrong;
 }
 
+Ledger::Change Ledger::ChangeSinceLastFrame() const {
+    const SessionData& run = RunNow();
+    const World& world = *World::FindInstance();
+    const bool hasEnded = CommonElementsLoader::isMainMenu || wasAtTitle_ || run.sessionTime < runTime_;
+    return {.hasEnded = hasEnded,
+            .isJoined = ssize(run.activePlayers) > heroes_,
+            .isInOtherRoom = room_.lock() != world.currentLevel,
+            .isOnSamePage = !hasEnded && firstRoom_.lock() == world.initialLvl};
+}
+
+void Ledger::RememberFrame(Book now) {
+    const World& world = *World::FindInstance();
+    book_ = std::move(now);
+    wasAtTitle_ = CommonElementsLoader::isMainMenu;
+    wasPaying_ = IsPaying();
+    wasNobodyLeft_ = RunNow().IsNobodyLeft();
+    room_ = world.currentLevel;
+    firstRoom_ = world.initialLvl;
+    heroes_ = int(ssize(RunNow().activePlayers));
+    runTime_ = RunNow().sessionTime;
+}
+
+int Ledger::ExcusesFor(const Change& change) const {
+    const bool isNobodyLeft = RunNow().IsNobodyLeft();
+    const bool isGameOver = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+    const bool haveJustFallen = isNobodyLeft && !wasNobodyLeft_;
+    int excuses = Always;
+    if (change.hasEnded || isNobodyLeft || isGameOver) excuses |= RunsEnd;
+    if (!change.isInOtherRoom && !change.isJoined) excuses |= Playing;
+    if (IsPaying() || wasPaying_ || haveJustFallen) excuses |= Paying;
+    return excuses;
+}
+
+// Says when something was lost, for whoever reads of it.
+std::string Ledger::Describe(const Change& change) {
+    const std::string& room = Scenes::Active().name;
+    if (change.hasEnded) return "after the run's end";
+    if (change.isJoined) return "as a friend joins";
+    return (change.isInOtherRoom ? "as the heroes come into " : "in ") + room;
+}
+
+// Returns the first amount that has become smaller without one of these excuses.
 std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, const std::string& when) const {
     for (size_t i = 0; i < before.size(); ++i) {
         if (kAccounts[i].excuses & excuses) continue;
         for (const auto& [name, amount] : before[i]) {
-            const auto found = now[i].find(name);
-            const int left = found == now[i].end() ? 0 : found->second;
+            const int left = AmountOf(now[i], name);
             if (left >= amount) continue;
             const auto win = wins_.find(name);
             return Join("this was won and is lost: ", name, ", ", amount, " before and ", left, ' ', when,
@@ -331,69 +375,79 @@ std::string Ledger::FindLoss(const Book& before, const Book& now, int excuses, c
 }
 
 // A continued run has neither less nor more than was stored, but for what stays won.
-std::string Ledger::FindChange(const Book& now) const {
+std::string Ledger::CheckContinued(const Book& now) const {
     if (stored_.empty()) return {}; // a version without this book stored the run
     Book expected = stored_;
     for (Amounts& amounts : expected)
-        std::erase_if(amounts, [&](const auto& item) { // what was delivered since then stays delivered
-            return item.first.starts_with(kCarried) && std::ranges::any_of(now, [&](const Amounts& each) {
-                       return each.contains(item.first.substr(kCarried.size()));
-                   });
-        });
-    std::string change = FindLoss(expected, now, 0, "after Continue");
+        std::erase_if(amounts, [&](const auto& item) { return IsDelivered(item.first, now); });
+    const std::string loss = FindLoss(expected, now, 0, "after Continue");
+    return loss.empty() ? FindGain(now) : loss;
+}
+
+// Returns what a continued run has more than was stored.
+std::string Ledger::FindGain(const Book& now) const {
     const bool wasAlone = !stored_.back().contains("hero 2's greatest health");
-    for (size_t i = 0; i < stored_.size() && change.empty(); ++i)
+    for (size_t i = 0; i < stored_.size(); ++i) {
+        if (stored_[i].empty() || kAccounts[i].excuses & Storing) continue;
         for (const auto& [name, amount] : now[i]) {
-            if (stored_[i].empty() || kAccounts[i].excuses & Storing) continue;
-            const auto stored = stored_[i].find(name);
-            const int before = stored == stored_[i].end() ? 0 : stored->second;
-            const bool mayRise =
-                name == "story" || // the author may talk before the heroes can be steered
-                name.starts_with(kMainBoss) || name.starts_with(kBlueprint) ||
-                (wasAlone && name.starts_with("hero 2")) ||   // a friend may have come by now
-                (before <= 0 && name.ends_with("'s health")); // who had fallen is revived to go on alone
-            if (amount > before && !mayRise)
-                change = Join("a continued run has more than was stored: ", name, ' ', amount);
+            const int before = AmountOf(stored_[i], name);
+            const bool staysWon = name.starts_with(kMainBoss) || name.starts_with(kBlueprint);
+            const bool isStory = name == "story"; // the author may talk before the heroes can be steered
+            const bool isFriends = wasAlone && name.starts_with("hero 2");     // he may have come by now
+            const bool isRevived = before <= 0 && name.ends_with("'s health"); // who had fallen, to go on alone
+            if (amount > before && !staysWon && !isStory && !isFriends && !isRevived)
+                return Join("a continued run has more than was stored: ", name, ' ', amount);
         }
-    return change;
+    }
+    return {};
+}
+
+std::string Ledger::CheckLastWills() {
+    if (CommonElementsLoader::isMainMenu) return {};
+    for (const auto& hero : RunNow().activePlayers) {
+        const std::string missing = FollowLastWill(*hero);
+        if (!missing.empty()) return "a last will has left this to the next run, and it isn't there: " + missing;
+    }
+    return {};
 }
 
 // Whoever dies with a last will begins the next run with all that he wore, but not with the will. What a friend left
-// waits until he comes.
-std::string Ledger::CheckLastWill() {
-    if (CommonElementsLoader::isMainMenu) return {};
+// waits until he comes. Returns what isn't there.
+std::string Ledger::FollowLastWill(const PlatformerCharacter2D& hero) {
     const bool isNobodyLeft = RunNow().IsNobodyLeft();
-    for (const auto& hero : RunNow().activePlayers) {
-        Amounts worn;
-        CountWorn(*hero, worn);
-        const auto isHis = [name = Join("hero ", hero->playerIndex + 1)](const auto& item) {
-            return item.first.starts_with(name);
-        };
+    const auto isHis = [name = Join("hero ", hero.playerIndex + 1)](const auto& item) {
+        return item.first.starts_with(name);
+    };
+    Amounts worn;
+    CountWorn(hero, worn);
+    if (!isNobodyLeft)
         for (const auto& [name, amount] : willed_ | std::views::filter(isHis))
-            if (!isNobodyLeft && worn[name] < amount)
-                return "a last will has left this to the next run, and it isn't there: " + name;
-        std::erase_if(willed_, isHis);
-        if (isNobodyLeft && std::ranges::any_of(kOfWills, [&](Modifier will) { return (*hero->inventory)[will] > 0; }))
-            willed_.merge(worn);
-    }
+            if (AmountOf(worn, name) < amount) return name;
+    std::erase_if(willed_, isHis);
+    const bool hasWill = std::ranges::any_of(kOfWills, [&](Modifier will) { return (*hero.inventory)[will] > 0; });
+    if (isNobodyLeft && hasWill) willed_.merge(worn);
     return {};
 }
 
 // Notes what must be there when the run is continued. Whoever leaves a room, or a book, has his run stored.
 std::string Ledger::FollowStoredRun(Book now, bool hasLeftRoom) {
-    const bool isHost = !TorvexMultiplayer::HasJoined();
-    const bool isStored = std::exchange(storedText_, Profile().jsonSavedGameData) != Profile().jsonSavedGameData;
-    const bool wasBookOver = std::exchange(wasBookOver_, IsBookOver()), hasLeftBook = wasBookOver_ && !wasBookOver;
+    const bool isHost = !TorvexMultiplayer::HasJoined(), isAtTitle = CommonElementsLoader::isMainMenu;
+    const bool isStored = storedText_ != Profile().jsonSavedGameData;
+    storedText_ = Profile().jsonSavedGameData;
     if (isStored && isHost && !storedText_.empty()) {
-        if (!CommonElementsLoader::isMainMenu) LeaveOutWhatCameLater(now);
-        stored_ = CommonElementsLoader::isMainMenu ? book_ : now;
+        if (!isAtTitle) LeaveOutWhatCameLater(now);
+        stored_ = isAtTitle ? book_ : now;
     }
     if (isStored || hasLeftRoom) {
         kept_ = now;
         Write();
     }
+    const bool wasBookOver = wasBookOver_;
+    wasBookOver_ = IsBookOver();
+    const bool hasLeftBook = wasBookOver_ && !wasBookOver;
     const bool isLost = RunNow().IsNobodyLeft() || (IsPlayedOnline() && RunNow().player->isDead); // nobody goes on
-    if (!isHost || isLost || !(hasLeftRoom || hasLeftBook)) return {};
+    const bool mustBeStored = isHost && !isLost && (hasLeftRoom || hasLeftBook);
+    if (!mustBeStored) return {};
     if (stored_.empty()) return "no run was stored as the heroes left";
     return FindLoss(now, stored_, Always | Storing, "in the run that was stored as the heroes left");
 }
@@ -401,7 +455,7 @@ std::string Ledger::FollowStoredRun(Book now, bool hasLeftRoom) {
 void Ledger::NoteWins(Bot& bot, const Book& now) {
     for (size_t i = 0; i < book_.size(); ++i)
         for (const auto& [name, amount] : now[i]) {
-            const int rise = amount - (book_[i].contains(name) ? book_[i].at(name) : 0);
+            const int rise = amount - AmountOf(book_[i], name);
             if (kAccounts[i].leastWin == 0 || rise < kAccounts[i].leastWin) continue;
             bot.wonAt = Time::Now();
             wins_[name] = Join(rise, " after ", int(bot.wonAt), " s in ", Scenes::Active().name);

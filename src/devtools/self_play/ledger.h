@@ -6,6 +6,7 @@
 
 struct Bot;
 struct Level;
+class PlatformerCharacter2D;
 
 // The book of what the players of this device have won. It is kept by looking on, so that nothing the game forgets is
 // forgotten here, too. What flies to a hero counts from the moment in which it is thrown.
@@ -20,13 +21,25 @@ public:
     std::string Check(Bot& bot);
 
 private:
+    struct Change {    // since the last frame
+        bool hasEnded; // the run that was played then
+        bool isJoined; // by a friend
+        bool isInOtherRoom, isOnSamePage;
+    };
+
     void Open();
     void Write() const;
     std::string FindLoss(const Book& before, const Book& now, int excuses, const std::string& when) const;
-    std::string FindChange(const Book& now) const;
-    std::string CheckLastWill();
+    std::string FindGain(const Book& now) const;
+    std::string CheckContinued(const Book& now) const;
+    std::string CheckLastWills();
+    std::string FollowLastWill(const PlatformerCharacter2D& hero);
     std::string FollowStoredRun(Book now, bool hasLeftRoom);
     void NoteWins(Bot& bot, const Book& now);
+    Change ChangeSinceLastFrame() const;
+    int ExcusesFor(const Change& change) const;
+    static std::string Describe(const Change& change);
+    void RememberFrame(Book now);
 
     bool isOpen_ = false;
     Book book_;                               // as the last frame left it

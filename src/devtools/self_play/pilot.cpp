@@ -28,8 +28,8 @@ constexpr float kWedgedAfter = 4;                           // seconds
 constexpr float kLateLanding = 1.5f;                        // seconds after its time at which a leap is given up
 constexpr float kLongestWait = 40;                          // seconds for a platform, which may be slowed
 constexpr float kBoardsWithin = 0.7f, kLeavesWithin = 0.4f; // units between a platform and its stop
-constexpr float kCarriedAway = 5;  // units in a frame: the game has put the hero somewhere else
-constexpr float kFallReach = 0.8f; // units to the side for each unit that a hero still falls
+constexpr float kCarriedAway = 5;                           // units in a frame
+constexpr float kFallReach = 0.8f;                          // units to the side for each unit that a hero still falls
 
 // An opening in the ceiling draws in a hero who jumps below it, also one who only wants to pass.
 bool PassesBelowOpening(const RoomShape& room, Vec2 from, Vec2 to) {
@@ -67,9 +67,8 @@ void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     hero_ = hero;
     isCourseKept_ = false;
     SurveyIfChanged();
-    if ((Vec2(hero->Position()) - before_).Length() > kCarriedAway) leap_ = nullptr;
-    const bool hasMoved = std::abs(hero->Position().x - std::exchange(before_, hero->Position()).x) > Time::Delta();
-    blockedFor_ = hasMoved || hero->movementInput == 0 ? 0 : blockedFor_ + Time::Delta();
+    if (WasCarriedAway()) leap_ = nullptr;
+    WatchProgress();
     spot_ = hero->isOnGround ? Locate() : kNowhere;
     if (IsWedged()) {
         leap_ = nullptr;
@@ -78,64 +77,98 @@ void Pilot::Look(const Ref<PlatformerCharacter2D>& hero) {
     }
     CheckWalk();
     if (leap_) SteerLeap();
-    if (leap_ || spot_ != kNowhere) return;
-    if (hero->isOnGround)
-        Wriggle();
-    else
+    if (leap_) return;
+    if (!hero->isOnGround)
         SteerFall();
+    else if (spot_ == kNowhere)
+        Wriggle();
+}
+
+// The game has put the hero somewhere else.
+bool Pilot::WasCarriedAway() const {
+    return (Vec2(hero_->Position()) - before_).Length() > kCarriedAway;
+}
+
+// Notices a hero who runs without getting on.
+void Pilot::WatchProgress() {
+    const Vec2 place = hero_->Position();
+    const bool isBlocked = hero_->movementInput != 0 && std::abs(place.x - before_.x) <= Time::Delta();
+    blockedFor_ = isBlocked ? blockedFor_ + Time::Delta() : 0;
+    before_ = place;
+
+    // Once he is wedged, only another place ends that.
+    const bool isRunning = hero_->movementInput != 0 && !hero_->wantsToLeaveLevel;
+    const bool isThere = (place - wedgedAt_).Length() < hero_measures::kWidth / 2;
+    wedgedFor_ = isThere && (isRunning || IsWedged()) ? wedgedFor_ + Time::Delta() : 0;
+    if (!isThere) wedgedAt_ = place;
 }
 
 // Between an edge and a corner above it there may be less room than the graph takes for enough.
-bool Pilot::IsWedged() {
-    const bool isRunning = hero_->movementInput != 0 && !hero_->wantsToLeaveLevel;
-    const bool isThere = (Vec2(hero_->Position()) - wedgedAt_).Length() < hero_measures::kWidth / 2;
-    wedgedFor_ = isThere && (isRunning || wedgedFor_ > kWedgedAfter) ? wedgedFor_ + Time::Delta() : 0;
-    if (!isThere) wedgedAt_ = hero_->Position();
+bool Pilot::IsWedged() const {
     return wedgedFor_ > kWedgedAfter;
 }
 
 void Pilot::SurveyIfChanged() {
     const Ref<Scene> room = Scenes::Active();
-    const bool isNewRoom = room != room_;
-    if (!isNewRoom && (leap_ || Time::Now() < nextSurvey_)) return;
-    // A room's platforms and spikes may still be in the making during its first frame.
-    nextSurvey_ = Time::Now() + (isNewRoom ? 0 : kSurveyEvery);
-    if (isNewRoom && room_ && leap_ && Graph()[leap_->to].opening == kNowhere)
+    if (room != room_) {
+        if (room_) RememberIfDrawnIn();
+        SurveyRoom(room, 0);
+        nextSurvey_ = Time::Now(); // its platforms and spikes may still be in the making during its first frame
+        return;
+    }
+    if (leap_ || Time::Now() < nextSurvey_) return;
+    nextSurvey_ = Time::Now() + kSurveyEvery;
+    const size_t stamp = Survey::Stamp(*room);
+    if (stamp != stamp_) SurveyRoom(room, stamp);
+}
+
+// Called when the hero has come into another room. A leap that he was in has led him there, though it wasn't meant to.
+void Pilot::RememberIfDrawnIn() {
+    if (leap_ && Graph()[leap_->to].opening == kNowhere)
         drawnIn_.push_back({room_->name, Graph()[leap_->from].feet, Graph()[leap_->to].feet});
-    const size_t stamp = isNewRoom ? 0 : Survey::Stamp(*room);
-    if (!isNewRoom && stamp == stamp_) return;
+}
+
+void Pilot::SurveyRoom(const Ref<Scene>& room, size_t stamp) {
     room_ = room;
     stamp_ = stamp;
     survey_ = Survey(*room);
     graph_.emplace(survey_.shape);
+    // All of these hold moves of the graph before.
     blame_.clear();
     leap_ = walk_ = next_ = nullptr;
     routesFrom_ = kNowhere;
 }
 
-// A walk down a slope may end on a floor that begins there, and from that floor the same way would be chosen again. A
-// platform may have vanished under the hero.
+// Blames a walk that has ended in a wrong place.
 void Pilot::CheckWalk() {
-    if (!walk_ || spot_ == kNowhere || spot_ == walk_->from) return;
-    const Move& walk = *std::exchange(walk_, nullptr);
-    const bool isBesideGoal = std::abs(Graph()[spot_].feet.x - Graph()[walk.to].feet.x) < hero_measures::kWidth / 4;
-    const bool hasFallen = Graph()[spot_].feet.y < std::min(Graph()[walk.from].feet.y, Graph()[walk.to].feet.y) - 1;
-    if (spot_ != walk.to && (isBesideGoal || hasFallen)) Blame(walk);
+    const bool isWalkOver = walk_ && spot_ != kNowhere && spot_ != walk_->from;
+    if (!isWalkOver) return;
+    const Move& walk = *walk_;
+    walk_ = nullptr;
+    if (spot_ == walk.to) return;
+    const Vec2 feet = Graph()[spot_].feet, from = Graph()[walk.from].feet, to = Graph()[walk.to].feet;
+    // A way down a slope may end on a floor that begins there, and from that floor the same way would be chosen again.
+    const bool isAboveOrBelowGoal = std::abs(feet.x - to.x) < hero_measures::kWidth / 4;
+    const bool hasFallen = feet.y < std::min(from.y, to.y) - 1; // a platform may have vanished under him
+    if (isAboveOrBelowGoal || hasFallen) Blame(walk);
 }
 
-// A hero on a platform is at the stop that is nearest to the platform.
+// Returns the spot at which the hero stands, and notes what he rides on.
 int Pilot::Locate() {
     const Vec2 feet = hero_->Position();
     const RayHit ground = GroundAt(feet);
     const Ref<MovingPlatform> platform = ground ? ground.collider->GetComponentInParent<MovingPlatform>() : nullptr;
     ridden_ = platform ? platform->GetComponent<FollowPath>() : nullptr;
-    if (!ridden_) return graph_->SpotAt({NextX(), feet.y}, hero_measures::kWidth);
+    return ridden_ ? StopNearestTo(*ridden_) : graph_->SpotAt({NextX(), feet.y}, hero_measures::kWidth);
+}
 
-    const auto lift = std::ranges::find(survey_.liftPaths, ridden_->Path) - survey_.liftPaths.begin();
+// Returns the spot at which the hero could leave that platform soonest.
+int Pilot::StopNearestTo(const FollowPath& platform) const {
+    const auto lift = std::ranges::find(survey_.liftPaths, platform.Path) - survey_.liftPaths.begin();
     int stop = kNowhere;
     float nearest = Leap::kNever;
     for (int spot = 0; spot < int(graph_->Spots().size()); ++spot) {
-        const float distance = (Graph()[spot].feet - Vec2(ridden_->Position())).Length();
+        const float distance = (Graph()[spot].feet - Vec2(platform.Position())).Length();
         if (Graph()[spot].lift != lift || distance >= nearest) continue;
         nearest = distance;
         stop = spot;
@@ -144,26 +177,40 @@ int Pilot::Locate() {
 }
 
 Pilot::Trip Pilot::GoTo(const std::function<bool(int spot)>& isGoal) {
-    const bool waitsInOpening = leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
-    if (waitsInOpening && !isGoal(leap_->to)) leap_ = nullptr; // the friend has gone to another one
+    if (IsHeldByOpening() && !isGoal(leap_->to)) leap_ = nullptr; // the friend has gone to another one
     if (leap_ || isCourseKept_ || spot_ == kNowhere) return Trip::Underway;
-    if (std::exchange(routesFrom_, spot_) != spot_)
+    if (routesFrom_ != spot_) {
+        routesFrom_ = spot_;
         routes_ = graph_->Search(spot_, [this](const Move& move) { return Cost(move); });
-    int goal = kNowhere;
-    for (int spot = 0; spot < int(routes_.costs.size()); ++spot) {
-        const bool isNearer = goal == kNowhere || routes_.costs[size_t(spot)] < routes_.costs[size_t(goal)];
-        if (routes_.Reaches(spot) && isNearer && isGoal(spot)) goal = spot;
     }
-    if (goal == kNowhere) return Trip::NoWay;
+    const int goal = CheapestOf(isGoal);
+    return goal == kNowhere ? Trip::NoWay : Follow(routes_.To(goal));
+}
 
-    const std::vector<const Move*> route = routes_.To(goal);
+// Returns kNowhere if the hero can get to no such spot.
+int Pilot::CheapestOf(const std::function<bool(int spot)>& isGoal) const {
+    int best = kNowhere;
+    for (int spot = 0; spot < int(routes_.costs.size()); ++spot) {
+        const bool isCheaper = best == kNowhere || routes_.costs[size_t(spot)] < routes_.costs[size_t(best)];
+        if (routes_.Reaches(spot) && isCheaper && isGoal(spot)) best = spot;
+    }
+    return best;
+}
+
+Pilot::Trip Pilot::Follow(const std::vector<const Move*>& route) {
     const auto next = std::ranges::find_if(route, [](const Move* move) { return move->kind != Move::Kind::Ride; });
     if (next != route.end()) {
         Play(**next);
         return Trip::Underway;
     }
-    const bool isThere = SteerTo(ridden_ ? ridden_->Position().x : Graph()[spot_].feet.x);
-    return route.empty() && (isThere || blockedFor_ > 0) ? Trip::Arrived : Trip::Underway;
+    // All that is left is to stand still, on the goal or on the platform that goes there.
+    const bool isInPlace = SteerTo(PlaceToStand(spot_)) || blockedFor_ > 0;
+    return route.empty() && isInPlace ? Trip::Arrived : Trip::Underway;
+}
+
+// Returns the x at which the hero stands on that spot, or in the middle of the platform that carries him.
+float Pilot::PlaceToStand(int spot) const {
+    return ridden_ ? ridden_->Position().x : Graph()[spot].feet.x;
 }
 
 Pilot::Trip Pilot::GoTo(Vec2 place, float within) {
@@ -188,25 +235,11 @@ void Pilot::TurnBack() {
 void Pilot::Play(const Move& move) {
     next_ = &move;
     if (move.kind == Move::Kind::Walk) return Walk(move);
-    const bool isLinedUp = SteerTo(ridden_ ? ridden_->Position().x : Graph()[move.from].feet.x);
-    // Between two spots the hero may turn from one to the other in every frame. Then it leaps from where it is.
-    liningUpFor_ = isLinedUp ? 0 : liningUpFor_ + Time::Delta();
-    if (!isLinedUp && std::max(blockedFor_, liningUpFor_) < kBlockedAfter) return;
-    if (!IsTimeFor(move)) {
-        waitedFor_ += Time::Delta();
-        blame_[&move] += Time::Delta(); // or a platform could carry the hero back again and again
-        if (waitedFor_ > kLongestWait) Blame(move);
-        return;
-    }
+    if (!LineUp(move)) return;
+    if (!IsTimeFor(move)) return WaitFor(move);
     // The buttons must have been up for a frame, or they wouldn't be pressed.
-    if (hero_->jumpInput || hero_->isCrouching || hero_->isDashing) return;
-    leap_ = &move;
-    walk_ = nullptr; // or the leap's landing would be taken for its end
-    leapTime_ = -Time::Delta();
-    waitedFor_ = liningUpFor_ = 0;
-    hasLeftGround_ = false;
-    if (move.leap.start == Leap::Start::Drop) controls_.Hold("Vertical", -1);
-    SteerLeap();
+    const bool isPressing = hero_->jumpInput || hero_->isCrouching || hero_->isDashing;
+    if (!isPressing) BeginLeap(move);
 }
 
 void Pilot::Walk(const Move& move) {
@@ -217,13 +250,45 @@ void Pilot::Walk(const Move& move) {
     controls_.Hold("Jump");
 }
 
+// Makes for the place of the take-off. Returns true when the hero can leap.
+bool Pilot::LineUp(const Move& move) {
+    if (SteerTo(PlaceToStand(move.from))) {
+        liningUpFor_ = 0;
+        return true;
+    }
+    // Between two spots the hero may turn from one to the other in every frame. Then he leaps from where he is.
+    liningUpFor_ += Time::Delta();
+    return std::max(blockedFor_, liningUpFor_) >= kBlockedAfter;
+}
+
 // Platforms must be where the graph has them: the one to leave now, the one to land on when the leap ends.
-bool Pilot::IsTimeFor(const Move& move) {
+bool Pilot::IsTimeFor(const Move& move) const {
     if (ridden_ && (Vec2(ridden_->Position()) - Graph()[move.from].feet).Length() > kLeavesWithin) return false;
     const ReachGraph::Spot& goal = Graph()[move.to];
-    aimedAt_ = goal.lift == kNowhere ? nullptr : PlatformAt(move.to, move.seconds, kBoardsWithin);
-    if (goal.lift != kNowhere) return bool(aimedAt_);
-    return goal.opening != kNowhere || GroundAt(goal.feet);
+    if (goal.lift != kNowhere) return bool(PlatformToMeet(move));
+    return goal.opening != kNowhere || GroundAt(goal.feet); // a floor may have vanished for a moment
+}
+
+void Pilot::WaitFor(const Move& move) {
+    waitedFor_ += Time::Delta();
+    blame_[&move] += Time::Delta(); // or a platform could carry the hero back again and again
+    if (waitedFor_ > kLongestWait) Blame(move);
+}
+
+void Pilot::BeginLeap(const Move& move) {
+    leap_ = &move;
+    walk_ = nullptr; // or the leap's landing would be taken for its end
+    aimedAt_ = PlatformToMeet(move);
+    leapTime_ = -Time::Delta(); // the keys act a frame later
+    waitedFor_ = liningUpFor_ = 0;
+    hasLeftGround_ = false;
+    if (move.leap.start == Leap::Start::Drop) controls_.Hold("Vertical", -1);
+    SteerLeap();
+}
+
+// Returns none if the leap doesn't lead to a lift's stop, or if no platform will be there when it ends.
+Ref<FollowPath> Pilot::PlatformToMeet(const Move& leap) const {
+    return Graph()[leap.to].lift == kNowhere ? nullptr : PlatformAt(leap.to, leap.seconds, kBoardsWithin);
 }
 
 Ref<FollowPath> Pilot::PlatformAt(int spot, float inSeconds, float within) const {
@@ -236,28 +301,41 @@ Ref<FollowPath> Pilot::PlatformAt(int spot, float inSeconds, float within) const
     return {};
 }
 
+// An opening holds the hero until the friend comes, too.
+bool Pilot::IsHeldByOpening() const {
+    return leap_ && hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere;
+}
+
 void Pilot::SteerLeap() {
-    const Leap& leap = leap_->leap;
-    // An opening holds the hero until the friend comes, too, but one in the ceiling only while he jumps.
-    if (hero_->wantsToLeaveLevel && Graph()[leap_->to].opening != kNowhere) {
-        if (leap.start == Leap::Start::Jump) controls_.Hold("Jump");
+    if (IsHeldByOpening()) {
+        if (leap_->leap.start == Leap::Start::Jump) controls_.Hold("Jump"); // one in the ceiling lets go of him without
         return;
     }
     leapTime_ += Time::Delta();
-    const float time = leapTime_ + Time::Delta() / 2;
     hasLeftGround_ |= !hero_->isOnGround;
-    const float targetX = aimedAt_ ? Predict(*aimedAt_, std::max(0.f, leap_->seconds - time)).x : leap.targetX;
-    // A low leap may graze the ground before its dash.
-    const bool hasDashed = leap.dashAt == Leap::kNever || time > leap.dashAt + hero_measures::kDashTime;
-    const bool hasLanded = hasLeftGround_ && hasDashed && spot_ != kNowhere &&
-                           (time > leap_->seconds + kLateLanding / 4 || HasArrived() || !IsOnToes());
-    if (hasLanded || time > leap_->seconds + kLateLanding) return EndLeap();
+    const float middleOfFrame = leapTime_ + Time::Delta() / 2;
+    if (HasLanded(middleOfFrame) || middleOfFrame > leap_->seconds + kLateLanding)
+        EndLeap();
+    else
+        PressKeysOfLeap(middleOfFrame);
+}
 
+bool Pilot::HasLanded(float time) const {
+    const float dashAt = leap_->leap.dashAt;
+    const bool isDashToCome = dashAt != Leap::kNever && time <= dashAt + hero_measures::kDashTime;
+    if (!hasLeftGround_ || spot_ == kNowhere || isDashToCome) return false; // a low leap may graze the ground before it
+    const bool isLate = time > leap_->seconds + kLateLanding / 4;
+    return isLate || HasArrived() || !IsOnToes();
+}
+
+void Pilot::PressKeysOfLeap(float time) {
+    const Leap& leap = leap_->leap;
     const bool isRising = !hasLeftGround_ || hero_->thisRigidbody->velocity.y > 0;
     if (leap.start == Leap::Start::Jump && time < leap.releaseAt && isRising) controls_.Hold("Jump");
     if (time > leap.dashAt && time < leap.dashAt + hero_measures::kDashTime) controls_.Hold("Dash");
-    controls_.Hold("Horizontal", 0);
-    if (time > leap.steerFrom) SteerTo(targetX);
+    controls_.Hold("Horizontal", 0); // whatever an errand has pressed
+    if (time <= leap.steerFrom) return;
+    SteerTo(aimedAt_ ? Predict(*aimedAt_, std::max(0.f, leap_->seconds - time)).x : leap.targetX);
 }
 
 // Another platform of the same path is elsewhere on it, and may lead away from the goal.
@@ -275,23 +353,30 @@ void Pilot::EndLeap() {
     leap_ = nullptr;
 }
 
-// A hero who was thrown, or who falls in from above, makes for the nearest safe ground below.
+// For a hero who was thrown, or who falls in from above.
 void Pilot::SteerFall() {
     const bool isRising = hero_->thisRigidbody->velocity.y > 0;
-    if (hero_->wantsToLeaveLevel && !isRising) return JumpOut();
-    if (hero_->wantsToLeaveLevel) return;                     // in the ceiling only the key holds him
+    if (hero_->wantsToLeaveLevel) {
+        if (!isRising) JumpOut(); // an opening in the ceiling lets go of him by itself
+        return;
+    }
     if (hero_->jumpInput && isRising) controls_.Hold("Jump"); // let go, the jump would end here
+    const int below = graph_->SpotBelow(hero_->Position());
+    const bool isSafeBelow = below != kNowhere && !Graph()[below].hurts;
+    if (!isSafeBelow && !hero_->stopAtOneWayPlatform) SteerToSafeGround();
+}
+
+// Makes for the ground that is least to the side, of all that the hero can reach in his fall.
+void Pilot::SteerToSafeGround() {
     const Vec2 feet = hero_->Position();
-    const int below = graph_->SpotBelow(feet);
-    if (hero_->stopAtOneWayPlatform || (below != kNowhere && !Graph()[below].hurts)) return;
-    float best = Leap::kNever;
+    float nearest = Leap::kNever;
     for (const ReachGraph::Spot& spot : graph_->Spots()) {
         const Vec2 way = spot.feet - feet;
         const bool isSafe = !spot.hurts && spot.lift == kNowhere && spot.opening == kNowhere;
-        if (isSafe && way.y < 0 && std::abs(way.x) < 3 - way.y * kFallReach && std::abs(way.x) < std::abs(best))
-            best = way.x;
+        const bool isInReach = way.y < 0 && std::abs(way.x) < 3 - way.y * kFallReach;
+        if (isSafe && isInReach && std::abs(way.x) < std::abs(nearest)) nearest = way.x;
     }
-    if (best != Leap::kNever) SteerTo(feet.x + best);
+    if (nearest != Leap::kNever) SteerTo(feet.x + nearest);
 }
 
 // Jumps out of an opening in the floor.
@@ -324,23 +409,31 @@ void Pilot::Wriggle() {
         controls_.Hold("Vertical", -1);
 }
 
-int Pilot::TimesDrawnIn(const Move& leap) const {
-    return int(std::ranges::count_if(drawnIn_, [&](const LostLeap& lost) {
-        return lost.room == room_->name && (Graph()[leap.from].feet - lost.from).Length() < kAlike &&
-               (Graph()[leap.to].feet - lost.to).Length() < kAlike;
-    }));
+// Returns how much an opening in the ceiling endangers a leap: one for passing below it, and one for each time that it
+// has drawn the hero in on this way.
+int Pilot::Draught(const Move& leap) const {
+    const Vec2 from = Graph()[leap.from].feet, to = Graph()[leap.to].feet;
+    const bool isMeantToLeave = Graph()[leap.to].opening != kNowhere;
+    const bool mayBeDrawnIn = !isMeantToLeave && PassesBelowOpening(survey_.shape, from, to);
+    const auto timesDrawnIn = std::ranges::count_if(drawnIn_, [&](const LostLeap& lost) {
+        return lost.room == room_->name && (from - lost.from).Length() < kAlike && (to - lost.to).Length() < kAlike;
+    });
+    return int(timesDrawnIn) + mayBeDrawnIn;
 }
 
+// Returns the seconds that a move takes, and what its risks and its failures are worth.
 float Pilot::Cost(const Move& move) const {
-    const auto blamed = blame_.find(&move);
-    const bool isLeap = move.kind == Move::Kind::Leap;
-    const bool mayBeDrawnIn = isLeap && Graph()[move.to].opening == kNowhere &&
-                              PassesBelowOpening(survey_.shape, Graph()[move.from].feet, Graph()[move.to].feet);
-    const int draughts = (mayBeDrawnIn ? 1 : 0) + (isLeap ? TimesDrawnIn(move) : 0);
-    const bool boards = Graph()[move.to].lift != kNowhere && Graph()[move.from].lift == kNowhere;
-    return move.seconds + (isLeap ? kLeapCost : 0) + kDraughtCost * float(draughts) + (boards ? kFerryCost : 0) +
-           (move.leap.dashAt != Leap::kNever ? kDashCost : 0) + (move.climbs ? kClimbCost : 0) +
-           (move.hurts ? kSpikesCost : 0) + (blamed != blame_.end() ? blamed->second : 0);
+    float cost = move.seconds;
+    if (move.kind == Move::Kind::Leap) {
+        cost += kLeapCost;
+        cost += kDraughtCost * float(Draught(move));
+    }
+    if (Graph()[move.to].lift != kNowhere && Graph()[move.from].lift == kNowhere) cost += kFerryCost;
+    if (move.leap.dashAt != Leap::kNever) cost += kDashCost;
+    if (move.climbs) cost += kClimbCost;
+    if (move.hurts) cost += kSpikesCost;
+    if (const auto blamed = blame_.find(&move); blamed != blame_.end()) cost += blamed->second;
+    return cost;
 }
 
 void Pilot::Blame(const Move& move) {

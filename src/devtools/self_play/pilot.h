@@ -39,25 +39,52 @@ public:
 private:
     using Move = ReachGraph::Move;
 
+    // The room.
     void SurveyIfChanged();
+    void SurveyRoom(const Ref<Scene>& room, size_t stamp);
+    void RememberIfDrawnIn();
+
+    // How the hero gets on.
+    bool WasCarriedAway() const;
+    void WatchProgress();
+    bool IsWedged() const;
     int Locate();
-    bool IsWedged();
+    int StopNearestTo(const FollowPath& platform) const;
     void CheckWalk();
+
+    // The way.
+    int CheapestOf(const std::function<bool(int spot)>& isGoal) const;
+    Trip Follow(const std::vector<const Move*>& route);
+    int Draught(const Move& leap) const;
+    float Cost(const Move& move) const;
+    void Blame(const Move& move);
+
+    // The next move on it.
+    void Walk(const Move& move);
+    bool LineUp(const Move& move);
+    bool IsTimeFor(const Move& move) const;
+    void WaitFor(const Move& move);
+    void BeginLeap(const Move& move);
+    Ref<FollowPath> PlatformToMeet(const Move& leap) const;
+    Ref<FollowPath> PlatformAt(int spot, float inSeconds, float within) const;
+
+    // The leap that is being played. Times are seconds since its take-off.
+    bool IsHeldByOpening() const;
     void SteerLeap();
+    bool HasLanded(float time) const;
+    void PressKeysOfLeap(float time);
     bool HasArrived() const;
     bool IsOnToes() const;
     void EndLeap();
+
+    // What else moves him.
     void SteerFall();
+    void SteerToSafeGround();
     void JumpOut();
+    void Wriggle();
+    float PlaceToStand(int spot) const;
     float NextX() const;
     bool SteerTo(float x); // true once the hero is there
-    void Walk(const Move& move);
-    bool IsTimeFor(const Move& move);
-    Ref<FollowPath> PlatformAt(int spot, float inSeconds, float within) const;
-    void Wriggle();
-    int TimesDrawnIn(const Move& leap) const; // on this way
-    float Cost(const Move& move) const;
-    void Blame(const Move& move);
 
     Controls& controls_;
     Ref<PlatformerCharacter2D> hero_;

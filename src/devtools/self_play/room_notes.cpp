@@ -17,30 +17,42 @@ constexpr double kLastKill = 3; // seconds in which the host hears what a client
 void Note(std::string_view moment, const Level& room, const std::string& what) {
     for (const std::string& line : CommonTools::Split(what, '\n')) Log(moment, ' ', room.description.name, ": ", line);
 }
+
+bool IsBookEnding() {
+    return (Hud() && Hud()->endWorldCutscene->IsActiveSelf()) || UIRoot::Get()->outroCutscene->IsActive();
+}
 }
 
 void RoomNotes::Look() {
     const Ref<World> world = World::FindInstance();
     if (!world) return;
-    const std::shared_ptr<Level> room = world->currentLevel, left = room_.lock();
-    const bool isEnding =
-        (Hud() && Hud()->endWorldCutscene->IsActiveSelf()) || UIRoot::Get()->outroCutscene->IsActive();
-    const bool isPagePlayed = world->isDoneLoading && !isEnding;
-    const bool leavesPage = std::exchange(wasPagePlayed_, isPagePlayed) && !isPagePlayed;
-    const bool leavesRoom = room != left;
+    const bool wasPagePlayed = wasPagePlayed_;
+    wasPagePlayed_ = world->isDoneLoading && !IsBookEnding();
+    const bool leavesPage = wasPagePlayed && !wasPagePlayed_;
+    const bool leavesRoom = world->currentLevel != room_.lock();
     isLost_ |= SessionData::FindInstance()->IsNobodyLeft();
+    NoteRoomsBehind(leavesPage);
+    if (!leavesRoom && !leavesPage) return;
+    // A room stands until the next page is there, and is left only once. After a defeat the host alone begins anew.
+    if (!isPageTurning_ && !isLost_) NoteLeaving(leavesRoom);
+    isLost_ = false;
+    isPageTurning_ = !leavesRoom;
+    room_ = world->currentLevel;
+}
+
+// What the host hears a moment later of what a client did there must be in the notes, too.
+void RoomNotes::NoteRoomsBehind(bool leavesPage) {
     while (!behind_.empty() && (leavesPage || Time::Now() > behind_.front().second + kLastKill)) {
-        const Level& empty = *behind_.front().first;
-        if (empty.loadedScene) Note("Behind", empty, DescribeRoomLeft(empty));
+        const Level& room = *behind_.front().first;
+        if (room.loadedScene) Note("Behind", room, DescribeRoomLeft(room));
         behind_.pop_front();
     }
-    if (!leavesRoom && !leavesPage) return;
-    const bool wasLost = std::exchange(isLost_, false); // and the host alone begins anew
-    if (left && left->wasSetup && !isPageTurning_ && !wasLost && TorvexMultiplayer::Get()->isOnlineMultiplayer) {
-        Note("Left", *left, DescribeTeam());
-        at_ = Time::Now();
-        if (leavesRoom) behind_.emplace_back(left, at_);
-    }
-    isPageTurning_ = !leavesRoom; // the room stands until the next page is there
-    room_ = room;
+}
+
+void RoomNotes::NoteLeaving(bool leavesRoom) {
+    const std::shared_ptr<Level> room = room_.lock();
+    if (!room || !room->wasSetup || !TorvexMultiplayer::Get()->isOnlineMultiplayer) return;
+    Note("Left", *room, DescribeTeam());
+    at_ = Time::Now();
+    if (leavesRoom) behind_.emplace_back(room, at_);
 }

@@ -14,6 +14,9 @@ public:
     bool IsPagePlayed() const { return wasPagePlayed_; } // no loading screen is up
 
 private:
+    void NoteRoomsBehind(bool leavesPage);
+    void NoteLeaving(bool leavesRoom);
+
     std::weak_ptr<Level> room_;
     std::deque<std::pair<std::shared_ptr<Level>, double>> behind_; // rooms that the heroes have just left, and when
     bool wasPagePlayed_ = false, isPageTurning_ = false;

@@ -49,6 +49,34 @@ size_t StampOfScreen() {
     return stamp;
 }
 
+// Returns the combo of each hero, and the seconds that it still has. It is 0 while it may stand still, as at an opening
+// where one hero waits for the other.
+std::vector<std::pair<int, float>> RunningCombos() {
+    std::vector<std::pair<int, float>> combos;
+    for (const Hero& hero : SessionData::FindInstance()->players) {
+        const Ref<ComboSystem>& combo = hero->comboSystem; // none before he first plays
+        const bool runs = combo && IsInPlay(hero) && !combo->isPaused && combo->changeLevelTimer <= 0;
+        combos.emplace_back(runs ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
+    }
+    return combos;
+}
+
+// Returns an empty text unless two devices play.
+std::string DescribeSharedRoom() {
+    constexpr float kSilence = 2; // seconds without a word: the other device is gone
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const bool areBothPlaying = hub.isOnlineMultiplayer && CurrentRoom() && !Time::IsPaused() &&
+                                hub.remotePlayerGameState == GameMaster::GameState::Gameplay &&
+                                TorvexMultiplayer::GetRemotePlayer()->lastTimeReceivedMessage < kSilence;
+    if (!areBothPlaying) return {};
+    std::string text = CurrentRoom()->description.name;
+    for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n')) {
+        const bool changesAllTheTime = line.find("health") != line.npos;
+        if (!changesAllTheTime) text += ", " + line;
+    }
+    return text;
+}
+
 bool IsSomebodyToBeat() {
     if (const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active()); trap && trap->IsEnabled())
         return true;
@@ -74,22 +102,24 @@ const Rules::Rule Rules::kRules[] = {
 std::string Rules::Check(const Bot& bot) {
     if (!SessionData::FindInstance() || !World::FindInstance()) return {};
     NoteWhatBothSee();
-    const double now = SecondsOf(bot);
+    const double now = SecondsOf(bot), patience = bot.options.isOnline ? kFixedWithinOnline : kFixedWithin;
     heldAt_.resize(std::size(kRules), now);
     for (size_t i = 0; i < heldAt_.size(); ++i) {
         if ((this->*kRules[i].holds)(bot)) heldAt_[i] = now;
-        if (now - heldAt_[i] > (bot.options.isOnline ? kFixedWithinOnline : kFixedWithin))
-            return Join("this doesn't hold: ", kRules[i].name);
+        if (now - heldAt_[i] > patience) return Join("this doesn't hold: ", kRules[i].name);
     }
     wasAtTitle_ = CommonElementsLoader::isMainMenu || (wasAtTitle_ && !bot.hero);
     return {};
 }
 
 bool Rules::SomebodyCanAct(const Bot& bot) {
-    const size_t before = bot.hero ? 0 : std::exchange(screen_, StampOfScreen());
+    if (bot.hero) return true;
+    const size_t before = screen_;
+    screen_ = StampOfScreen();
+    const bool hasAnswered = screen_ != before;
     const bool isPressing = bot.controls.IsTapping("Submit") || bot.controls.IsTapping("Cancel");
     const bool awaitsHost = bot.options.isOnline && CommonElementsLoader::isMainMenu;
-    return bot.hero || before != screen_ || !isPressing || bot.isPadAway || awaitsHost || bot.IsFriendPlaying();
+    return hasAnswered || !isPressing || bot.isPadAway || awaitsHost || bot.IsFriendPlaying();
 }
 
 bool Rules::PauseMenuOpens(const Bot& bot) {
@@ -110,10 +140,11 @@ bool Rules::OpeningLetsThrough(const Bot&) {
     const SessionData& session = *SessionData::FindInstance();
     if (session.IsNobodyLeft()) return true; // a run that is won comes to its end without them
     const bool isOpen = !CommonElementsLoader::isMainMenu && CurrentRoom() && !CurrentRoom()->hasBlockedEnterances;
-    return !isOpen || Time::IsPaused() || world.levelTimer < 1 ||
-           !std::ranges::all_of(session.alivePlayers, [](const Hero& hero) {
-               return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
-           });
+    const bool isPlayed = !Time::IsPaused() && world.levelTimer >= 1;
+    const bool areAllWaiting = std::ranges::all_of(session.alivePlayers, [](const Hero& hero) {
+        return hero->isDead || hero->wantsToLeaveLevel || hero->wantedToLeaveLevel;
+    });
+    return !(isOpen && isPlayed && areAllWaiting);
 }
 
 bool Rules::PageTurns(const Bot& bot) {
@@ -127,18 +158,13 @@ bool Rules::ThingsCanBeUsed(const Bot& bot) {
            });
 }
 
-// Combos never run out beside a box or a person, nor at an opening where one hero waits for the other.
 bool Rules::CombosRunOut(const Bot& bot) {
-    std::vector<std::pair<int, float>> combos;
-    for (const Hero& hero : SessionData::FindInstance()->players) {
-        const Ref<ComboSystem>& combo = hero->comboSystem; // none before he first plays
-        const bool runs = combo && IsInPlay(hero) && !combo->isPaused && combo->changeLevelTimer <= 0;
-        combos.emplace_back(runs ? combo->actualCombo : 0, combo ? combo->actualTime : 0);
-    }
-    const std::vector<std::pair<int, float>> before = std::exchange(combos_, combos);
-    if (!bot.hero || before.empty() || FindFirstIn<InteractableItem>(Scenes::Active())) return true;
+    const std::vector<std::pair<int, float>> before = combos_;
+    combos_ = RunningCombos();
+    // They never run out beside a box or a person.
+    if (!bot.hero || FindFirstIn<InteractableItem>(Scenes::Active())) return true;
     return std::ranges::none_of(
-        combos, [&](const auto& combo) { return combo.first > 0 && std::ranges::count(before, combo); });
+        combos_, [&](const auto& combo) { return combo.first > 0 && std::ranges::count(before, combo); });
 }
 
 // Two heroes share the record of a challenge that both have.
@@ -167,15 +193,7 @@ bool Rules::NumbersAreWithinLimits(const Bot&) {
 // Logs what this device shows, for .ci/interrupted: what a client has seen for long, its host must have seen, too.
 void Rules::NoteWhatBothSee() {
     constexpr double kSeenByHost = 2, kSeenByClient = 8; // seconds
-    constexpr float kSilence = 2;                        // seconds without a word: the other device is gone
-    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool plays = hub.isOnlineMultiplayer && CurrentRoom() && !Time::IsPaused() &&
-                       hub.remotePlayerGameState == GameMaster::GameState::Gameplay &&
-                       TorvexMultiplayer::GetRemotePlayer()->lastTimeReceivedMessage < kSilence;
-    std::string seen = plays ? CurrentRoom()->description.name : "";
-    if (plays) // health is never the same for long
-        for (const std::string& line : CommonTools::Split(DescribeTeam(), '\n'))
-            if (line.find("health") == line.npos) seen += ", " + line;
+    const std::string seen = DescribeSharedRoom();
     if (seen != seen_) {
         seen_ = seen;
         seenSince_ = Time::Now();

@@ -65,17 +65,20 @@ void Protect(PlatformerCharacter2D& hero) {
         SessionData::FindInstance()->AddHP(hero, health.MaxHealth);
 }
 
+// Returns false in menus, windows, pauses and cutscenes.
+bool IsPlayGoingOn() {
+    const Ref<World> world = World::FindInstance();
+    return SessionData::FindInstance() && world && world->currentLevel && World::IsInRoom() &&
+           !world->goingToNextWorld && Time::Scale() > 0 && !GameOptions::FindInstance()->blockInput;
+}
+
 // Returns the hero that leads: the second one while the first is dead, or waits outside.
 Ref<PlatformerCharacter2D> SteerableHero() {
-    const Ref<SessionData> session = SessionData::FindInstance();
-    const Ref<World> world = World::FindInstance();
-    if (!session || !world || !world->currentLevel || !World::IsInRoom() || world->goingToNextWorld ||
-        Time::Scale() == 0 || GameOptions::FindInstance()->blockInput)
-        return {};
-    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers)
-        if (hero->isLocalPlayer && hero->Object().IsActive() && hero->hasBeenInitialized && hero->isInControl &&
-            !hero->isDead)
-            return hero;
+    if (!IsPlayGoingOn()) return {};
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        const bool isThere = hero->Object().IsActive() && hero->hasBeenInitialized && !hero->isDead;
+        if (hero->isLocalPlayer && isThere && hero->isInControl) return hero;
+    }
     return {};
 }
 
@@ -95,6 +98,33 @@ std::string DescribeDangers(const std::map<DamageSource, int>& healthLostTo) {
     std::string text = Join("  with ", GameData::FindInstance()->heroStats[StatsNames::UsedSkillPoints],
                             " skill points spent, hurt by");
     for (const auto& [health, source] : most) text += Join(' ', NameOf(source), ' ', health);
+    return text;
+}
+
+std::string DescribeHeroes() {
+    std::string text;
+    for (const Ref<PlatformerCharacter2D>& player : SessionData::FindInstance()->players)
+        if (player->comboSystem)
+            text += Join("\n  ", player->Object().IsActive() ? "" : "hidden ", player->isDead ? "dead " : "", "hero ",
+                         player->playerIndex + 1, " with ", player->playerData.Health, " health and combo ",
+                         player->comboSystem->actualCombo);
+    return text;
+}
+
+std::string DescribeItems() {
+    std::string text;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
+        text += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
+                     item->Position().x, " ", item->Position().y);
+    return text;
+}
+
+std::string DescribeEnemies() {
+    std::string text;
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+        if (!enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
+            text += Join("\n  ", enemy->Object().name, " at ", enemy->Position().x, " ", enemy->Position().y, " with ",
+                         enemy->Health, " health");
     return text;
 }
 
@@ -122,15 +152,9 @@ void SelfPlayer::Play() {
     notes_.Look();
     bot_.hero = SteerableHero();
     bot_.controls.PassTo(HandsInCharge(bot_));
-    const double frame = frames_.End();
-    if (std::exchange(wasPagePlayed_, notes_.IsPagePlayed()) && notes_.IsPagePlayed()) {
-        frames_.Count(frame);
-        if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
-    }
+    CountFrame();
     if (bot_.IsFriendPlaying()) bot_.NoteProgress(); // his device notices when he is stuck
-    const bool hasRules = bot_.options.interruptions > 0 || bot_.options.isHasty;
-    std::string wrong = hasRules ? ledger_.Check(bot_) : "";
-    if (hasRules && wrong.empty()) wrong = rules_.Check(bot_);
+    const std::string wrong = FindFault();
     FollowRun();
     if (!wrong.empty()) Fail(wrong);
     if (!isOver_) RunErrands();
@@ -139,80 +163,131 @@ void SelfPlayer::Play() {
     if (bot_.hero && IsTimeShift()) bot_.controls.Hold("MenuAdditionalAction2");
     if (bot_.isPadAway && bot_.controls.Player() == 1) bot_.controls.Drop();
     bot_.controls.Send();
-    if (!isOver_ && Time::Now() - bot_.lastProgress > (bot_.options.isOnline ? kOnlinePatience : kPatience))
-        Fail("no progress for too long");
+    const double patience = bot_.options.isOnline ? kOnlinePatience : kPatience;
+    if (!isOver_ && Time::Now() - bot_.lastProgress > patience) Fail("no progress for too long");
     if (isOver_) Log(frames_.Describe());
     frames_.Begin();
 }
 
-// A run is over after the pages that were asked for, or when the game is back at the title or begins anew.
+// Only frames between two frames of play count, so that no loading screen is in them.
+void SelfPlayer::CountFrame() {
+    const double frame = frames_.End();
+    const bool wasPagePlayed = wasPagePlayed_;
+    wasPagePlayed_ = notes_.IsPagePlayed();
+    if (!wasPagePlayed || !wasPagePlayed_) return;
+    frames_.Count(frame);
+    if (page_) page_->longestFrame = std::max(page_->longestFrame, frame);
+}
+
+// Returns what was lost, or what doesn't hold any more. Usual runs aren't watched.
+std::string SelfPlayer::FindFault() {
+    if (bot_.options.interruptions == 0 && !bot_.options.isHasty) return {};
+    const std::string loss = ledger_.Check(bot_);
+    return loss.empty() ? rules_.Check(bot_) : loss;
+}
+
+// Notices how the run goes on, and when it is over: after the pages that were asked for, or when the game is back at
+// the title or begins anew.
 void SelfPlayer::FollowRun() {
+    const SelfPlayOptions& options = bot_.options;
     if (bot_.hero && isMeantToLose_) hasDied_ = false; // the story goes on from there
-    if (page_ && SessionData::FindInstance()->IsNobodyLeft() && !hasDied_ &&
-        GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver) {
-        hasDied_ = true;
-        bot_.NoteProgress();
-        if (!bot_.options.isMortal && !isMeantToLose_ && bot_.interruptionsLeft == 0 && !owesDeath_)
-            return Fail("the hero died although it was healed");
-        EndPage("died");
-    }
-    if (page_ && (CommonElementsLoader::isMainMenu ||
-                  (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name)))
-        EndPage("done");
-    if (bot_.interruptionsLeft > 0 || (bot_.options.interruptions > 0 && hasDied_)) {
-        pagesDone_.clear(); // whatever is broken off begins anew, and the page that is counted comes after it
+    if (IsJustLost()) NoteDefeat();
+    if (isOver_) return;
+    if (page_ && HasLeftPage()) EndPage("done");
+    const bool isBrokenOff = bot_.interruptionsLeft > 0 || (options.interruptions > 0 && hasDied_);
+    if (isBrokenOff) {
+        pagesDone_.clear(); // it begins anew, and the page that is counted comes after it
         hasDied_ = hasDied_ && !bot_.hero;
     }
-    // After a death the way to the next run leads through the menu, where skills are bought.
-    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
-    // A client comes back there when its host leaves.
-    const bool wasClient = std::exchange(isClient_, TorvexMultiplayer::IsClient());
-    const bool wasLeftByHost = wasClient && !isClient_;
-    const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
-    const bool hasEnded = isAtTitle || beginsAnew || wasLeftByHost || bot_.isDone;
-    const SelfPlayOptions& options = bot_.options;
-    const bool hasEnough = options.pages > 0 && std::ssize(pagesDone_) >= options.pages && !hasDied_;
-    // The friend has to hear of the last change of rooms.
-    const bool hasSaidSo = Time::Now() > notes_.LeftAt() + kFarewell;
-    isOver_ = (hasEnough && hasSaidSo) || (hasEnded && options.interruptions == 0);
+    const bool hasEnded = HasEnded();
+    isOver_ = HasEnoughPages() || (hasEnded && options.interruptions == 0);
     const bool playsToTheEnd = !options.isMortal && !options.pages && !options.saveAfter && !options.isOnline;
     if (isOver_ && playsToTheEnd && !HasCompletedMode()) Fail("the run ended before the game did");
     if (bot_.hero && !isOver_) FollowPlay(*bot_.hero);
 }
 
+bool SelfPlayer::IsJustLost() const {
+    return page_ && !hasDied_ && SessionData::FindInstance()->IsNobodyLeft() &&
+           GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+}
+
+void SelfPlayer::NoteDefeat() {
+    hasDied_ = true;
+    bot_.NoteProgress();
+    const bool mayDie = bot_.options.isMortal || isMeantToLose_ || bot_.interruptionsLeft > 0 || owesDeath_;
+    if (mayDie)
+        EndPage("died");
+    else
+        Fail("the hero died although it was healed");
+}
+
+bool SelfPlayer::HasLeftPage() const {
+    return CommonElementsLoader::isMainMenu ||
+           (!bot_.options.staysInRoom && PageName(*World::FindInstance()) != page_->name);
+}
+
+// Notices also a client whose host has left, which brings him back to the title.
+bool SelfPlayer::HasEnded() {
+    const bool wasClient = isClient_;
+    isClient_ = TorvexMultiplayer::IsClient();
+    const bool wasLeftByHost = wasClient && !isClient_;
+    // After a death the way to the next run leads through the menu, where skills are bought.
+    const bool isAtTitle = !pagesDone_.empty() && CommonElementsLoader::isMainMenu && !hasDied_;
+    const bool beginsAnew = bot_.hero && (hasDied_ || pagesDone_.contains(PageName(*World::FindInstance())));
+    return isAtTitle || beginsAnew || wasLeftByHost || bot_.isDone;
+}
+
+bool SelfPlayer::HasEnoughPages() const {
+    const bool isFriendTold = Time::Now() > notes_.LeftAt() + kFarewell; // of the last change of rooms
+    return bot_.options.pages > 0 && ssize(pagesDone_) >= bot_.options.pages && !hasDied_ && isFriendTold;
+}
+
 void SelfPlayer::FollowPlay(PlatformerCharacter2D& hero) {
-    SessionData& session = *SessionData::FindInstance();
     const World& world = *World::FindInstance();
-    const int kills = session.heroStats.GetEnemiesKilles();
-    if (!page_) {
-        page_ = Page{.name = bot_.options.staysInRoom ? Scenes::Active().name : PageName(world), .killsBefore = kills};
-        health_ = hero.playerData.Health;
-    }
+    if (!page_) BeginPage(hero);
     // Before the first kill a fight may still be ahead: the way to the last boss leads through another room.
     if (bot_.options.staysInRoom && page_->kills == 0) page_->name = Scenes::Active().name;
     if (room_.lock() != world.currentLevel) EnterRoom(world.currentLevel);
-    page_->seconds += Time::Delta();
-    page_->friendsHero.Look();
-    page_->kills = kills - page_->killsBefore;
-    if (const int lost = health_ - hero.playerData.Health; lost > 0) {
-        page_->healthLost += lost;
-        page_->healthLostTo[hero.lastReceivedDamageInfo.source] += lost;
-    }
-    const bool isSentToFight = bot_.options.staysInRoom || bot_.options.boss != DamageSource::NotSet;
-    isMeantToLose_ = !isSentToFight && IsMeantToLose();
-    owesDeath_ = std::ranges::any_of(session.alivePlayers, OwesDeath);
-    if (!bot_.options.isMortal && !isMeantToLose_)
-        for (const Ref<PlatformerCharacter2D>& one : session.alivePlayers)
-            if (one->isLocalPlayer) Protect(*one);
+    CountForPage(hero);
+    ProtectHeroes();
     health_ = hero.playerData.Health;
     bot_.pilot.Look(bot_.hero);
-
-    // A main boss's reward leads into the next book, whose first room may be shut.
-    if (idleFor_ > kRestAfterFight && bot_.options.staysInRoom &&
-        (Scenes::Active().name != page_->name || !IsMoreToCome())) {
+    if (bot_.options.staysInRoom && idleFor_ > kRestAfterFight && IsFightOver()) {
         EndPage("won");
         isOver_ = true;
     }
+}
+
+// A main boss's reward leads into the next book, whose first room may be shut.
+bool SelfPlayer::IsFightOver() const {
+    return Scenes::Active().name != page_->name || !IsMoreToCome();
+}
+
+void SelfPlayer::BeginPage(const PlatformerCharacter2D& hero) {
+    page_ = Page{.name = bot_.options.staysInRoom ? Scenes::Active().name : PageName(*World::FindInstance()),
+                 .killsBefore = SessionData::FindInstance()->heroStats.GetEnemiesKilles()};
+    health_ = hero.playerData.Health;
+}
+
+void SelfPlayer::CountForPage(const PlatformerCharacter2D& hero) {
+    page_->seconds += Time::Delta();
+    page_->friendsHero.Look();
+    page_->kills = SessionData::FindInstance()->heroStats.GetEnemiesKilles() - page_->killsBefore;
+    const int lost = health_ - hero.playerData.Health;
+    if (lost <= 0) return;
+    page_->healthLost += lost;
+    page_->healthLostTo[hero.lastReceivedDamageInfo.source] += lost;
+}
+
+// Heals the heroes of this device, unless they may die, or must.
+void SelfPlayer::ProtectHeroes() {
+    const auto& heroes = SessionData::FindInstance()->alivePlayers;
+    const bool isSentToFight = bot_.options.staysInRoom || bot_.options.boss != DamageSource::NotSet;
+    isMeantToLose_ = !isSentToFight && IsMeantToLose();
+    owesDeath_ = std::ranges::any_of(heroes, OwesDeath);
+    if (bot_.options.isMortal || isMeantToLose_) return;
+    for (const Ref<PlatformerCharacter2D>& hero : heroes)
+        if (hero->isLocalPlayer) Protect(*hero);
 }
 
 void SelfPlayer::EnterRoom(const std::shared_ptr<Level>& room) {
@@ -237,15 +312,18 @@ void SelfPlayer::EndPage(const char* how) {
 void SelfPlayer::RunErrands() {
     doing_ = "nothing";
     for (const Running& running : errands_) {
-        const Errand::Urgency urgency = running.kind.urgency;
-        const bool isAsked =
-            urgency <= Errand::Urgency::Screen || (urgency == Errand::Urgency::AnyScreen) == !bot_.hero;
-        if (!isAsked || !running.errand->Play(bot_)) continue;
+        if (!IsAsked(running.kind.urgency) || !running.errand->Play(bot_)) continue;
         doing_ = running.kind.name;
         idleFor_ = 0;
         return;
     }
     idleFor_ += Time::Delta();
+}
+
+// Some errands are for a hero who can be steered, AnyScreen is for the time without one, and the rest is for both.
+bool SelfPlayer::IsAsked(Errand::Urgency urgency) const {
+    if (urgency <= Errand::Urgency::Screen) return true;
+    return (urgency == Errand::Urgency::AnyScreen) == !bot_.hero;
 }
 
 void SelfPlayer::Fail(const std::string& reason) {
@@ -258,17 +336,5 @@ std::string SelfPlayer::Describe() const {
                             EventSystem::Current() ? "" : ", no menu", Time::Scale() > 0 ? "" : ", paused");
     if (bot_.hero) text += Join(", hero at ", bot_.hero->Position().x, " ", bot_.hero->Position().y);
     if (World::FindInstance() && CurrentRoom() && CurrentRoom()->hasBlockedEnterances) text += ", shut in";
-    for (const Ref<PlatformerCharacter2D>& player : SessionData::FindInstance()->players)
-        if (player->comboSystem)
-            text += Join("\n  ", player->Object().IsActive() ? "" : "hidden ", player->isDead ? "dead " : "", "hero ",
-                         player->playerIndex + 1, " with ", player->playerData.Health, " health and combo ",
-                         player->comboSystem->actualCombo);
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
-        text += Join("\n  ", item->Object().IsActive() ? "" : "hidden ", item->Object().name, " at ",
-                     item->Position().x, " ", item->Position().y);
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
-        if (!enemy->isDead && !DamageInfo::IsPassiveObject(enemy->damageInfo.source))
-            text += Join("\n  ", enemy->Object().name, " at ", enemy->Position().x, " ", enemy->Position().y, " with ",
-                         enemy->Health, " health");
-    return text;
+    return text + DescribeHeroes() + DescribeItems() + DescribeEnemies();
 }

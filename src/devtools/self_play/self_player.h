@@ -40,11 +40,28 @@ private:
         FriendWatch friendsHero{};
     };
 
+    void CountFrame();
+    std::string FindFault();
+
+    // The run.
     void FollowRun();
+    bool IsJustLost() const;
+    void NoteDefeat();
+    bool HasLeftPage() const;
+    bool HasEnded();
+    bool HasEnoughPages() const;
+
+    // The page that is played.
     void FollowPlay(PlatformerCharacter2D& hero);
+    void BeginPage(const PlatformerCharacter2D& hero);
     void EnterRoom(const std::shared_ptr<Level>& room);
+    void CountForPage(const PlatformerCharacter2D& hero);
+    void ProtectHeroes();
+    bool IsFightOver() const;
     void EndPage(const char* how);
+
     void RunErrands();
+    bool IsAsked(Errand::Urgency urgency) const;
 
     Bot bot_;
     std::vector<Running> errands_; // the most urgent first

@@ -45,14 +45,19 @@ Survey::Survey(const Scene& room) {
     }
     for (const Ref<MovingPlatform>& platform : FindAllIn<MovingPlatform>(room)) {
         const Ref<FollowPath> follower = platform->GetComponent<FollowPath>();
-        if (!follower || !follower->Path || std::ranges::count(liftPaths, follower->Path)) continue;
-        const PathDefinition& path = *liftPaths.emplace_back(follower->Path);
-        RoomShape::Lift& lift = shape.lifts.emplace_back();
-        for (const Ref<SceneObject>& point : path.Points) lift.path.push_back(point->Position());
-        lift.isOneWay = path.moveType == PathDefinition::MoveType::OneDirection;
+        if (!follower || !follower->Path) continue;
+        const bool isKnown = std::ranges::count(liftPaths, follower->Path) > 0; // from another platform of the path
+        if (!isKnown) AddLift(follower->Path);
     }
     for (const Ref<PlatformJump>& pad : FindAllIn<PlatformJump>(room))
         if (!pad->pressFToJump) shape.springs.push_back({pad->Position(), float(pad->jumpVelocityY)});
+}
+
+void Survey::AddLift(const Ref<PathDefinition>& path) {
+    liftPaths.push_back(path);
+    RoomShape::Lift& lift = shape.lifts.emplace_back();
+    for (const Ref<SceneObject>& point : path->Points) lift.path.push_back(point->Position());
+    lift.isOneWay = path->moveType == PathDefinition::MoveType::OneDirection;
 }
 
 size_t Survey::Stamp(const Scene& room) {

@@ -17,4 +17,7 @@ struct Survey {
 
     // Another number when rock or floors have come or gone, so that a new survey is due.
     static size_t Stamp(const Scene& room);
+
+private:
+    void AddLift(const Ref<PathDefinition>& path);
 };

@@ -13,12 +13,14 @@ class WeighBlessing : public Errand {
         const Ref<InteractableItem> giver = window ? window->displayedInteractableItem : nullptr;
         if (!giver || !giver->GetComponent<PackageBlessing>()) return false;
         const auto offer = window->GetComponentInChildren<NpcActionHorizontalButton>();
-        const bool costsHealth = offer && offer->currency == InteractableItemUI::Currency::MaxHealth;
-        const bool takes =
-            offer && offer->GetComponent<Button>()->interactable && (!costsHealth || offer->price <= kMostHealth);
         const bool isVote = !window->GetComponentInChildren<NpcActionHorizontalButton>(kInactiveToo);
-        bot.controls.Tap(takes || isVote ? "Submit" : "Cancel");
+        bot.controls.Tap(isVote || (offer && IsWorthIt(*offer)) ? "Submit" : "Cancel");
         return true;
+    }
+
+    static bool IsWorthIt(const NpcActionHorizontalButton& offer) {
+        const bool isTooDear = offer.currency == InteractableItemUI::Currency::MaxHealth && offer.price > kMostHealth;
+        return offer.GetComponent<Button>()->interactable && !isTooDear;
     }
 };
 ERRAND(WeighBlessing, Urgency::Screen)

@@ -25,7 +25,8 @@ class JudgeOffer : public Errand {
             bot.controls.Tap("Submit");
         else
             bot.controls.Tap("VerticalMenu", 0.4f, takes ? 1 : -1);
-        if (std::exchange(judged_, window->package) != window->package) bot.NoteProgress();
+        if (judged_ != window->package) bot.NoteProgress();
+        judged_ = window->package;
         return true;
     }
 

@@ -12,7 +12,9 @@ namespace {
 class Explore : public Errand {
     void EnterRoom() override {
         const World& world = *World::FindInstance();
-        if (std::exchange(firstRoom_, world.initialLvl).lock() != world.initialLvl) seen_.clear();
+        const bool isOnOtherPage = firstRoom_.lock() != world.initialLvl;
+        if (isOnOtherPage) seen_.clear();
+        firstRoom_ = world.initialLvl;
         seen_.insert(world.currentLevel.get());
         entrance_ = nullptr;
     }
@@ -56,7 +58,7 @@ class Explore : public Errand {
         return {};
     }
 
-    std::weak_ptr<Level> firstRoom_; // tells one page from the next
+    std::weak_ptr<Level> firstRoom_; // of the page
     std::set<const Level*> seen_;
     Ref<LevelEntrance> entrance_;
 };

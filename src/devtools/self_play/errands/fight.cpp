@@ -48,14 +48,12 @@ class Fight : public Errand {
     }
 
     bool Play(Bot& bot) override {
-        const Level& room = *CurrentRoom();
-        const bool mustWin = room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel ||
-                             room.isSecretLevel || bot.options.staysInRoom;
+        const bool mustWin = MustWin(bot);
         float& fought = fought_[CurrentRoom()];
         if (fought > kLongestFight && !mustWin) return false;
         if (!IsAlive(target_)) {
-            if (std::exchange(isAtGenerator_, false)) CountGenerator(bot);
-            ChooseTarget(bot, room);
+            if (isAtGenerator_) NoteBrokenGenerator(bot);
+            ChooseTarget(bot);
         }
         if (!target_) {
             if (mustWin) spared_.clear();
@@ -67,8 +65,15 @@ class Fight : public Errand {
         if (bot.options.isMortal) dodge_.Play(bot); // the others are healed, and fights are timed by them
         Attack(bot);
         Approach(bot);
-        if (!target_ && !mustWin) bot.NoteProgress(); // it has given up on one, which happens once for each
+        const bool hasGivenUp = !target_;
+        if (hasGivenUp && !mustWin) bot.NoteProgress(); // this happens once for each enemy
         return true;
+    }
+
+    static bool MustWin(const Bot& bot) {
+        const Level& room = *CurrentRoom();
+        return room.HasBoss() || room.hasBlockedEnterances || room.isSketchTrapLevel || room.isSecretLevel ||
+               bot.options.staysInRoom;
     }
 
     // An enemy that dies with its parts doesn't count: they are the targets. A part counts only while it can be hurt.
@@ -79,33 +84,56 @@ class Fight : public Errand {
         return !HasTrait(enemy->damageInfo.source, Trait::FinalBoss) || enemy->GetComponent<Collider>()->IsEnabled();
     }
 
-    void ChooseTarget(const Bot& bot, const Level& room) {
-        const auto distance = [&](const auto& enemy) {
-            return (enemy->Position() - bot.hero->Position()).Length() * (enemy->isSpawn ? kSpawnCounts : 1);
-        };
-        target_ = nullptr;
-        for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy) &&
-                (!target_ || distance(enemy) < distance(target_)))
-                target_ = enemy;
-        // A boss's helpers come and go, and some of them shield it.
-        if (!target_ && room.HasBoss())
-            for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
-                if (IsAlive(enemy) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source) &&
-                    !std::ranges::count(spared_, enemy) && (!target_ || distance(enemy) < distance(target_)))
-                    target_ = enemy;
-        // Enemies that have come out of a box are not in the room's list.
-        if (!target_ && room.isHalfSketchActive)
-            for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
-                if (IsAlive(enemy) && enemy->damageInfo.source == DamageSource::W00PackageMonster) target_ = enemy;
-        // A shaman can't be hurt while a totem stands, and totems aren't in the room's list.
-        for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(Scenes::Active())) {
-            const Ref<DamageableObjectEnemy> enemy = totem->GetComponent<DamageableObjectEnemy>();
-            if (IsAlive(enemy) && !std::ranges::count(spared_, enemy)) target_ = enemy;
-        }
+    void ChooseTarget(const Bot& bot) {
+        const Level& room = *CurrentRoom();
+        target_ = NearestOf(room.enemiesOnLevel, bot);
+        if (!target_ && room.HasBoss()) target_ = NearestOf(ActiveEnemies(), bot); // helpers, some of whom shield him
+        if (!target_ && room.isHalfSketchActive) target_ = MonsterOutOfBox();
+        if (const Ref<DamageableObjectEnemy> totem = StandingTotem()) target_ = totem;
         tactic_ = 0;
         patience_ = 1;
     }
+
+    // Returns none if all have been beaten or spared.
+    Ref<DamageableObjectEnemy> NearestOf(const std::vector<Ref<DamageableObjectEnemy>>& enemies, const Bot& bot) const {
+        Ref<DamageableObjectEnemy> nearest;
+        float least = INFINITY;
+        for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
+            if (!IsAlive(enemy) || IsSpared(enemy)) continue;
+            const float distance =
+                (enemy->Position() - bot.hero->Position()).Length() * (enemy->isSpawn ? kSpawnCounts : 1);
+            if (distance >= least) continue;
+            least = distance;
+            nearest = enemy;
+        }
+        return nearest;
+    }
+
+    // Returns also those that aren't in the room's list, because they have come later.
+    static std::vector<Ref<DamageableObjectEnemy>> ActiveEnemies() {
+        std::vector<Ref<DamageableObjectEnemy>> enemies = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
+        std::erase_if(enemies, [](const auto& enemy) { return DamageInfo::IsPassiveObject(enemy->damageInfo.source); });
+        return enemies;
+    }
+
+    static Ref<DamageableObjectEnemy> MonsterOutOfBox() {
+        Ref<DamageableObjectEnemy> monster;
+        for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active()))
+            if (IsAlive(enemy) && enemy->damageInfo.source == DamageSource::W00PackageMonster) monster = enemy;
+        return monster;
+    }
+
+    // A shaman can't be hurt while a totem stands, and totems aren't in the room's list.
+    Ref<DamageableObjectEnemy> StandingTotem() const {
+        Ref<DamageableObjectEnemy> standing;
+        for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(Scenes::Active())) {
+            const Ref<DamageableObjectEnemy> enemy = totem->GetComponent<DamageableObjectEnemy>();
+            if (IsAlive(enemy) && !IsSpared(enemy)) standing = enemy;
+        }
+        return standing;
+    }
+
+    bool IsSpared(const Ref<DamageableObjectEnemy>& enemy) const { return std::ranges::count(spared_, enemy) > 0; }
 
     // Generators may circle through the whole room, so it keeps turning to the nearest. It never gives up on a boss's.
     void PreferGenerator(const Bot& bot) {
@@ -114,15 +142,19 @@ class Fight : public Errand {
         float nearest = INFINITY;
         for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
             const auto enemy = generator ? generator->GetComponent<DamageableObjectEnemy>() : nullptr;
-            if (!IsAlive(enemy) || (!shield->isBossShield && std::ranges::count(spared_, enemy))) continue;
+            if (!IsAlive(enemy) || (!shield->isBossShield && IsSpared(enemy))) continue;
             const Vec2 eye = bot.hero->playerCenter->Position(), way = Vec2(enemy->Position()) - eye;
             const float distance = way.Length() * (Physics::Ray(eye, way, way.Length(), kWalls) ? kHiddenCounts : 1);
-            if (distance < nearest) nearest = distance, target_ = enemy, isAtGenerator_ = true;
+            if (distance >= nearest) continue;
+            nearest = distance;
+            target_ = enemy;
+            isAtGenerator_ = true;
         }
     }
 
     // Whoever has healed behind a shield is fought down again from there.
-    void CountGenerator(Bot& bot) {
+    void NoteBrokenGenerator(Bot& bot) {
+        isAtGenerator_ = false;
         lowestHealth_.clear();
         bot.NoteProgress();
     }
@@ -201,15 +233,19 @@ class Fight : public Errand {
         const Vec2 eye = bot.hero->playerCenter->Position(), way = AimPoint() - eye;
         const float distance = way.Length();
         const RayHit wall = Physics::Ray(eye, way, distance, kWalls);
-        bot.controls.AimAt(eye, MeetingPoint(*bot.hero));
         isHidden_ = wall && wall.distance < distance - 1;
-        if (isHidden_ || distance > (target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom)) return;
+        bot.controls.AimAt(eye, MeetingPoint(*bot.hero));
+        const float range = target_->isBoss || isAtGenerator_ ? kShootsBossFrom : kShootsFrom;
+        if (isHidden_ || distance > range) return;
         if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
             return bot.controls.Hold("Fire1", GameMaster::gm->rhythmBasedTime->beatProximity > 0.5f);
         // The self-playing hero takes no care of his own rockets, and who isn't healed can't afford them.
         if (bot.options.isMortal && GunInHand(*bot.hero)->hasExplodingAmmo) bot.controls.Tap("Swap Weapons", 1);
         bot.controls.PressAnew("Fire1");
-        if (bot.pilot.IsLeaping()) return; // a blow or a power would spoil the leap
+        if (!bot.pilot.IsLeaping()) UseBlowsAndPowers(bot, distance); // they would spoil the leap
+    }
+
+    void UseBlowsAndPowers(Bot& bot, float distance) const {
         // Bosses are tuned by how long these fights take, and a player would run from one that chases him.
         const bool isChased = target_->isBoss && target_->GetComponent<FlyingAgent>();
         if (distance < kStrikesFrom && !isChased) bot.controls.Tap("Melee");
@@ -217,36 +253,58 @@ class Fight : public Errand {
         bot.controls.Tap("SuperPower1", 8);
     }
 
+    // Goes to where the tactic can do harm, for as long as it is worth trying.
     void Approach(Bot& bot) {
-        const Tactic& tactic = kTactics[tactic_];
+        const Pilot::Trip trip = GoIntoRange(bot);
+        const bool isInPlace = trip == Pilot::Trip::Arrived;
+        if (isInPlace && isHidden_) bot.controls.Hold("Jump"); // to see over the edge of a pit
+        patience_ -= Time::Delta() / (isInPlace ? kTriesFor : kTravelsFor);
+        if (patience_ <= 0 || trip == Pilot::Trip::NoWay) TryNextTactic();
+    }
+
+    Pilot::Trip GoIntoRange(Bot& bot) const {
         const ReachGraph& graph = bot.pilot.Graph();
-        const Vec2 middle = target_->BodyCenter();
         const Ref<InvisibleObject> cloak = target_->GetComponent<InvisibleObject>();
         const bool lures = tactic_ == 0 && cloak && cloak->isHidden;
-        const auto isGood = [&](int index) {
-            const ReachGraph::Spot& spot = graph[index];
-            if (spot.hurts || spot.opening != ReachGraph::kNone) return false;
-            if (lures && !IsLuredFrom(spot.feet)) return false;
-            const Vec2 aim = ComesBy(spot.feet);
-            return (lures && IsSunkInWall()) ||
-                   ((spot.feet.x - aim.x) * tactic.side >= 0 && graph.HasShot(index, aim, tactic.range));
-        };
-        Pilot::Trip trip = Pilot::Trip::NoWay;
-        // Whoever isn't healed keeps away from claws and blades, and from under what he has lured out, where there is
-        // room for that.
-        const auto isUnderIt = [&](Vec2 feet) {
-            return cloak && !cloak->isHidden && feet.y < middle.y && std::abs(feet.x - middle.x) < kBeside;
-        };
-        if (bot.options.isMortal)
-            trip = bot.pilot.GoTo(
-                [&](int spot) { return isGood(spot) && !IsInReach(graph[spot].feet) && !isUnderIt(graph[spot].feet); });
-        if (trip == Pilot::Trip::NoWay) trip = bot.pilot.GoTo(isGood);
-        if (trip == Pilot::Trip::Arrived && isHidden_) bot.controls.Hold("Jump"); // to see over the edge of a pit
-        patience_ -= Time::Delta() / (trip == Pilot::Trip::Arrived ? kTriesFor : kTravelsFor);
-        if (patience_ > 0 && trip != Pilot::Trip::NoWay) return;
+        const auto isGood = [&](int spot) { return lures ? IsGoodLure(graph, spot) : IsInRange(graph, spot); };
+        if (bot.options.isMortal) {
+            // Whoever isn't healed keeps away from claws and blades, and from under what he has lured out, where there
+            // is room for that.
+            const bool isLuredOut = cloak && !cloak->isHidden;
+            const Pilot::Trip trip = bot.pilot.GoTo([&](int spot) {
+                const Vec2 feet = graph[spot].feet;
+                return isGood(spot) && !IsInReach(feet) && !(isLuredOut && IsUnderTarget(feet));
+            });
+            if (trip != Pilot::Trip::NoWay) return trip;
+        }
+        return bot.pilot.GoTo(isGood);
+    }
+
+    static bool CanStayAt(const ReachGraph::Spot& spot) { return !spot.hurts && spot.opening == ReachGraph::kNone; }
+
+    bool IsInRange(const ReachGraph& graph, int spot) const {
+        if (!CanStayAt(graph[spot])) return false;
+        const Tactic& tactic = kTactics[tactic_];
+        const Vec2 feet = graph[spot].feet, aim = ComesBy(feet);
+        const bool isOnItsSide = (feet.x - aim.x) * tactic.side >= 0;
+        return isOnItsSide && graph.HasShot(spot, aim, tactic.range);
+    }
+
+    bool IsGoodLure(const ReachGraph& graph, int spot) const {
+        return CanStayAt(graph[spot]) && IsLuredFrom(graph[spot].feet) && (IsSunkInWall() || IsInRange(graph, spot));
+    }
+
+    bool IsUnderTarget(Vec2 feet) const {
+        const Vec2 middle = target_->BodyCenter();
+        return feet.y < middle.y && std::abs(feet.x - middle.x) < kBeside;
+    }
+
+    void TryNextTactic() {
         patience_ = 1;
-        if (++tactic_ < std::size(kTactics)) return;
-        spared_.push_back(std::exchange(target_, nullptr));
+        ++tactic_;
+        if (tactic_ < std::size(kTactics)) return;
+        spared_.push_back(target_);
+        target_ = nullptr;
         isAtGenerator_ = false;
     }
 

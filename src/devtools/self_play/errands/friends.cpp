@@ -25,10 +25,12 @@ class AwaitFriend : public Errand {
     bool Play(Bot& bot) override {
         if (!bot.options.awaitsFriend) return false;
         const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-        const bool wasHere = std::exchange(isHere_, TorvexMultiplayer::Lobby()->service.Members().size() > 1);
+        const bool wasHere = isHere_;
+        isHere_ = TorvexMultiplayer::Lobby()->service.Members().size() > 1;
+        const bool hasLeft = wasHere && !isHere_;
         const bool isAlone = !IsPlayedOnline();
         const bool plays = hub.isOnlineMultiplayer && hub.remotePlayerGameState == GameMaster::GameState::Gameplay;
-        bot.options.awaitsFriend = !isAlone && !plays && (isHere_ || !wasHere);
+        bot.options.awaitsFriend = !isAlone && !plays && !hasLeft;
         return bot.options.awaitsFriend && GameData::CanSaveAndQuit();
     }
 
@@ -110,7 +112,8 @@ class LeaveWithHost : public Errand {
     bool Play(Bot& bot) override {
         if (!bot.IsLed()) return false;
         const Ref<LevelEntrance> opening = OpeningAt(TorvexMultiplayer::GetRemotePlayer()->Position());
-        if (std::exchange(opening_, opening) != opening) since_ = Time::GameNow();
+        if (opening != opening_) since_ = Time::GameNow();
+        opening_ = opening;
         const float patience = CurrentRoom()->enemiesOnLevel.empty() ? kWaits : kWaitsForFighter;
         return opening && Time::GameNow() - since_ > patience && bot.pilot.Leave(opening) != Pilot::Trip::NoWay;
     }

@@ -68,10 +68,11 @@ enum class Step { Waits, Acts, Done };
 // A screen is opened at whatever moment it is, and closed again.
 Step OpenAndClose(Moment& moment) {
     constexpr double kClosesFor = 2; // seconds
-    if (!std::exchange(moment.hasBegun, true))
+    if (!moment.hasBegun)
         moment.bot.controls.Hold(moment.key);
     else if (moment.IsOver())
         moment.bot.controls.Tap("Cancel");
+    moment.hasBegun = true;
     return Time::Now() > moment.began + moment.lasts + kClosesFor ? Step::Done : Step::Acts;
 }
 
@@ -105,8 +106,9 @@ Step ChangePlayers(Moment& moment) {
 Step CloseWindow(Moment& moment) {
     constexpr float kTries = 2; // seconds
     const Ref<InteractableItemUI> window = WindowToAnswer();
-    if (window && !std::exchange(moment.hasBegun, true)) moment.lasts = float(Time::Now() - moment.began) + kTries;
-    if (!moment.hasBegun) return Step::Waits;
+    if (!window && !moment.hasBegun) return Step::Waits;
+    if (!moment.hasBegun) moment.lasts = float(Time::Now() - moment.began) + kTries;
+    moment.hasBegun = true;
     moment.bot.controls.Tap("Cancel");
     return window && !moment.IsOver() ? Step::Acts : Step::Done;
 }
@@ -159,7 +161,8 @@ Step LoseFriend(Moment& moment) {
 // Whoever plays with the pad has to wait for it. With keys it is somebody else's, who only tries it.
 Step PullOutPad(Moment& moment) {
     moment.bot.isPadAway = !moment.IsOver();
-    if (!std::exchange(moment.hasBegun, true)) moment.pad = std::make_unique<ScriptedPad>("Third pad");
+    if (!moment.hasBegun) moment.pad = std::make_unique<ScriptedPad>("Third pad");
+    moment.hasBegun = true;
     if (moment.pad && Time::Now() > moment.began + 0.5) moment.pad.reset();
     return moment.bot.isPadAway ? Step::Waits : Step::Done;
 }
@@ -210,8 +213,8 @@ Step ThrowOutOfScreen(Moment& moment) {
         moment.hasBegun = false;
         return Step::Waits;
     }
-    if (!std::exchange(moment.hasBegun, true))
-        moment.lasts = float(Time::Now() - moment.began) + Random(0.f, kShownFor);
+    if (!moment.hasBegun) moment.lasts = float(Time::Now() - moment.began) + Random(0.f, kShownFor);
+    moment.hasBegun = true;
     if (!moment.IsOver()) return Step::Waits;
     GameMaster::gm->ForceQuitToMainMenu();
     return Step::Done;
@@ -233,8 +236,10 @@ size_t StampOfEvents() {
 
 Step SlayAsThingsChange(Moment& moment) {
     if (!IsPlayed()) return Step::Waits;
-    const size_t now = StampOfEvents(), before = std::exchange(moment.stamp, now);
-    return before == 0 || before == now ? Step::Waits : Slay(moment);
+    const size_t before = moment.stamp;
+    moment.stamp = StampOfEvents();
+    const bool isFirstFrame = before == 0;
+    return isFirstFrame || before == moment.stamp ? Step::Waits : Slay(moment);
 }
 
 // Both owe Death a challenge then, often the same one.
@@ -306,13 +311,19 @@ class Interrupt : public Errand {
         if (moment_) return Break(bot);
         if (isProving_) return Prove(bot);
         if (!hasPlayed_ && !bot.hero) return false;
-        if (!std::exchange(hasPlayed_, true)) ChooseTime();
-        if ((awaited_ == Moments::Win && bot.wonAt > chosenAt_) || (awaited_ == Moments::Page && IsPageWaiting(bot))) {
+        if (!hasPlayed_) ChooseTime();
+        hasPlayed_ = true;
+        if (HasComeSooner(bot)) {
             awaited_ = Moments::Any;
             next_ = Time::Now() + Random(0.f, kSoon);
         }
         if (Time::Now() > next_) Begin(bot);
         return false;
+    }
+
+    // Returns true when the moment is there that it waits for.
+    bool HasComeSooner(const Bot& bot) const {
+        return (awaited_ == Moments::Win && bot.wonAt > chosenAt_) || (awaited_ == Moments::Page && IsPageWaiting(bot));
     }
 
     // Short waits are more frequent, for most things go wrong soon after each other.
@@ -323,17 +334,18 @@ class Interrupt : public Errand {
     }
 
     void Begin(Bot& bot) {
-        const auto suits = [&](const Interruption& one) {
-            return !((one.traits & Interruption::OnlyOnOneDevice) && bot.options.isOnline) &&
-                   !((one.traits & Interruption::NeverLast) && bot.interruptionsLeft == 1) &&
-                   ((one.traits & Interruption::NeedsNoHero) || !IsPageWaiting(bot));
-        };
         do chosen_ = &kInterruptions[Random(0, int(std::size(kInterruptions)))];
-        while (!suits(*chosen_));
+        while (!Suits(bot, *chosen_));
         moment_.emplace(Moment{.bot = bot, .key = chosen_->key, .room = CurrentRoom()});
         moment_->lasts = Random(0.f, 1.f) * Random(0.f, kLongest);
         Log("Interruption: ", chosen_->name, ", ", bot.interruptionsLeft, " left, ", moment_->began, " s, ",
             Scenes::Active().name);
+    }
+
+    static bool Suits(const Bot& bot, const Interruption& one) {
+        if (bot.options.isOnline && (one.traits & Interruption::OnlyOnOneDevice)) return false;
+        if (bot.interruptionsLeft == 1 && (one.traits & Interruption::NeverLast)) return false;
+        return !IsPageWaiting(bot) || (one.traits & Interruption::NeedsNoHero);
     }
 
     bool Break(Bot& bot) {

@@ -19,9 +19,10 @@ class MeetBoss : public Errand {
     bool Play(Bot& bot) override {
         const DamageSource boss = bot.options.boss;
         if (boss == DamageSource::NotSet) return false;
-        if (!std::exchange(isPrepared_, true)) Prepare(boss);
-        World& world = *World::FindInstance();
+        if (!isPrepared_) Prepare(boss);
+        isPrepared_ = true;
         if (TorvexMultiplayer::IsClient()) return false;
+        const World& world = *World::FindInstance();
         const bool isReady = world.isDoneLoading && world.levelTimer > kLooksRound;
         if (hasMet_) {
             const bool hasLeft = isReady && bossRoom_.lock() != world.currentLevel;
@@ -29,20 +30,25 @@ class MeetBoss : public Errand {
             return hasLeft;
         }
         if (!isReady) return true;
-        if (HasTrait(boss, Trait::FinalBoss)) {
+        const bool isLastBoss = HasTrait(boss, Trait::FinalBoss);
+        if (isLastBoss)
             bossRoom_ = world.mrScrivoLevel;
-            hasMet_ = world.currentLevel == world.mrScrivoLevel;
-            return false;
-        }
-        for (const World::Room& room : world.RoomsOfGrid())
-            if (room->chosenBoss == boss) bossRoom_ = room;
-        const World::Room goal = bossRoom_.expired() ? Shortcuts::ExitRoom() : bossRoom_.lock();
-        if (world.currentLevel != goal)
-            Shortcuts::TravelTo(goal);
-        else if (bossRoom_.expired())
-            Shortcuts::LeavePage();
+        else
+            TravelTo(boss);
         hasMet_ = world.currentLevel == bossRoom_.lock();
-        return true;
+        return !isLastBoss;
+    }
+
+    // Goes to the end of a page that hasn't got him, and turns it.
+    void TravelTo(DamageSource boss) {
+        for (const World::Room& one : World::FindInstance()->RoomsOfGrid())
+            if (one->chosenBoss == boss) bossRoom_ = one;
+        const World::Room here = World::FindInstance()->currentLevel, room = bossRoom_.lock();
+        const World::Room goal = room ? room : Shortcuts::ExitRoom();
+        if (here != goal)
+            Shortcuts::TravelTo(goal);
+        else if (!room)
+            Shortcuts::LeavePage();
     }
 
     static void Prepare(DamageSource boss) {

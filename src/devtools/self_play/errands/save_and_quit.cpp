@@ -30,29 +30,35 @@ bool StandsOnRock(const Ref<PlatformerCharacter2D>& hero) {
 // again, for .ci/break_off to compare.
 class SaveAndQuit : public Errand {
     bool Play(Bot& bot) override {
-        if (bot.hero && !std::exchange(hasPlayed_, true) && World::FindInstance()->worldLoadedFromSave)
-            LogRun("Continued");
+        if (bot.hero && !hasPlayed_) {
+            hasPlayed_ = true;
+            if (World::FindInstance()->worldLoadedFromSave) LogRun("Continued");
+        }
         if (!hasPlayed_ || bot.options.saveAfter == 0 || Time::Now() < bot.options.saveAfter) return false;
-        UIRoot& screens = *UIRoot::Get();
-        if (screens.QuitPanel()->IsActiveAndEnabled()) {
+        if (UIRoot::Get()->QuitPanel()->IsActiveAndEnabled()) {
             Collectible::Deliver(); // as the game does when it stores the run
-            if (!std::exchange(hasSaved_, true)) LogRun("Saved");
+            if (!hasSaved_) LogRun("Saved");
+            hasSaved_ = true;
             bot.controls.Tap("Submit");
-        } else if (const Ref<PauseMenuPanel> menu = screens.PauseMenuPanel(); menu->IsActiveAndEnabled()) {
+            return true;
+        }
+        if (const Ref<PauseMenuPanel> menu = UIRoot::Get()->PauseMenuPanel(); menu->IsActiveAndEnabled()) {
             // The room may have closed in the very frame of the press. Then the first button goes on with the game.
             if (menu->saveAndQuitButton->interactable)
                 EventSystem::Current()->Select(menu->saveAndQuitButton->Object());
             bot.controls.Tap("Submit");
-        } else {
-            // A room that is still in pencil a moment after its event is inked when the run goes on.
-            const std::shared_ptr<Level> room = CurrentRoom(); // none on the title, where a lost run ends
-            const bool isToBeInked = room && room->isSketchActive && !IsInEpilogue();
-            if (bot.hero && GameData::CanSaveAndQuit() && !isToBeInked &&
-                std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock))
-                bot.controls.Tap("Pause");
-            return false; // the other errands play on up to the last frame
+            return true;
         }
-        return true;
+        if (bot.hero && IsGoodMoment()) bot.controls.Tap("Pause");
+        return false; // the other errands play on up to the last frame
+    }
+
+    static bool IsGoodMoment() {
+        // A room that is still in pencil a moment after its event is inked when the run goes on.
+        const std::shared_ptr<Level> room = CurrentRoom(); // none on the title, where a lost run ends
+        const bool isToBeInked = room && room->isSketchActive && !IsInEpilogue();
+        return !isToBeInked && GameData::CanSaveAndQuit() &&
+               std::ranges::all_of(SessionData::FindInstance()->activePlayers, StandsOnRock);
     }
 
     bool hasPlayed_ = false, hasSaved_ = false;

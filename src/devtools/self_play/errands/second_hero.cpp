@@ -34,7 +34,8 @@ class PlaySecondHero : public Errand {
         if (pad_) pad_->Set("A", 0);
         ShowWhoLeads(bot.controls.Player());
         const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(1);
-        if (bot.hero && bot.hero != hero && pad_ && !hero->isDead && hero->isInControl) {
+        const bool canFollow = pad_ && !hero->isDead && hero->isInControl;
+        if (canFollow && bot.hero && bot.hero != hero) {
             pilot_.Look(hero);
             Follow(*bot.hero);
             ShootNearest(*hero);
@@ -91,17 +92,15 @@ class PlaySecondHero : public Errand {
 
     void ShootNearest(const PlatformerCharacter2D& hero) {
         const Vec2 eye = hero.playerCenter->Position();
-        Vec2 nearest{kSees, 0};
-        bool seesAny = false;
+        std::optional<Vec2> nearest; // the way to him
         for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
             if (!enemy || enemy->isDead || !enemy->Object().IsActive()) continue;
             const Vec2 way = Vec2(enemy->BodyCenter()) - eye;
-            if (way.Length() >= nearest.Length() || Physics::Ray(eye, way, way.Length() - 1, kWalls)) continue;
-            nearest = way;
-            seesAny = true;
+            const bool isNearer = way.Length() < (nearest ? nearest->Length() : kSees);
+            if (isNearer && !Physics::Ray(eye, way, way.Length() - 1, kWalls)) nearest = way;
         }
-        if (!seesAny) return;
-        controls_.AimAt(eye, eye + nearest);
+        if (!nearest) return;
+        controls_.AimAt(eye, eye + *nearest);
         controls_.PressAnew("Fire1");
     }
 

@@ -47,8 +47,8 @@ class GoShopping : public Errand {
             Choose(bot, LargestKit(*service), "VerticalMenu");
         else
             return false;
-        if (std::exchange(visited_, window->displayedInteractableItem) != window->displayedInteractableItem)
-            bot.NoteProgress();
+        if (visited_ != window->displayedInteractableItem) bot.NoteProgress();
+        visited_ = window->displayedInteractableItem;
         return true;
     }
 

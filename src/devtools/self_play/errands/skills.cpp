@@ -13,18 +13,26 @@ class BuySkills : public Errand {
     bool Play(Bot& bot) override {
         const Ref<UpgradeHeroUI> tree = UIRoot::Get() ? UIRoot::Get()->UpgradeHeroUI() : nullptr;
         if (!tree || !tree->IsActiveAndEnabled()) return false;
-        Ref<SkillboxButton> best;
-        std::pair<bool, int> rank; // a lower one is better
-        for (const Ref<SkillboxButton>& box : tree->Boxes()) {
-            const int cost = box->specificParameter().GetCurrentUpgradeCost();
-            const std::pair itsRank(!std::ranges::count(kBest, box->buttonParameter), cost);
-            const bool canBuy = box->IsInteractable() && box->MayBeUpgraded() &&
-                                cost <= GameData::FindInstance()->actualSkillPointCounter();
-            if (canBuy && (!best || itsRank < rank)) best = box, rank = itsRank;
-        }
+        const Ref<SkillboxButton> best = FindBest(*tree);
         if (best) best->Select();
         bot.controls.Tap(best ? "Submit" : "Cancel");
         return true;
+    }
+
+    // Returns none if there is nothing that it can pay.
+    static Ref<SkillboxButton> FindBest(UpgradeHeroUI& tree) {
+        Ref<SkillboxButton> best;
+        std::pair<bool, int> bestRank; // a lower one is better
+        for (const Ref<SkillboxButton>& box : tree.Boxes()) {
+            const int cost = box->specificParameter().GetCurrentUpgradeCost();
+            const bool canPay = cost <= GameData::FindInstance()->actualSkillPointCounter();
+            if (!canPay || !box->IsInteractable() || !box->MayBeUpgraded()) continue;
+            const std::pair rank(!std::ranges::count(kBest, box->buttonParameter), cost);
+            if (best && rank >= bestRank) continue;
+            best = box;
+            bestRank = rank;
+        }
+        return best;
     }
 };
 ERRAND(BuySkills, Urgency::Screen)

@@ -15,18 +15,25 @@ class SkipPages : public Errand {
         World& world = *World::FindInstance();
         const int page = bot.options.page - 1;
         const bool isHost = TorvexMultiplayer::IsHost(), isOnlyPage = world.worldIndex == kEpilogue;
-        if (page <= world.worldSubIndex || (isHost && world.worldLoadedFromSave) || isOnlyPage)
-            return bot.options.page = 0, false;
-        if (!isHost) return false;
+        const bool isThere = page <= world.worldSubIndex || (isHost && world.worldLoadedFromSave) || isOnlyPage;
+        if (isThere) bot.options.page = 0;
+        if (isThere || !isHost) return false;
         if (bot.options.isOnline) {
-            if (!world.isDoneLoading || world.levelTimer < kLooksRound) return true;
-            world.currentLevel == Shortcuts::ExitRoom() ? Shortcuts::LeavePage()
-                                                        : Shortcuts::TravelTo(Shortcuts::ExitRoom());
-            return true;
+            const bool isReady = world.isDoneLoading && world.levelTimer >= kLooksRound;
+            if (isReady) GoThroughExit(world);
+        } else {
+            world.worldSubIndex = page - 1;
+            DeveloperTools::DeveloperGoToNextWorld();
         }
-        world.worldSubIndex = page - 1;
-        DeveloperTools::DeveloperGoToNextWorld();
         return true;
+    }
+
+    static void GoThroughExit(const World& world) {
+        const World::Room exit = Shortcuts::ExitRoom();
+        if (world.currentLevel == exit)
+            Shortcuts::LeavePage();
+        else
+            Shortcuts::TravelTo(exit);
     }
 };
 ERRAND(SkipPages, Urgency::Danger)

@@ -11,7 +11,8 @@
 
 namespace {
 // The questions that a player calls up himself. He expects them, and notices them sooner than what comes by itself.
-constexpr std::string_view kQuestions[] = {"ConfirmPanel", "QuitPanel", "LoseProgressPanel"};
+constexpr std::string_view kLosesRun = "LoseProgressPanel";
+constexpr std::string_view kQuestions[] = {"ConfirmPanel", "QuitPanel", kLosesRun};
 constexpr std::string_view kUnaskedPages[] = {"ChangeDifficultyOnStartPanel",
                                               "ChooseGoreOnStartPanel",
                                               "DeathUI",
@@ -60,13 +61,15 @@ class TapOn : public Errand {
         LookForPage(bot);
         isTapping_ = bot.hero || (isTapping_ && !HasNoticedPage());
         if (bot.hero) return false;
-        if (HasNoticedPage() && page_.screen->Class().name == std::string_view("LoseProgressPanel")) {
+        const bool isAskedToLoseRun = HasNoticedPage() && page_.screen->Class().name == kLosesRun;
+        if (isAskedToLoseRun) {
             hasChangedMind_ = true;
             bot.controls.Tap("Cancel");
             return true;
         }
         if (const Ref<MainPanel> title = TitleWithStoredRun()) title->buttons.at(hasChangedMind_ ? 0 : 1)->Select();
-        if (HasNoticedPage() || !(page_.screen || (isTapping_ && IsOnTheWay()))) return false;
+        const bool tapsOn = !HasNoticedPage() && (page_.screen || (isTapping_ && IsOnTheWay()));
+        if (!tapsOn) return false;
         bot.controls.Tap("Submit", kTapsEvery);
         bot.controls.Tap("Jump", kTapsEvery);
         return true;

@@ -101,16 +101,21 @@ class Windfall : public Errand {
         const World& world = *World::FindInstance();
         if (bot.interruptionsLeft == 0 || TorvexMultiplayer::IsClient() || world.isTutorial) return false;
         if (world.levelTimer > kBossFightsFor) WeakenMainBosses();
-        const World::Room room = CurrentRoom();
-        const bool isFree = world.isDoneLoading && world.levelTimer > 1 && !room->hasBlockedEnterances &&
-                            !room->isMainBossLevel && !room->HasBoss() && GameData::CanSaveAndQuit();
-        if (!isFree || bot.isInterrupted || bot.options.isOnline || Time::Now() < next_) return false;
+        if (bot.isInterrupted || bot.options.isOnline || Time::Now() < next_ || !IsRoomFree()) return false;
         if (!gift_) Choose();
-        if (!gift_->give(bot.hero)) return false;
+        const bool isGiven = gift_->give(bot.hero);
+        if (!isGiven) return false;
         Log("Windfall: ", gift_->name);
         gift_ = nullptr;
         next_ = Time::Now() + Random(0.f, kRarest);
         return false;
+    }
+
+    static bool IsRoomFree() {
+        const World& world = *World::FindInstance();
+        const Level& room = *CurrentRoom();
+        return world.isDoneLoading && world.levelTimer > 1 && !room.hasBlockedEnterances && !room.isMainBossLevel &&
+               !room.HasBoss() && GameData::CanSaveAndQuit();
     }
 
     void Choose() {
