@@ -325,7 +325,8 @@ bool Pilot::HasLanded(float time) const {
     const bool isDashToCome = dashAt != Leap::kNever && time <= dashAt + hero_measures::kDashTime;
     if (!hasLeftGround_ || spot_ == kNowhere || isDashToCome) return false; // a low leap may graze the ground before it
     const bool isLate = time > leap_->seconds + kLateLanding / 4;
-    return isLate || HasArrived() || !IsOnToes();
+    const bool isRising = hero_->thisRigidbody->velocity.y > 0; // he only brushes a slope
+    return isLate || HasArrived() || !(IsOnToes() || isRising);
 }
 
 void Pilot::PressKeysOfLeap(float time) {
