@@ -7,9 +7,9 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-// The camera sees 1.2 units of paper beside a room and 2 above it, but not the lowest unit of its rock. The rest of
+// The camera sees 1.2 units of paper beside a room and 2.3 above it, and its rock to the lower edge. The rest of
 // these lengths is what the camera keeps off this box.
-constexpr Vec2 kSeenAround{8.7f, 6.6f}, kSeenOffset{-0.225f, 1.7f};
+constexpr Vec2 kSeenAround{8.7f, 7.93f}, kSeenOffset{-0.225f, 1.365f};
 // Heroes arrive and leave 3.2 units beyond an entrance in a wall. From this far inside, that is still in the panel.
 constexpr float kEntranceInset = 1.5f;
 constexpr float kSeenDoorway = 2.4f; // more to each side, where heroes arrive

@@ -183,8 +183,9 @@ void PlayerActionPopup::LookForEnemies() {
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
     for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
-        const bool isThing = owner && IsLifeless(owner->damageInfo.source); // a crate may go off at a strike
-        if (!isThing && !CommonTools::RaycastFromTo(center, body->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
+        if (owner && (owner->isDead || IsLifeless(owner->damageInfo.source)))
+            continue; // a crate may go off at a strike
+        if (!CommonTools::RaycastFromTo(center, body->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
     }
 }
 
