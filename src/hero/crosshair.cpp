@@ -34,43 +34,59 @@
 using aim_assist::Mode;
 
 namespace {
-constexpr Vec3 kAway{-1000, -1000};
-constexpr float kAhead = 5;          // units from the gun to where the crosshair of a stick lies
-constexpr float kBreakableCone = 35; // degrees: crates and gold are aimed at only on purpose
-constexpr float kTooNear = 4;        // units: an enemy this near is shot at straight ahead
-constexpr float kBossMemory = 0.5f;  // seconds over which a boss's speed is measured
+constexpr Vec3 kOutOfSight{-1000, -1000};
+constexpr float kAhead = 5;                          // units from the gun to where the crosshair of a stick lies
+constexpr float kBreakableCone = 35;                 // degrees: crates and gold are aimed at only on purpose
+constexpr float kTooNear = 4;                        // units: an enemy this near is shot at straight ahead
+constexpr float kBossMemory = 0.5f;                  // seconds over which a boss's speed is measured
+constexpr float kFromShoulder = 10, kFromMiddle = 7; // units: nearer enemies are aimed at from there
 
-constexpr float kFireAgain = 0.15f, kKeepFiring = 1.2f; // seconds
-// How far the aim may still be from what is wanted when the gun fires, as a part of a circle's radius.
-constexpr float kSettled = 0.04f, kStillSettled = 0.4f, kCharges = 10;
+constexpr float kFireAgainTime = 0.15f, kKeepFiringTime = 1.2f; // seconds
+// How far the aim may still be from the wanted one when the gun fires, as a part of a circle's radius.
+constexpr float kFirstShotTolerance = 0.04f, kNextShotTolerance = 0.4f, kAnyAim = 10;
 constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnSpeed = 0.3f * kPi; // radians a second
+constexpr float kTurnGrowth = 10, kRunTurnGrowth = 3; // by how much the aim's length may change meanwhile
 
-constexpr float kGlow = 0.2f, kTrailerLight = 0.14f;
-constexpr float kLow = 0.3f; // of a clip
+constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
+constexpr float kLowAmmo = 0.3f; // of a clip
 constexpr Color kRed{1, 0, 0, 1};
 
 constexpr const char* kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
 constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
                                    "Croshair_Recoil_04"};
+constexpr const char *kCornerSet = "a", *kSideSet = "b"; // the first type's parts lie in the corners
 
 void Tint(const Ref<SceneObject>& object, Color color) {
-    if (Ref<SpriteRenderer> picture = object ? object->GetComponent<SpriteRenderer>() : nullptr) picture->color = color;
+    if (!object) return;
+    if (const Ref<SpriteRenderer> picture = object->GetComponent<SpriteRenderer>()) picture->color = color;
 }
-void Place(const Ref<SceneObject>& part, float x, float y) {
+void PlacePart(const Ref<SceneObject>& part, float x, float y) {
     if (part) part->SetLocalPosition({x, y});
 }
 float SideOf(float value) {
     return value < 0 ? -1.f : 1.f;
 }
 
+// Returns 0 up to a distance of `from`, and 1 from two units farther on.
+float FarFrom(float from, Vec2 a, Vec2 b) {
+    return std::clamp(((a - b).Length() - from) / 2, 0.f, 1.f);
+}
+
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
     return enemy.thisCollider ? enemy.thisCollider->Center() : Vec2(enemy.Position());
 }
+
+// A boss's velocity is measured over a longer time than that of others.
 Vec2 VelocityOf(const DamageableObjectEnemy& enemy) {
     const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source);
     const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr; // not his helpers
     if (!history) return enemy.averageVelocity;
     return Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory;
+}
+
+bool IsHidden(const Collider& body) {
+    const Ref<InvisibleObject> cloak = body.GetComponentInParent<InvisibleObject>();
+    return cloak && cloak->isHidden;
 }
 }
 
@@ -78,9 +94,11 @@ bool Crosshair::UsesPad() const {
     return player && player->usesPad;
 }
 
+// Touch controls have no trigger: a thumb on the right stick shoots.
 bool Crosshair::UsesTouch() const {
-    const Ref<Controller> last = player ? player->controller->LastActive() : nullptr;
-    return last && last->type == ControllerType::Custom;
+    if (!player) return false;
+    const Ref<Controller> lastUsed = player->controller->LastActive();
+    return lastUsed && lastUsed->type == ControllerType::Custom;
 }
 
 bool Crosshair::IsForMouse() const {
@@ -91,6 +109,12 @@ bool Crosshair::IsLockFresh() const {
     return previouslyTargetedEnemyTimer < aim_assist::kLockTime;
 }
 
+// The aim stays on the locked enemy, wherever he goes, as long as the player holds the stick as he did.
+bool Crosshair::FollowsLock() const {
+    const bool isStickStill = (rawAimInput - stickOnLock_).Length() < aim_assist::kDeadZone;
+    return previouslyTargetedEnemy && IsLockFresh() && isStickStill;
+}
+
 void Crosshair::Created() {
     KeepAcrossScenes(Object());
     FindParts();
@@ -99,12 +123,16 @@ void Crosshair::Created() {
     if (player) FindFirePoint();
 }
 
+// Finds the four parts that move apart, in the set that belongs to the chosen type.
 void Crosshair::FindParts() {
-    const char* set = crosshairType == CrosshairType::Crosshair_01 ? "a" : "b";
-    Ref<SceneObject>* parts[] = {&partA, &partB, &partC, &partD};
-    for (size_t i = 0; i < 4; ++i) *parts[i] = Object().FindChild(std::string(kRecoil[i]) + set);
+    const std::string set = crosshairType == CrosshairType::Crosshair_01 ? kCornerSet : kSideSet;
+    partA = Object().FindChild(kRecoil[0] + set);
+    partB = Object().FindChild(kRecoil[1] + set);
+    partC = Object().FindChild(kRecoil[2] + set);
+    partD = Object().FindChild(kRecoil[3] + set);
 }
 
+// Listens to the right stick of the touch controls, where there are any.
 void Crosshair::Start() {
     const Ref<AndroidInput> touch = GameMaster::gm ? GameMaster::gm->androidInput : nullptr;
     rightTouchRegion = touch ? touch->rightJoystick->GetComponent<TouchRegion>() : nullptr;
@@ -117,11 +145,15 @@ void Crosshair::Update() {
     isUnderPointer_ = false;
     if (!player) return;
     ShowCoopGlow();
-    if (!player->IsActiveAndEnabled()) return SetPosition(kAway);
-    const Ref<World> world = World::FindInstance();
-    if (!player->isInControl || !world || !world->currentLevel) return;
+    if (!player->IsActiveAndEnabled()) {
+        SetPosition(kOutOfSight);
+        return;
+    }
+    const bool canAim = player->isInControl && CurrentRoom();
+    if (!canAim) return;
+
     if (DeveloperTools::automateLoading) player->usesPad = true;
-    ShowParts();
+    ShowPartsForDevice();
     isUnderPointer_ = !player->usesPad;
     FollowPointer();
     if (!firePoint || !firePoint->IsActive()) FindFirePoint();
@@ -129,8 +161,7 @@ void Crosshair::Update() {
     UpdateAim();
     if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
     if (player->usesPad) UpdatePosition(lastPadInput);
-    for (size_t i = 0; i < comboShieldDots.size(); ++i)
-        comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
+    ShowComboShields();
 }
 
 // Places the crosshair once more, because the camera has moved and shaken since.
@@ -142,113 +173,153 @@ void Crosshair::FollowPointer() {
     if (isUnderPointer_) SetPosition(GetWorldPositionOnPlane(Input::Pointer(), 0));
 }
 
+// With two heroes each crosshair glows in the colour of its own.
 void Crosshair::ShowCoopGlow() {
     if (!coopGlow) return;
     const bool isCoOp = SessionData::FindInstance()->IsCoOp();
-    if (coopGlow->IsActiveSelf() == isCoOp) return;
+    const bool isUpToDate = coopGlow->IsActiveSelf() == isCoOp;
+    if (isUpToDate) return;
     coopGlow->SetActive(isCoOp);
     const Color color = player->playerIndex == 0 ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
-    Tint(coopGlow, color.WithAlpha(kGlow));
+    Tint(coopGlow, color.WithAlpha(kGlowAlpha));
     Tint(coopGlow->FindChild("Ring"), color);
 }
 
-void Crosshair::ShowParts() {
-    const bool isTrailer = IsForTrailers(), isShown = !player->usesPad && !isTrailer;
+// Only a player with a mouse sees the crosshair itself. The device may change at any time.
+void Crosshair::ShowPartsForDevice() {
+    const bool isShown = IsForMouse();
     for (const Ref<SceneObject>& part : mouseParts_) SetShown(part, isShown);
     for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) SetShown(part, isShown && !isReloading_);
     if (crosshairBase && isReloading_) crosshairBase->SetActive(false);
-    SetShown(reloadGraphic, isShown && isReloading_); // the device may change meanwhile
+    SetShown(reloadGraphic, isShown && isReloading_);
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
-    if (light_) light_->color.a = player->usesPad ? 0 : isTrailer ? kTrailerLight : 1;
-    if (isTrailer) GameOptions::FindInstance()->toogleHitNumber = false;
+    if (light_) light_->color.a = LightAlpha();
+    if (IsForTrailers()) GameOptions::FindInstance()->toogleHitNumber = false;
 }
 
+float Crosshair::LightAlpha() const {
+    if (player->usesPad) return 0;
+    return IsForTrailers() ? kLightInTrailers : 1;
+}
+
+void Crosshair::ShowComboShields() {
+    for (size_t i = 0; i < comboShieldDots.size(); ++i)
+        comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
+}
+
+// Reads where the player points with the stick: the wanted aim, before any help.
 void Crosshair::ReadStick() {
-    padInput = rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
-    // When the hero turns round without aiming, the aim turns too.
-    const bool isTurning = player->movementInput * lastPadInput.x < 0 && lastPadInput.x * prevLastPadInput.x > 0;
-    if (player->usesPad && padInput.Length() < aim_assist::kDeadZone && isTurning) lastPadInput.x = -lastPadInput.x;
-    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
-    autoFireFire = false;
-    if (!DeveloperTools::automateLoading) return;
-    padInput = rawAimInput = {1, 0};
-    GameOptions::FindInstance()->aimAssistMode = Mode::Full;
+    rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
+    padInput = rawAimInput;
+    if (player->usesPad && padInput.Length() < aim_assist::kDeadZone) TurnRoundWithHero();
+    if (DeveloperTools::automateLoading) { // nobody holds the stick
+        rawAimInput = padInput = {1, 0};
+        GameOptions::FindInstance()->aimAssistMode = Mode::Full;
+    }
 }
 
+// When the hero turns round without aiming, the aim turns too.
+void Crosshair::TurnRoundWithHero() {
+    const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
+    const bool keptItsSide = lastPadInput.x * prevLastPadInput.x > 0;
+    if (runsTheOtherWay && keptItsSide) lastPadInput.x = -lastPadInput.x;
+}
+
+// Turns the aim of a stick toward where the player wants it, with as much help as he has chosen, and asks for shots.
 void Crosshair::UpdateAim() {
     const Mode mode = GameOptions::FindInstance()->aimAssistMode;
-    const bool isStickActive = padInput.Length() > aim_assist::kDeadZone;
+    const bool isAssisted = player->usesPad && mode != Mode::Disabled;
+    const bool isStickHeld = padInput.Length() > aim_assist::kDeadZone;
+    if (!isStickHeld && mode == Mode::Full) padInput = rawAimInput = {}; // only where the hero runs or looks counts
+
+    autoFireFire = false;
+    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
+    timePreviousEnemyDead += Time::UnscaledDelta();
     if (player->jumpInput && IsLockFresh()) { // the thumb that aims is needed for the jump
         previouslyTargetedEnemyTimer = 0;
-        touchscreenKeepFiringTime = kKeepFiring;
+        touchscreenKeepFiringTime = kKeepFiringTime;
     }
-    if (mode == Mode::Full && !isStickActive) padInput = rawAimInput = {};
-    const bool isIdleAssist = player->usesPad && !isStickActive && mode != Mode::Disabled;
-    timePreviousEnemyDead += Time::UnscaledDelta();
     touchscreenKeepFiringTime -= Time::UnscaledDelta();
-    if (!isStickActive && !isIdleAssist) return TurnWithRun();
-    if (player->usesPad && mode != Mode::Disabled) BendToEnemies(!isStickActive);
-    RequestFire(isIdleAssist);
+
+    if (!isStickHeld && !isAssisted) {
+        TurnWithRun();
+        return;
+    }
+    if (isAssisted) BendToEnemies(isStickHeld);
+    RequestFire(isStickHeld);
     autoFireCooldown -= Time::UnscaledDelta();
     prevLastPadInput = lastPadInput;
-    TurnAim(isStickActive, isIdleAssist);
+    TurnAim(isStickHeld);
 }
+
+// An enemy who may be aimed at, or the place where the locked one has just died.
+struct Crosshair::Candidate : aim_assist::Shot {
+    Ref<DamageableObjectEnemy> enemy;
+    Vec2 middle;
+    bool isFollowed = false; // he may leave the cone
+    bool isInCone = false;
+    bool isClear = false; // a shot at him hits nothing else
+    bool isSafe = false;  // but doesn't hurt him
+    Vec2 from;            // where the line of the shot begins
+    Vec2 aim;             // the way from there to where the gun must point
+    Vec2 meetingPlace;    // where he is when the shot arrives
+};
 
 struct Crosshair::Search {
     Mode mode;
     bool hasBoss;
-    float cone;
+    float cone; // degrees to each side of the stick's direction
     LayerMask mask;
-    Vec2 center, arm, muzzle;
-    float speed = 0, gravity = 0;    // of what the gun in hand shoots
-    Ref<DamageableObjectEnemy> lock; // as the frame began; the search only changes it at its end
-    bool isLockFresh = false;
-    bool followsLock = false; // wherever it goes, also out of the cone
+    Vec2 center, arm, muzzle;             // of the hero and his gun
+    float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots
 
-    // The best candidate so far.
-    float best = std::numeric_limits<float>::max();
-    Vec2 aim, place;
-    Ref<DamageableObjectEnemy> target;
-    bool isCovered = false, isDeadLock = false, isBreakable = false, isInCone = false;
+    Candidate best; // without an aim until one is found
+    float bestScore = std::numeric_limits<float>::max();
 };
 
-void Crosshair::BendToEnemies(bool isStickIdle) {
+// Bends the wanted aim toward the enemy whom the player most likely means.
+void Crosshair::BendToEnemies(bool isStickHeld) {
     if (padInput == Vec2()) AimAhead();
     if (!firePoint) return;
-    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
-
     const Level& room = *World::FindInstance()->currentLevel;
+    Search search = BeginSearch(room, isStickHeld);
+    if (IsAimingAtNearest(search)) return;
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
+    const bool hasFound = search.best.aim != Vec2();
+    if (hasFound) AimAt(search.best);
+}
+
+// Without a stick that says more, the wanted aim is where the hero runs or looks.
+void Crosshair::AimAhead() {
+    const float run = player->movementInput;
+    if (run == 0)
+        padInput = {player->facingRight ? 1.f : -1.f, 0};
+    else if (player->controller->IsHeld("Fire1"))
+        padInput = {SideOf(run), 0};
+    else
+        padInput = {run, 0};
+}
+
+// Notes what is the same for all targets: how far off they may be, where the shot begins, and how the gun in hand
+// shoots.
+Crosshair::Search Crosshair::BeginSearch(const Level& room, bool isStickHeld) {
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
     const Mode mode = GameOptions::FindInstance()->aimAssistMode;
     const bool isLocked = previouslyTargetedEnemy && IsLockFresh();
-    Search search{mode, room.HasBoss(), aim_assist::Cone(mode, isStickIdle, room.HasBoss(), isLocked),
-                  LayerMask{"Enemy"} | kWalls};
-    search.lock = previouslyTargetedEnemy;
-    search.isLockFresh = IsLockFresh();
-    search.followsLock = isLocked && (rawAimInput - stickOnLock_).Length() < aim_assist::kDeadZone;
+    const float cone = aim_assist::Cone(mode, !isStickHeld, room.HasBoss(), isLocked);
+
+    Search search{mode, room.HasBoss(), cone, LayerMask{"Enemy"} | kWalls};
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
     search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
     const auto& guns = player->playerWeaponController->firearms;
-    if (!guns.empty()) {
-        const Firearm& gun = *guns[0];
-        search.speed = gun.predictionSpeedOverride != 0 ? float(gun.predictionSpeedOverride)
-                                                        : float(gun.minSpeed + gun.maxSpeed) / 2;
-        const Ref<Body> body = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
-        if (body) search.gravity = -Physics::kGravity * body->gravityScale;
-    }
-    if (IsAimingAtNearest(search)) return;
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
-    if (search.aim == Vec2()) return;
-    padInput = search.aim.Unit();
-    if (!search.isCovered) {
-        previouslyTargetedEnemy = search.target;
-        previouslyTargetedEnemyTimer = 0;
-        isLockBreakable_ = search.isBreakable;
-        if (search.isInCone) stickOnLock_ = rawAimInput;
-    }
-    if (search.isDeadLock) return;
-    timePreviousEnemyDead = 0;
-    previouslyTargetedEnemyPosition = search.place;
+    if (guns.empty()) return search;
+    const Firearm& gun = *guns[0];
+    search.shotSpeed =
+        gun.predictionSpeedOverride != 0 ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
+    const Ref<Body> projectile = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
+    if (projectile) search.shotGravity = -Physics::kGravity * projectile->gravityScale;
+    return search;
 }
 
 // Whoever is too near to be a target is hit without help, and help for another one would lead the shot past him.
@@ -258,109 +329,163 @@ bool Crosshair::IsAimingAtNearest(const Search& search) const {
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-void Crosshair::AimAhead() {
-    const float run = player->movementInput;
-    padInput = {run != 0 ? SideOf(run) : player->facingRight ? 1.f : -1.f, 0};
-    if (run != 0 && !player->controller->IsHeld("Fire1")) padInput = {run, 0};
+// Makes this enemy the search's best target if he can be hit, and lies better than those before him.
+void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
+    const bool isGone = !enemy || enemy->isDead;
+    if (isGone && !HasJustLost(enemy)) return;
+    Candidate target;
+    target.enemy = enemy;
+    target.isLock = enemy == previouslyTargetedEnemy;
+    target.isDeadLock = isGone;
+    target.isFollowed = target.isLock && FollowsLock();
+    target.isBreakable = enemy ? IsLoot(enemy->damageInfo.source) : isLockBreakable_;
+    target.middle = isGone ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
+    if (!IsMeant(search, target)) return;
+
+    PredictShot(search, target);
+    if (!target.isInCone && !target.isFollowed) return;
+    TestShot(search, target);
+    if (!target.isClear && enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
+    if (!IsWorthAShot(target)) return;
+
+    const float score = aim_assist::Score(search.mode, target);
+    if (score >= search.bestScore) return;
+    if (target.distance < kTooNear) target.aim = {SideOf(target.middle.x - player->Position().x), 0};
+    search.best = target;
+    search.bestScore = score;
 }
 
-void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
-    const bool isLock = enemy == search.lock, isGone = !enemy || enemy->isDead;
-    const bool isDeadLock = isGone && isLock && timePreviousEnemyDead < aim_assist::kDeadLockTime;
-    if (isGone && !isDeadLock) return;
-    const bool isBreakable = enemy ? IsLoot(enemy->damageInfo.source) : isLockBreakable_;
-    const Vec2 place = isDeadLock ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
-    const float distance = (place - search.center).Length();
-    const float off = aim_assist::AngleBetween(padInput, place - search.center);
-    const bool isFollowed = isLock && search.followsLock;
-    if (!aim_assist::IsInReach(distance, search.hasBoss) || (off > search.cone && !isFollowed)) return;
-    if (isBreakable && off > kBreakableCone) return;
-    if (!isDeadLock && HasTrait(enemy->damageInfo.source, Trait::IgnoredByAimAssist)) return;
+// For a moment the aim rests where the locked enemy has died.
+bool Crosshair::HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const {
+    return enemy == previouslyTargetedEnemy && timePreviousEnemyDead < aim_assist::kDeadLockTime;
+}
 
+// Returns whether the target is in reach, and near enough to the direction in which the stick points.
+bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
+    const Vec2 way = target.middle - search.center;
+    if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
+    const float degreesOff = aim_assist::AngleBetween(padInput, way);
+    if (degreesOff > search.cone && !target.isFollowed) return false;
+    if (degreesOff > kBreakableCone && target.isBreakable) return false;
+    return target.isDeadLock || !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
+}
+
+// Finds out where the gun must point, so that the shot meets a target that moves, although it falls on its way.
+void Crosshair::PredictShot(const Search& search, Candidate& target) const {
     // Near enemies are aimed at from the shoulder, and still nearer ones from its height over the hero's middle, else
     // the muzzle would swing about them.
-    const Vec2 origin = Lerp(search.arm, search.muzzle, ((search.arm - place).Length() - 10) / 2);
-    const float flight = search.speed > 0 ? (origin - place).Length() / search.speed : 0;
-    const Vec2 from = Lerp({search.center.x, search.arm.y}, origin, (distance - 7) / 2);
-    const Vec2 lead = isDeadLock ? Vec2() : VelocityOf(*enemy) * flight;
-    const Vec2 way = place - from, aim = way + lead - Vec2(0, 0.5f * search.gravity * flight * flight);
-    const float angle = aim_assist::AngleBetween(padInput, aim);
-    if (angle >= search.cone && !isFollowed) return;
+    const Vec2 gun = Lerp(search.arm, search.muzzle, FarFrom(kFromShoulder, search.arm, target.middle));
+    const Vec2 aboveMiddle{search.center.x, search.arm.y};
+    target.from = Lerp(aboveMiddle, gun, FarFrom(kFromMiddle, target.middle, search.center));
 
-    const RayHit hit = Physics::Ray(from, way, way.Length(), search.mask);
-    const bool isClear = CanShootHitObject(hit, search.hasBoss);
-    if (!isClear && enemy && enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
-    if (!isDeadLock && isClear) {
-        const Ref<InvisibleObject> cloak = hit.collider->GetComponentInParent<InvisibleObject>();
-        if ((cloak && cloak->isHidden) || enemy->isInvulnerable) return;
-    }
-    const bool isCovered = isDeadLock || !isClear;
-    if (!isDeadLock && !isClear && !(isLock && search.isLockFresh)) return;
-
-    const float score =
-        aim_assist::Score(search.mode, {way.Length(), angle, isCovered, isLock, isDeadLock, isBreakable});
-    if (score >= search.best) return;
-    search.best = score;
-    search.aim = way.Length() < kTooNear ? Vec2(SideOf(place.x - player->Position().x), 0) : aim;
-    search.place = place + lead;
-    search.target = enemy;
-    search.isCovered = isCovered;
-    search.isDeadLock = isDeadLock;
-    search.isBreakable = isBreakable;
-    search.isInCone = angle < search.cone;
+    const float flight = search.shotSpeed > 0 ? (gun - target.middle).Length() / search.shotSpeed : 0; // seconds
+    const Vec2 lead = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * flight;
+    const Vec2 fall{0, 0.5f * search.shotGravity * flight * flight};
+    const Vec2 way = target.middle - target.from;
+    target.meetingPlace = target.middle + lead;
+    target.aim = way + lead - fall;
+    target.distance = way.Length();
+    target.angle = aim_assist::AngleBetween(padInput, target.aim);
+    target.isInCone = target.angle < search.cone;
 }
 
-void Crosshair::RequestFire(bool isIdleAssist) {
-    const Vec2 wanted = padInput.Unit();
-    const float near = player->playerWeaponController->hasChargingWeapon ? kCharges
-                       : autoFireCooldown > 0                            ? kStillSettled
-                                                                         : kSettled;
-    auto isNear = [&](Vec2 aim) { return (wanted - aim.Unit()).Length() < near; };
-    const bool hasSettled = !isIdleAssist && isNear(lastPadInput) && isNear(prevLastPadInput);
-    const bool isFull = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
-    if (hasSettled || (isFull && isRightTouchRegionPressed && UsesTouch())) {
-        autoFireCooldown = kFireAgain;
+// Finds out whether a shot at the target would reach it, and hurt it.
+void Crosshair::TestShot(const Search& search, Candidate& target) const {
+    const Vec2 way = target.middle - target.from;
+    const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
+    target.isClear = CanShootHitObject(hit, search.hasBoss);
+    target.isCovered = target.isDeadLock || !target.isClear;
+    target.isSafe = !target.isCovered && (IsHidden(*hit.collider) || target.enemy->isInvulnerable);
+}
+
+bool Crosshair::IsWorthAShot(const Candidate& target) const {
+    if (target.isDeadLock) return true;
+    if (target.isClear) return !target.isSafe;
+    return target.isLock && IsLockFresh(); // he has just gone behind a wall, and may come out again
+}
+
+// Takes the target's direction as the wanted aim, and locks on to it if nothing is in the way.
+void Crosshair::AimAt(const Candidate& target) {
+    padInput = target.aim.Unit();
+    if (!target.isCovered) {
+        previouslyTargetedEnemy = target.enemy;
+        previouslyTargetedEnemyTimer = 0;
+        isLockBreakable_ = target.isBreakable;
+        if (target.isInCone) stickOnLock_ = rawAimInput;
+    }
+    if (!target.isDeadLock) { // he may be dead in the next frame
+        timePreviousEnemyDead = 0;
+        previouslyTargetedEnemyPosition = target.meetingPlace;
+    }
+}
+
+// Fires by itself when the aim has come to rest where the stick points, or while a thumb holds the stick on the screen.
+void Crosshair::RequestFire(bool isStickHeld) {
+    const bool hasSettled = isStickHeld && IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
+    const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
+    const bool isHeldByThumb = isFullAssist && isRightTouchRegionPressed && UsesTouch();
+    if (hasSettled || isHeldByThumb) {
         autoFireFire = true;
+        autoFireCooldown = kFireAgainTime;
         previouslyFiredUponEnemy = previouslyTargetedEnemy;
-        touchscreenKeepFiringTime = kKeepFiring;
+        touchscreenKeepFiringTime = kKeepFiringTime;
     } else if (touchscreenKeepFiringTime > 0) {
         autoFireFire = previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
     }
 }
 
-void Crosshair::TurnAim(bool isStickActive, bool isIdleAssist) {
-    constexpr float kGrowth = 10;
-    lastPadInput =
-        aim_assist::Turn(lastPadInput, padInput, (isIdleAssist ? kIdleTurnSpeed : kTurnSpeed) * Time::Delta(), kGrowth);
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool isFarOff = isIdleAssist ? padInput.x * lastPadInput.x < 0 : (padInput - lastPadInput).Length() > 1;
-    if (isFarOff || (isStickActive && isRhythm)) lastPadInput = padInput;
+// Returns whether an aim is close enough to the wanted one for a shot. The first shot needs the best aim.
+bool Crosshair::IsNearWantedAim(Vec2 aim) const {
+    float tolerance = kFirstShotTolerance;
+    if (autoFireCooldown > 0) tolerance = kNextShotTolerance;
+    if (player->playerWeaponController->hasChargingWeapon) tolerance = kAnyAim;
+    return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
+// Turns the aim toward the wanted one, slower when only the help turns it, and at once when it is far off.
+void Crosshair::TurnAim(bool isStickHeld) {
+    const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
+    lastPadInput = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
+
+    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const bool isOnOtherSide = padInput.x * lastPadInput.x < 0;
+    const bool isFarOff = isStickHeld ? (padInput - lastPadInput).Length() > 1 : isOnOtherSide;
+    if (isFarOff || (isStickHeld && isRhythm)) lastPadInput = padInput;
+}
+
+// Without help the aim of an idle stick goes slowly to where the hero runs, and at once when that is behind it.
 void Crosshair::TurnWithRun() {
-    constexpr float kGrowth = 3;
     if (!player->usesPad || player->movementInput == 0) return;
     const Vec2 run{player->movementInput, 0};
-    lastPadInput =
-        run.x * lastPadInput.x < 0 ? run : aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kGrowth);
+    const bool runsTheOtherWay = run.x * lastPadInput.x < 0;
+    if (runsTheOtherWay)
+        lastPadInput = run;
+    else
+        lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kRunTurnGrowth);
 }
 
+// Finds where shots leave the gun in hand; of two guns, the first.
 void Crosshair::FindFirePoint() {
-    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     firePoint = player->Object().FindChild("FirePoint");
-    const bool isElsewhere = !firePoint || !firePoint->IsActive() || (weapons && weapons->firearms.size() >= 2);
-    if (isElsewhere && weapons && !weapons->firearms.empty()) firePoint = weapons->firearms[0]->firePoint;
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    if (!weapons || weapons->firearms.empty()) return;
+    const bool holdsTwo = weapons->firearms.size() >= 2;
+    if (!firePoint || !firePoint->IsActive() || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
+// Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
 void Crosshair::UpdatePosition(Vec2 direction) {
-    const Vec2 center = player->playerCenter->Position(), muzzle = firePoint ? Vec2(firePoint->Position()) : center;
+    const Vec2 center = player->playerCenter->Position();
+    const Vec2 muzzle = firePoint ? Vec2(firePoint->Position()) : center;
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    if (weapons && weapons->wasInCombatRecently())
+    const bool isFighting = weapons && weapons->wasInCombatRecently();
+    if (isFighting)
         SetPosition(muzzle + direction.Unit() * kAhead);
     else
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
+// Returns whether a shot that hits this is worth it. In a boss's room everything is.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
@@ -371,47 +496,52 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
+// Applies the type and the colours, after the player has chosen others.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
-    const int look = int(crosshairType);
-    for (const char* name : kRecoil)
-        for (const char* set : {"a", "b"}) {
-            const Ref<SceneObject> part = Object().FindChild(std::string(name) + set);
-            Tint(part, crosshairColor.WithAlpha(recoilAlpha));
-            SetShown(part, (look == 0) == (*set == 'a'));
-        }
-    FindParts();
-    for (int i = 0; i < 3; ++i) {
-        const Ref<SceneObject> base = Object().FindChild(kBases[i]);
-        Tint(base, crosshairColor);
-        SetShown(base, i == look);
+    const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
+    for (const std::string name : kRecoil) {
+        ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
+        ShowColored(name + kSideSet, !hasCorners, crosshairColor.WithAlpha(recoilAlpha));
     }
+    FindParts();
+    for (int type = 0; type < std::ssize(kBases); ++type)
+        ShowColored(kBases[type], type == int(crosshairType), crosshairColor);
 }
 
+void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color) const {
+    const Ref<SceneObject> part = Object().FindChild(partName);
+    Tint(part, color);
+    SetShown(part, isShown);
+}
+
+// Moves the four parts apart: into the corners with the first type, else to the sides.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
-        const float s = spread + 0.5f;
-        Place(partA, s, s);
-        Place(partB, -s, s);
-        Place(partC, -s, -s);
-        Place(partD, s, -s);
+        const float distance = spread + 0.5f;
+        PlacePart(partA, distance, distance);
+        PlacePart(partB, -distance, distance);
+        PlacePart(partC, -distance, -distance);
+        PlacePart(partD, distance, -distance);
     } else {
-        const float a = spread + 1.2f;
-        Place(partA, -a, 0);
-        Place(partB, a, 0);
-        Place(partC, 0, a);
-        Place(partD, 0, -a);
+        const float distance = spread + 1.2f;
+        PlacePart(partA, -distance, 0);
+        PlacePart(partB, distance, 0);
+        PlacePart(partC, 0, distance);
+        PlacePart(partD, 0, -distance);
     }
 }
 
+// Shows how full the clip is, and warns when it is nearly empty.
 void Crosshair::UpdateAmmoBar(int ammo, int ammoMax, bool isReloading) {
     if (!IsForMouse() || !ammoBar) return;
-    const bool isLow = float(ammoMax) * kLow > float(ammo) && !isReloading;
+    const bool isLow = float(ammoMax) * kLowAmmo > float(ammo) && !isReloading;
     ammoBar->fillAmount = float(ammo) / float(ammoMax);
     ammoBar->color = isLow ? kRed : ammoBarColor;
     if (warningAnimator) warningAnimator->Object().SetActive(isLow);
 }
 
+// Fills the bar while the gun is reloaded; `progress` goes from 0 to 1.
 void Crosshair::updateReloading(float progress) {
     if (!IsForMouse() || !ammoBar) return;
     ammoBar->fillAmount = progress;
@@ -419,10 +549,11 @@ void Crosshair::updateReloading(float progress) {
     if (warningAnimator) warningAnimator->Object().SetActive(false);
 }
 
+// Shows the sign for reloading in place of the crosshair, or the crosshair again.
 void Crosshair::reloadingGraphic(bool active) {
     if (!IsForMouse()) return;
     isReloading_ = active;
-    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) SetShown(part, !active);
-    SetShown(reloadGraphic, active);
+    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) SetShown(part, !isReloading_);
+    SetShown(reloadGraphic, isReloading_);
 }
 COMPONENT(Crosshair)

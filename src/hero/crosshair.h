@@ -8,6 +8,7 @@ class Image;
 class Light2D;
 class PlatformerCharacter2D;
 class TouchRegion;
+struct Level;
 struct RayHit;
 
 // One hero's crosshair. With a mouse it lies under the cursor. With a stick it follows the aim, which bends toward
@@ -69,24 +70,40 @@ public:
     void LateUpdate() override;
 
 private:
-    struct Search; // the state of one search for a target
+    struct Candidate;
+    struct Search; // for a target
 
     // The steps of a frame.
     void FollowPointer();
     void ShowCoopGlow();
-    void ShowParts();
+    void ShowPartsForDevice();
+    void ShowComboShields();
     void ReadStick();
+    void TurnRoundWithHero();
     void UpdateAim();
-    void BendToEnemies(bool isStickIdle);
-    bool IsAimingAtNearest(const Search& search) const;
-    void AimAhead();
-    void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
-    void RequestFire(bool isIdleAssist);
-    void TurnAim(bool isStickActive, bool isIdleAssist);
+    void BendToEnemies(bool isStickHeld);
+    void RequestFire(bool isStickHeld);
+    void TurnAim(bool isStickHeld);
     void TurnWithRun();
 
+    // The steps of BendToEnemies.
+    void AimAhead();
+    Search BeginSearch(const Level& room, bool isStickHeld);
+    bool IsAimingAtNearest(const Search& search) const;
+    void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
+    bool IsMeant(const Search& search, const Candidate& target) const;
+    void PredictShot(const Search& search, Candidate& target) const;
+    bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
+    void TestShot(const Search& search, Candidate& target) const;
+    bool IsWorthAShot(const Candidate& target) const;
+    void AimAt(const Candidate& target);
+
     void FindParts();
+    void ShowColored(std::string_view partName, bool isShown, Color color) const;
+    float LightAlpha() const;
+    bool IsNearWantedAim(Vec2 aim) const;
     bool IsLockFresh() const;
+    bool FollowsLock() const;
     bool IsForMouse() const;
 
     std::vector<Ref<SceneObject>> mouseParts_; // shown only when aiming with the mouse

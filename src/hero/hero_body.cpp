@@ -5,6 +5,7 @@
 #include "engine/render/particle_system.h"
 #include "presentation/camera/camera_shake.h"
 
+// Sets a flag of the animators of body, upper body and second hand, which are drawn together.
 void HeroBody::SetOnFigure(AnimatorName flag, bool value) {
     anim->SetBool(flag, value);
     SetOnUpperBody(flag, value);
@@ -23,6 +24,7 @@ void HeroBody::Shake(float intensity, float decayTime) const {
     if (isLocalPlayer && cameraShake) cameraShake->DoShake(intensity, decayTime);
 }
 
+// Shows a pooled copy of an effect; `poolIdx` remembers which pool has it.
 Ref<SceneObject> HeroBody::ShowEffect(const Ref<ParticleSystem>& effect, Vec3 place, int& poolIdx) const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!effect || !pool) return {};

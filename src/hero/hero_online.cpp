@@ -10,14 +10,36 @@
 #include "world/level.h"
 
 namespace {
-constexpr float kAstray = 1.5f;             // units away from where he should be: something here is in his way
-constexpr float kPutRight = 0.3f;           // of a shorter way, each time that his place comes
-constexpr float kOffFloor = 1, kOffFor = 1; // units up or down, and seconds: he must be on the other side of a floor
-constexpr float kGuessedFor = 0.25f;        // seconds in which he goes on as he did last, when nothing is heard of him
-constexpr float kTravel = 8;                // units: a longer way is a journey, which nobody sees
-constexpr float kCatchUp = 0.08f;           // seconds in which the figure makes up for two thirds of a jump
-constexpr Vec2 kEdge{0.01f, 0.02f};         // of the screen, as parts of it
-constexpr Vec2 kMarkerSize{2, 2};           // units
+constexpr float kAstray = 1.5f;           // units away from where he should be: something here is in his way
+constexpr float kPutRight = 0.3f;         // of a shorter way, each time that his place comes
+constexpr float kOtherFloor = 1;          // units up or down: he may be on the other side of a floor
+constexpr float kFloorTime = 1;           // seconds of that, after which he must be
+constexpr float kGuessTime = 0.25f;       // seconds in which he goes on as he did last, when nothing is heard of him
+constexpr float kJourney = 8;             // units: nobody sees the figure travel so far
+constexpr float kGlideTime = 0.08f;       // seconds in which the figure makes up for two thirds of a jump
+constexpr Vec2 kScreenEdge{0.01f, 0.02f}; // as parts of the screen
+constexpr Vec2 kMarkerSize{2, 2};         // units
+
+Vec2 KeepBetween(Vec2 low, Vec2 high, Vec2 place) {
+    return {std::clamp(place.x, low.x, high.x), std::clamp(place.y, low.y, high.y)};
+}
+
+// Returns the nearest place inside the panel of the comic in which the room is drawn.
+Vec2 KeepInPanel(Vec2 marker) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || !room->comicBorderTransform) return marker;
+    const Ref<Collider> panel = room->comicBorderTransform->GetComponent<Collider>();
+    if (!panel) return marker;
+    return KeepBetween(panel->Bounds().Min() + kMarkerSize / 2, panel->Bounds().Max() - kMarkerSize / 2, marker);
+}
+
+Vec2 KeepOnScreen(Vec2 marker) {
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera) return marker;
+    const Vec2 onScreen = camera->WorldToViewport(marker); // from 0 to 1
+    const Vec2 kept = KeepBetween(kScreenEdge, Vec2(1, 1) - kScreenEdge, onScreen);
+    return kept == onScreen ? marker : Vec2(camera->ViewportToWorld(kept));
+}
 }
 
 void HeroOnline::FindCoOpMarker() {
@@ -25,63 +47,69 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// The hero does what his keys say, and is led to where he is on the friend's device. When he has to jump there, his
-// figure and its marker stay behind and glide after him.
+// Called in each frame. The hero of a friend does what his keys say, and is led to where he is on the friend's device.
 void HeroOnline::ProcessRemotePosition() {
-    const auto moveFigure = [&](Vec3 way) {
-        for (const Ref<SceneObject>& part : {animParent, coopMarker})
-            part->SetLocalPosition(part->LocalPosition() + way);
-    };
-    const Vec3 ahead = centerPointPosition - animParent->LocalPosition();
-    if (ahead != Vec3()) moveFigure(ahead * (1 - std::exp(-Time::Delta() / kCatchUp)));
+    LetFigureCatchUp();
     if (isLocalPlayer || isDead) return;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
         return;
     }
-    if (remotePositionUpdatedTime > kGuessedFor) { // else he would run on, and be put back again and again
+    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
+    if (isOutOfTouch) { // else he would run on, and be put back again and again
         userControl->playerInput.Clear();
         userControl->playerInput.horizontalMovement = 0;
         return;
     }
-    const bool hasCome = remotePositionUpdatedTime == 0;
+    const bool hasNewPosition = remotePositionUpdatedTime == 0;
     remotePositionUpdatedTime += Time::Delta();
-    offFloorFor += Time::Delta();
-    if (!hasCome) return;
+    timeOffFloor += Time::Delta();
+    if (hasNewPosition) FollowRemotePosition();
+}
+
+// Puts a small difference right little by little, and a large one at once.
+void HeroOnline::FollowRemotePosition() {
     Vec2 way = remotePosition - Position();
-    if (std::abs(way.y) <= kOffFloor) offFloorFor = 0;
-    if (way.Length() > kAstray || offFloorFor > kOffFor) {
-        offFloorFor = 0;
-        if (isStomping && way.y > 0) StopStompPlayer(false, false); // one who is only ahead still lands
-        SetPosition(remotePosition);
-        if (way.Length() < kTravel) moveFigure(-way);
-        thisRigidbody->velocity = remoteMovementVector;
+    if (std::abs(way.y) <= kOtherFloor) timeOffFloor = 0;
+    const bool isOnOtherFloor = timeOffFloor > kFloorTime;
+    if (way.Length() > kAstray || isOnOtherFloor) {
+        JumpToRemotePosition();
         return;
     }
     if (isOnGround) way.y = 0; // he stands on what is here: a lift may be a little higher on the other device
     SetPosition(Position() + Vec3(way * kPutRight));
 }
 
+// The figure stays behind and glides after him, so that nobody sees the jump.
+void HeroOnline::JumpToRemotePosition() {
+    const Vec2 way = remotePosition - Position();
+    timeOffFloor = 0;
+    if (isStomping && way.y > 0) StopStompPlayer(false, false); // one who is only ahead still lands
+    SetPosition(remotePosition);
+    if (way.Length() < kJourney) MoveFigure(-way);
+    thisRigidbody->velocity = remoteMovementVector;
+}
+
+void HeroOnline::LetFigureCatchUp() {
+    const Vec3 wayToHero = centerPointPosition - animParent->LocalPosition();
+    if (wayToHero != Vec3()) MoveFigure(wayToHero * (1 - std::exp(-Time::Delta() / kGlideTime)));
+}
+
+// Moves what is seen of the hero, but not the hero.
+void HeroOnline::MoveFigure(Vec3 way) {
+    for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
+}
+
 // The marker stays inside the room's panel and on the screen, where it shows the way to who has left the picture.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
-    Vec2 place = coopMarker->Position();
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (const Ref<Collider> panel =
-            room && room->comicBorderTransform ? room->comicBorderTransform->GetComponent<Collider>() : nullptr) {
-        const Vec2 low = panel->Bounds().Min() + kMarkerSize / 2, high = panel->Bounds().Max() - kMarkerSize / 2;
-        place = {std::clamp(place.x, low.x, high.x), std::clamp(place.y, low.y, high.y)};
-    }
-    if (const Ref<Camera> camera = Camera::Main()) {
-        const Vec2 at = camera->WorldToViewport(place);
-        const Vec2 seen{std::clamp(at.x, kEdge.x, 1 - kEdge.x), std::clamp(at.y, kEdge.y, 1 - kEdge.y)};
-        if (seen != at) place = camera->ViewportToWorld(seen);
-    }
+    const Vec2 aboveHero = coopMarker->Position();
+    const Vec2 place = KeepOnScreen(KeepInPanel(aboveHero));
     coopMarkerP->SetPosition(place);
-    // The arrow only makes sense right above the hero.
-    const bool isAbove = place == Vec2(coopMarker->Position());
+
+    const bool isAboveHero = place == aboveHero; // elsewhere the arrow would point at nobody
     coopMarker->EachChild([&](SceneObject& part) {
-        if (coopMarkerP != &part) part.SetActive(isAbove);
+        if (coopMarkerP != &part) part.SetActive(isAboveHero);
     });
 }
 COMPONENT(HeroOnline)

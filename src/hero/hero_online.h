@@ -28,6 +28,11 @@ protected:
     void UpdateCoOpMarkerPosition();
 
 private:
-    Ref<SceneObject> coopMarkerP;
-    float offFloorFor = 0; // seconds
+    void FollowRemotePosition();
+    void JumpToRemotePosition();
+    void LetFigureCatchUp();
+    void MoveFigure(Vec3 way);
+
+    Ref<SceneObject> coopMarkerP; // his number; beside it the marker has an arrow and a glow
+    float timeOffFloor = 0;       // seconds for which he has been higher or lower than on the friend's device
 };

@@ -20,11 +20,22 @@ struct StoredCounters {
            onSaveCharges, onSaveSuperGrenade, additionalReducedMaxHP, additionalStackedMaxHP)
 };
 
-// Returns the same fields of the hero or of his record, to be assigned at once.
-auto CountersOf(auto& it) {
-    return std::tie(it.teleportUsagesCounter, it.isInControl, it.isOnGround, it.comboShieldCounter, it.onSaveGrenades,
-                    it.onSaveAvailableUsages, it.onSaveCharges, it.onSaveSuperGrenade, it.additionalReducedMaxHP,
-                    it.additionalStackedMaxHP);
+// Copies what a hero and his record both have, in either direction.
+void CopyCounters(const auto& from, auto& to) {
+    to.teleportUsagesCounter = from.teleportUsagesCounter;
+    to.isInControl = from.isInControl;
+    to.isOnGround = from.isOnGround;
+    to.comboShieldCounter = from.comboShieldCounter;
+    to.additionalReducedMaxHP = from.additionalReducedMaxHP;
+    to.additionalStackedMaxHP = from.additionalStackedMaxHP;
+}
+
+// The same for how full his powers are.
+void CopyCharges(const auto& from, auto& to) {
+    to.onSaveGrenades = from.onSaveGrenades;
+    to.onSaveSuperGrenade = from.onSaveSuperGrenade;
+    to.onSaveAvailableUsages = from.onSaveAvailableUsages;
+    to.onSaveCharges = from.onSaveCharges;
 }
 
 struct StoredHands {
@@ -58,36 +69,66 @@ struct StoredHero {
 };
 }
 
+// Notes how full his powers are, for a record.
 void PlatformerCharacter2D::NoteCharges() {
     if (isBeingRestored) return; // the powers have yet to take up these counts
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (!each->player) each->Start(); // of a friend who has joined in this frame
-        (each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages) = each->availableUsages;
-        if (each->kind != Powers::Granades) onSaveCharges = each->chargingCounter;
+        if (each->kind == Powers::Granades) {
+            onSaveGrenades = each->availableUsages;
+        } else {
+            onSaveAvailableUsages = each->availableUsages;
+            onSaveCharges = each->chargingCounter;
+        }
     }
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
+// Fills his powers as a record says.
+void PlatformerCharacter2D::RestoreCharges() {
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        if (each->kind == Powers::Granades) {
+            each->availableUsages = onSaveGrenades;
+        } else {
+            each->availableUsages = onSaveAvailableUsages;
+            each->chargingCounter = onSaveCharges;
+        }
+    }
+    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
+}
+
+// Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
+Vec3 PlatformerCharacter2D::PlaceToGoOn() {
+    const Ref<PlatformerCharacter2D> living =
+        isDead ? SessionData::FindInstance()->GetOtherAlivePlayer(*this) : nullptr;
+    return living ? living->Position() : Position();
+}
+
+// Returns the parts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
     NoteCharges();
     StoredCounters counters;
-    CountersOf(counters) = CountersOf(*this);
-    // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
-    const Ref<PlatformerCharacter2D> living = isDead ? SessionData::FindInstance()->GetOtherAlivePlayer(*this) : *this;
+    CopyCounters(*this, counters);
+    CopyCharges(*this, counters);
     return {::ToJson(counters),
             ::ToJson(playerData),
             inventory->ActualItemsToJson(),
             ::ToJson(StoredHands{playerWeaponController->chosenSlot}),
-            CommonTools::ToStringCultureInvariant((living ? *living : *this).Position()),
+            CommonTools::ToStringCultureInvariant(PlaceToGoOn()),
             ::ToJson(*comboSystem)};
 }
 
+// Returns his part of a stored run. Each text in it ends in '*'.
 std::string PlatformerCharacter2D::ToJson() {
     std::string text;
-    for (const std::string& part : CreatePlayerJsonList()) (text += part) += '*';
+    for (const std::string& part : CreatePlayerJsonList()) {
+        text += part;
+        text += '*';
+    }
     return text;
 }
 
+// Reading a record throws when it can't be played.
 void PlatformerCharacter2D::CheckRecord(std::string_view playerString) {
     const StoredHero hero(playerString);
 }
@@ -100,24 +141,20 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
+// Makes the hero the one of a stored run. Gun and items wait in their components until these take them up.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
-    StoredHero stored(playerString);
-    if (keepsCharges) {
+    const StoredHero stored(playerString);
+    if (keepsCharges)
         NoteCharges();
-        stored.counters.onSaveGrenades = onSaveGrenades;
-        stored.counters.onSaveAvailableUsages = onSaveAvailableUsages;
-        stored.counters.onSaveCharges = onSaveCharges;
-        stored.counters.onSaveSuperGrenade = onSaveSuperGrenade;
-    }
-    PlaceHero(*this, savedPlayerPosition = stored.position);
+    else
+        CopyCharges(stored.counters, *this);
+
+    savedPlayerPosition = stored.position;
+    PlaceHero(*this, stored.position);
     isBeingRestored = true;
-    CountersOf(*this) = CountersOf(stored.counters);
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-        each->availableUsages = each->kind == Powers::Granades ? onSaveGrenades : onSaveAvailableUsages;
-        if (each->kind != Powers::Granades) each->chargingCounter = onSaveCharges;
-    }
-    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
+    CopyCounters(stored.counters, *this);
+    RestoreCharges();
     playerData.MaxHealth = stored.health.MaxHealth;
     playerData.Health = stored.health.Health;
     inventory->readInventoryJson = stored.items;

@@ -32,8 +32,13 @@
 namespace {
 constexpr Vec3 kEars{0, 0, 15}; // behind the picture, so that what happens left and right of the hero differs little
 constexpr float kAuraVolume = 0.25f;
+
+void StopIfThere(const Ref<ParticleSystem>& effect) {
+    if (effect) effect->Stop();
+}
 }
 
+// Takes what a hero needs even in the menus. The rest follows with Initialize, before the first room.
 void PlatformerCharacter2D::Created() {
     KeepAcrossScenes(Object());
     AssignController();
@@ -44,27 +49,29 @@ void PlatformerCharacter2D::Created() {
     playerWeaponController = GetComponent<PlayerWeaponController>();
     comboSystem = GetComponent<ComboSystem>();
     thisRigidbody = GetComponent<Body>();
-    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
-        ears->Object().SetLocalPosition(kEars);
-
-    // The figure turns and shrinks about its middle.
-    if (playerCenter) {
-        animParent = SceneObject::Make("AnimParent", Object());
-        animParent->SetPosition(playerCenter->Position());
-        animParent->SetSiblingIndex(0);
-        Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent);
-        feet->SetLocalPosition(-animParent->LocalPosition());
-        for (const char* figure : {"Graphics", "Graphics_MALE"})
-            if (Ref<SceneObject> graphics = Object().FindChild(figure)) graphics->SetParent(feet);
-    }
-    if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
     vibrationsManager = GetComponent<VibrationsManager>();
     if (vibrationsManager) vibrationsManager->playerProvider = Ref<VibrationsManager::IPlayerProvider>(this, *this);
+    if (playerCenter) HangFiguresOnPivot();
+    if (soundAura) soundAura->gameSoundVolume = kAuraVolume;
+    if (Ref<SoundListener> ears = GetComponentInChildren<SoundListener>(kInactiveToo))
+        ears->Object().SetLocalPosition(kEars);
 }
 
+// The figures turn and shrink about the hero's middle. So they hang on a pivot there, and stand as they did.
+void PlatformerCharacter2D::HangFiguresOnPivot() {
+    animParent = SceneObject::Make("AnimParent", Object());
+    animParent->SetPosition(playerCenter->Position());
+    animParent->SetSiblingIndex(0);
+    const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent);
+    feet->SetLocalPosition(-animParent->LocalPosition());
+    for (const char* name : {"Graphics", "Graphics_MALE"})
+        if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(feet);
+}
+
+// Online the host always plays the first hero. So the client's own devices, which are those of player 0, move the
+// second.
 void PlatformerCharacter2D::AssignController() {
-    bool isGuest = TorvexMultiplayer::IsClient(); // the host's hero comes first, whoever sits here
-    controller = Input::Player(isGuest ? 1 - playerIndex : playerIndex);
+    controller = Input::Player(TorvexMultiplayer::IsClient() ? 1 - playerIndex : playerIndex);
 }
 
 void PlatformerCharacter2D::Start() {
@@ -74,25 +81,37 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
+// Called whenever a room or the menu begins.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
-    const auto& playing = SessionData::FindInstance()->activePlayers;
-    const bool takesPart = std::find(playing.begin(), playing.end(), this) != playing.end();
-    if (World::IsInRoom() && takesPart && std::exchange(restsInMenu_, false)) Object().SetActive(true);
+    const bool isInRoom = World::IsInRoom();
+    if (isInRoom && restsInMenu_) WakeFromMenu();
     if (!Object().IsActive()) return;
 
-    SetEnabled(World::IsInRoom());
-    if (World::IsInRoom()) {
-        thisRigidbody->gravityScale = originalGravityScale;
-        Object().SetLocalScale({1, 1, 1});
-        for (const Ref<ParticleSystem>& dust : {fxGroundDash, fxPlayerMove})
-            if (dust) dust->Clear();
-    } else {
+    SetEnabled(isInRoom);
+    if (isInRoom)
+        BeginRoom();
+    else
         RestInMenu();
-    }
     TakeDustOfWorld();
-    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    ShowHealthBar();
     isInvulnerable = false;
+}
+
+// Only who takes part comes back from the menu. The other one rests on.
+void PlatformerCharacter2D::WakeFromMenu() {
+    const bool takesPart = std::ranges::count(SessionData::FindInstance()->activePlayers, this) > 0;
+    if (!takesPart) return;
+    restsInMenu_ = false;
+    Object().SetActive(true);
+}
+
+// Ends what the menu or the room before has left on him.
+void PlatformerCharacter2D::BeginRoom() {
+    thisRigidbody->gravityScale = originalGravityScale;
+    Object().SetLocalScale({1, 1, 1});
+    for (const Ref<ParticleSystem>& dust : {fxGroundDash, fxPlayerMove})
+        if (dust) dust->Clear();
 }
 
 // The hero waits weightless, still, facing left and out of sight: the title has a picture of its own.
@@ -106,6 +125,8 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
+// Puts the hero together: his parts, his figure and the gear that he begins with. Called again when the player has
+// chosen the other figure.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     if (crosshair) {
@@ -114,8 +135,8 @@ void PlatformerCharacter2D::Initialize() {
     }
     FindParts();
     PrepareMovement();
-    for (const Ref<ParticleSystem>& effect : {fxPlayerDead, fxPlayerMove})
-        if (effect) effect->Stop();
+    StopIfThere(fxPlayerDead);
+    StopIfThere(fxPlayerMove);
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
     FindFigure();
@@ -124,7 +145,12 @@ void PlatformerCharacter2D::Initialize() {
         CreateCustomizationValuesList();
         ApplyCustomization();
     }
+    TakeFirstGear();
+    hasBeenInitialized = true;
+}
 
+// Equips the hero for the first time. Later the loadout page and his finds change that.
+void PlatformerCharacter2D::TakeFirstGear() {
     if (power == Powers::None) power = Powers::IceBlast;
     power2 = Powers::Granades;
     SetSuperPowers();
@@ -132,13 +158,17 @@ void PlatformerCharacter2D::Initialize() {
     if (playerWeaponController) playerWeaponController->Initialize();
     ResetDefaultWeapon();
     ResetGrenade(); // only now is the chosen one unlocked again
-    hasBeenInitialized = true;
 }
 
+// Finds what the hero consists of, and what he needs of the game around him.
 void PlatformerCharacter2D::FindParts() {
     thisRigidbody = GetComponent<Body>();
-    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo))
-        (box->isTrigger ? playerTrigger : thisCollider) = box;
+    for (const Ref<BoxCollider>& box : GetComponentsInChildren<BoxCollider>(kInactiveToo)) {
+        if (box->isTrigger)
+            playerTrigger = box;
+        else
+            thisCollider = box;
+    }
     if (Ref<SceneObject> center = Object().FindChild("Player_CenterPoint")) playerCenter = center;
     playerTop = Object().FindChild("Player_TopPoint");
     playerBottom = Object().FindChild("Player_BottomPoint");
@@ -150,6 +180,7 @@ void PlatformerCharacter2D::FindParts() {
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
 }
 
+// Prepares the hero for a run. One who goes on with a stored run, or comes back into one, keeps his health and items.
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     const bool goesOn = IsContinuing() || isRestoringExistingPlayer;
     wasReset_ = true;
@@ -159,20 +190,26 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     ResetWeapons();
     if (goesOn) {
         ReadStoredItems();
-        const SessionData& session = *SessionData::FindInstance();
-        // Who had fallen beside a friend, and goes on without him, is brought back as by the next page.
-        if (playerData.Health <= 0 && !session.IsCoOp() && !session.friendsRecord.empty())
-            playerData.Health = std::clamp(StoredHealth(session.friendsRecord), 1, playerData.MaxHealth);
+        ReviveIfLeftAlone();
         CheckIfIsDead({});
     } else {
         isDead = false;
         SetTeleportUsagesCounter();
     }
-    if (fxPlayerDead) fxPlayerDead->Stop();
+    StopIfThere(fxPlayerDead);
     DisableComboAura();
-    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(*this);
+    ShowHealthBar();
 }
 
+// Who had fallen beside a friend, and goes on without him, is brought back as by the next page.
+void PlatformerCharacter2D::ReviveIfLeftAlone() {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool hasFriendLeft = !session.IsCoOp() && !session.friendsRecord.empty();
+    if (playerData.Health <= 0 && hasFriendLeft)
+        playerData.Health = std::clamp(StoredHealth(session.friendsRecord), 1, playerData.MaxHealth);
+}
+
+// Lets the figure stand as in the first frame.
 void PlatformerCharacter2D::ResetFigure() {
     if (crosshair) crosshair->Object().SetActive(true);
     for (const Ref<Animator>& figure : {anim, headAnimator, upperBodyAnimator})
@@ -180,17 +217,21 @@ void PlatformerCharacter2D::ResetFigure() {
     Object().SetLocalScale({1, 1, 1});
 }
 
+// Full health, with what skills and the mode of the run make of it.
 void PlatformerCharacter2D::ResetHealth() {
-    additionalStackedMaxHP = additionalReducedMaxHP = 0;
-    const bool diesAtOnce = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
-    playerData.MaxHealth = diesAtOnce ? 1 : Round(SkillFactor(Skill::HealthPoints) * 100);
+    additionalStackedMaxHP = 0;
+    additionalReducedMaxHP = 0;
+    const bool diesAtFirstHit = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+    playerData.MaxHealth = diesAtFirstHit ? 1 : Round(SkillFactor(Skill::HealthPoints) * 100);
     playerData.Health = playerData.MaxHealth;
 }
 
+// Forgets what the last run did to him.
 void PlatformerCharacter2D::ResetCondition() {
     auto& achievements = GameData::FindInstance()->achievements;
     achievements[Index(GameData::AchievementName::BackFromDead)].canReceive = false;
-    wasNearlyDead = hasCompletedGame = false;
+    wasNearlyDead = false;
+    hasCompletedGame = false;
     timeIsDead = 0;
     armorDamageCounter = 0;
     lastReceivedObjectPositionMessageFrame = 0;
@@ -201,24 +242,30 @@ void PlatformerCharacter2D::ResetCondition() {
     if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
 }
 
+// Exchanges all weapons for the ones that the player has chosen to begin with.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
     weapons.fullAmmo();
     if (saveItem && !saveInventoryOnly) KeepWeapons();
-    for (const Ref<Firearm>& gun : std::exchange(weapons.firearmsInBackpack, {}))
+    for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
+    weapons.firearmsInBackpack.clear();
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
     WearChosenGear();
 }
 
+// Takes up the items of a stored run at the end of this frame.
 void PlatformerCharacter2D::ReadStoredItems() {
-    if (inventory->readInventoryJson.empty()) return;
-    GameMaster::gm->StartRoutine( // on something that can't be switched off meanwhile
-        Inventory::GetParsedInventoryNextFrame(std::exchange(inventory->readInventoryJson, ""), *this));
+    std::string& stored = inventory->readInventoryJson;
+    if (stored.empty()) return;
+    Routine reading = Inventory::GetParsedInventoryNextFrame(stored, *this);
+    stored.clear();
+    GameMaster::gm->StartRoutine(std::move(reading)); // on something that can't be switched off meanwhile
 }
 
+// Called when the player has chosen the other figure, which has parts and sprites of its own.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
     playerDefaultsItems.clear();
     ResetDefaultWeapon();

@@ -15,9 +15,11 @@ constexpr float kElbow = 0.92f; // units from his middle
 constexpr float kFromTraps = kElbow + 0.25f;
 }
 
+// Puts a hero somewhere and ends what he was doing. He stands `aside` of the place, unless a wall is in the way.
 void PlaceHero(PlatformerCharacter2D& hero, Vec2 place, float aside) {
-    if (!Physics::Ray(place + kBelt, {std::copysign(1.f, aside), 0}, std::abs(aside) + kElbow, kWalls))
-        place.x += aside;
+    const Vec2 side{std::copysign(1.f, aside), 0};
+    const bool isWallInTheWay = bool(Physics::Ray(place + kBelt, side, std::abs(aside) + kElbow, kWalls));
+    if (!isWallInTheWay) place.x += aside;
     hero.ResetMovement();
     hero.alignWithGround = false;
     hero.SetPosition(place);
@@ -25,10 +27,12 @@ void PlaceHero(PlatformerCharacter2D& hero, Vec2 place, float aside) {
     BringAlong(hero);
 }
 
+// Returns whether a trap is so close that it touches a hero who stands there, or soon will.
 bool IsBesideTrap(Vec2 place) {
     const Vec2 knee = place + Vec2(0, 1);
-    return std::ranges::any_of(FindAll<CheckPlayerTrigger>(), [&](const Ref<CheckPlayerTrigger>& trap) {
+    for (const Ref<CheckPlayerTrigger>& trap : FindAll<CheckPlayerTrigger>()) {
         const Ref<Collider> shape = trap->GetComponent<Collider>();
-        return shape && (shape->NearestPoint(knee) - knee).Length() < kFromTraps;
-    });
+        if (shape && (shape->NearestPoint(knee) - knee).Length() < kFromTraps) return true;
+    }
+    return false;
 }

@@ -39,8 +39,8 @@ constexpr float kKeepCrouch = -0.5f, kPadCrouch = -0.95f, kKeyCrouch = -0.6f;
 constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
 constexpr float kRunsFrom = 0.15f;                   // less is standing still
 constexpr float kMouseRests = 0.025f;                // seconds
-constexpr int kSecondSlot = 2;
-constexpr float kLongestHabit = 5; // seconds of running, after which another device is the usual one
+constexpr int kFirstSlot = 1, kSecondSlot = 2;       // of the two guns
+constexpr float kLongestHabit = 5;                   // seconds of running, after which another device is the usual one
 
 Ref<WorldMap> Map() {
     const Ref<World> world = World::FindInstance();
@@ -58,17 +58,30 @@ bool IsMenuOpen() {
 
 // Returns how fast this hero makes time run in the time-shift mode.
 float PaceOf(const PlatformerCharacter2D& hero) {
-    const bool acts = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
-                      hero.playerWeaponController->isShooting ||
-                      (hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2()) || hero.isDead;
+    const bool aimsWithStick = hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2();
+    const bool acts = hero.isDead || hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
+                      hero.playerWeaponController->isShooting || aimsWithStick;
+    if (acts) return 1;
     const bool looksAbout = hero.userControl->timeSinceMouseMoved < kMouseRests || !hero.isOnGround;
-    return acts ? 1 : looksAbout ? 0.5f : 0.1f;
+    return looksAbout ? 0.5f : 0.1f;
+}
+
+// Returns whether the power could be used; it refuses while it has no charge.
+bool TryToStart(const Ref<SuperPower>& power) {
+    const int usagesBefore = power->availableUsages;
+    const bool wasActive = power->isActive;
+    power->StartPower();
+    return power->availableUsages != usagesBefore || power->isActive != wasActive;
 }
 }
 
+// Forgets all presses, but keeps what has a value at any time: movement, aim and the gun in hand.
 void Platformer2DUserControl::PlayerInput::Clear() {
-    jumpInput = crouch = dashInput = shoot = reload = melee = useHold = superpower = grenade = wasProcessed = use =
-        isAimOfThrow = false;
+    PlayerInput cleared;
+    cleared.horizontalMovement = horizontalMovement;
+    cleared.aimDirection = aimDirection;
+    cleared.usedWeaponSlot = usedWeaponSlot;
+    *this = cleared;
 }
 
 void Platformer2DUserControl::Created() {
@@ -83,6 +96,7 @@ void Platformer2DUserControl::LevelStart() {
     SetEnabled(World::IsInRoom());
 }
 
+// Listens to the left stick of the touch controls, once they are there. Called again when they are exchanged.
 void Platformer2DUserControl::AssignTouchRegion() {
     const Ref<SceneObject> object = FindObject("LeftTouchRegion");
     const Ref<TouchRegion> region = object ? object->GetComponent<TouchRegion>() : nullptr;
@@ -93,6 +107,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
     region->whenReleased.Add(*this, [this] { LeftTouchRegionReleased(); });
 }
 
+// Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;
@@ -102,17 +117,11 @@ void Platformer2DUserControl::Update() {
     if (!character->isInControl) return;
 
     ReadCrouch(); // first: a stomp and a drop answer in the frame of their key, like everything else
-    const bool isHeld = ReadJumpHeld();
-    ReadJumpPress(isHeld);
-    ReadJumpCut(isHeld);
-    if (uiBlockJump) {
-        jump = false;
-        if (!wasJumpInput) uiBlockJump = false;
-    }
-    wasJumpInput = jetpack = isHeld;
+    ReadJump();
     isStompInput = crouch;
-    StartStompIfAsked();
+    if (isStompInput && !wasStompInput && CanStomp()) Stomp();
     wasStompInput = isStompInput;
+    ReadUse();
     ReadPowers();
     KeepImmortalsAlive();
     ProcessInput();
@@ -122,82 +131,122 @@ void Platformer2DUserControl::Update() {
 // several frames.
 void Platformer2DUserControl::LateUpdate() {
     if (character->isLocalPlayer) return;
-    playerInput.superpower = playerInput.grenade = playerInput.melee = playerInput.use = false;
+    playerInput.superpower = false;
+    playerInput.grenade = false;
+    playerInput.melee = false;
+    playerInput.use = false;
 }
 
 // A hero that is played elsewhere swaps as soon as its record names the other gun.
 void Platformer2DUserControl::ReadWeaponSwap() {
-    const int slot = character->playerWeaponController->chosenSlot;
+    const PlayerWeaponController& weapons = *character->playerWeaponController;
     const InputPlayer& player = *character->controller;
     const bool confirms = Time::Scale() == 0 && player.WasPressed("Submit"); // in a window, with the same button
     const bool isPressed = player.WasPressed(kSwapWeapons) && !confirms && !IsMenuOpen() && !IsMapOpen();
-    const bool hasPeerSwapped = !character->isLocalPlayer && slot != (playerInput.usedWeaponSlot ? kSecondSlot : 1);
-    if (isPressed || hasPeerSwapped) SwapWeapon(isPressed);
-    if (character->isLocalPlayer)
-        playerInput.usedWeaponSlot = character->playerWeaponController->chosenSlot == kSecondSlot;
+    const int friendsSlot = playerInput.usedWeaponSlot ? kSecondSlot : kFirstSlot;
+    const bool hasFriendSwapped = !character->isLocalPlayer && weapons.chosenSlot != friendsSlot;
+    if (isPressed || hasFriendSwapped) {
+        const Ref<UIRoot> screens = UIRoot::Get();
+        const bool areWeaponsCompared = screens && screens->itemCompare && screens->itemCompare->IsActive();
+        if (areWeaponsCompared)
+            ChooseSlotToReplace(*screens, isPressed);
+        else
+            SwapGuns();
+    }
+    if (character->isLocalPlayer) playerInput.usedWeaponSlot = weapons.chosenSlot == kSecondSlot;
+}
+
+// Takes the gun from the backpack into the hand. The hint for that goes once the player has swapped twice.
+void Platformer2DUserControl::SwapGuns() {
+    PlayerWeaponController& weapons = *character->playerWeaponController;
+    weapons.SwapWeapon();
+    const bool hasTwoGuns = !weapons.firearmsInBackpack.empty();
+    if (hasTwoGuns) {
+        const bool isFirstSwap = !hasEverChangedWeapon;
+        if (!isFirstSwap) TutorialUI::SetFollowed(TutorialUI::Hint::WeaponChanged);
+        hasEverChangedWeapon = true;
+    }
+    weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
 // While weapons are compared, the button chooses which of the two the new one would replace.
-void Platformer2DUserControl::SwapWeapon(bool isPressed) {
-    PlayerWeaponController& weapons = *character->playerWeaponController;
-    const Ref<UIRoot> screens = UIRoot::Get();
-    if (!screens || !screens->itemCompare || !screens->itemCompare->IsActive()) {
-        weapons.SwapWeapon();
-        if (!weapons.firearmsInBackpack.empty() && std::exchange(hasEverChangedWeapon, true)) {
-            TutorialUI::SetFollowed(TutorialUI::Hint::WeaponChanged);
-        }
-        weapons.chosenSlot = weapons.firearms.empty() ? 1 : weapons.firearms[0]->slot;
-        return;
-    }
-    const Ref<WeaponsComparePanel> panel = screens->itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
-    if (isPressed && panel->platformerCharacter2D != character) return;
-    weapons.chosenSlot = weapons.chosenSlot == 1 ? kSecondSlot : 1;
-    if (panel->empty && panel->empty->IsActive())
-        weapons.chosenSlot = kSecondSlot;
+void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens, bool isPressed) {
+    const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
+    const bool isForOtherHero = panel->platformerCharacter2D != character;
+    if (isPressed && isForOtherHero) return;
+
+    int& slot = character->playerWeaponController->chosenSlot;
+    slot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
+    const bool isSecondEmpty = panel->empty && panel->empty->IsActive();
+    if (isSecondEmpty)
+        slot = kSecondSlot;
     else if (character->isLocalPlayer)
-        WeaponsCompareSlotChangedMessage::Send(weapons.chosenSlot);
-    for (const Ref<IRefreshableUI>& widget : screens->GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
+        WeaponsCompareSlotChangedMessage::Send(slot);
+    for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
-bool Platformer2DUserControl::ReadJumpHeld() {
+bool Platformer2DUserControl::IsJumpHeld() const {
+    if (!character->isLocalPlayer) return playerInput.jumpInput;
     const InputPlayer& player = *character->controller;
-    bool isHeld = playerInput.jumpInput;
-    if (character->isLocalPlayer) {
-        isHeld = player.IsHeld("Jump") ||
-                 (GameOptions::FindInstance()->leftStickJumpEnabled && player.RawAxis("Vertical") > kStickJump);
-        playerInput.jumpInput |= isHeld; // until it has been sent: a short press must arrive too
-    }
-    // A jump that waits for the ground is forgotten when the button is let go.
-    queuedJumpTime = (isHeld ? queuedJumpTime : 0) - Time::UnscaledDelta();
-    timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
-    return isHeld;
+    const bool jumpsByStick = GameOptions::FindInstance()->leftStickJumpEnabled;
+    return player.IsHeld("Jump") || (jumpsByStick && player.RawAxis("Vertical") > kStickJump);
 }
 
+// Finds out whether the hero shall jump, drop through the floor, or rise no further.
+void Platformer2DUserControl::ReadJump() {
+    const bool isHeld = IsJumpHeld();
+    if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
+    if (!isHeld) queuedJumpTime = 0;          // a jump that waits for the ground is forgotten
+    queuedJumpTime -= Time::UnscaledDelta();
+    timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
+
+    ReadJumpPress(isHeld);
+    if (!isHeld) CutRiseShort();
+    if (uiBlockJump) {
+        jump = false;
+        if (!wasJumpInput) uiBlockJump = false;
+    }
+    wasJumpInput = isHeld;
+    jetpack = isHeld;
+}
+
+// A press jumps, or drops a crouching hero through a one-way floor. If the player has chosen that, a crouch is enough.
 void Platformer2DUserControl::ReadJumpPress(bool isHeld) {
-    const bool dropsByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
-    const bool isOverFloor = character->isOnOneWayCollision;
+    const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
+    const bool isOnOneWayFloor = character->isOnOneWayCollision;
     const bool isPressed =
         (character->isLocalPlayer && character->controller->WasPressed("Jump")) || (isHeld && !wasJumpInput);
-    const bool waitsToDrop = crouch && timeOnOneWayCollision > kDropPatience && dropsByItself;
-    const bool isDown = crouch || (wasCrouch && !dropsByItself); // W and Up jump, but also end a crouch
-    if ((isPressed || waitsToDrop) && !character->blockJumpInput) (isDown && isOverFloor ? fall : jump) = true;
-    if (crouch && !wasCrouch && isOverFloor && dropsByItself) {
+    const bool hasWaitedToDrop = dropsByCrouch && crouch && timeOnOneWayCollision > kDropPatience;
+    const bool isDown = crouch || (wasCrouch && !dropsByCrouch); // W and Up jump, but also end a crouch
+    if ((isPressed || hasWaitedToDrop) && !character->blockJumpInput) {
+        if (isDown && isOnOneWayFloor)
+            fall = true;
+        else
+            jump = true;
+    }
+    const bool beginsToCrouch = crouch && !wasCrouch;
+    if (beginsToCrouch && dropsByCrouch && isOnOneWayFloor) {
         jump = false;
         fall = true;
     }
 }
 
-void Platformer2DUserControl::ReadJumpCut(bool isHeld) {
-    if (character->isOnGround || isHeld || character->thisRigidbody->velocity.y <= 0) return;
-    if (jumpCancelCount >= 1 || character->isDashing) return;
+// Whoever lets go of the button while he rises jumps less high. That works once in each jump.
+void Platformer2DUserControl::CutRiseShort() {
+    const bool isRising = !character->isOnGround && character->thisRigidbody->velocity.y > 0;
+    if (!isRising || character->isDashing || jumpCancelCount >= 1) return;
     jumpCancel = true;
     ++jumpCancelCount;
 }
 
-void Platformer2DUserControl::StartStompIfAsked() {
-    if (!crouch || wasStompInput) return;
-    if (character->isOnGround && character->oneWayPlatformFallingTime <= kStompAfterDrop) return;
-    if (character->tutorialBlockStomping || enteringLevelBlockStomp) return;
+// A hero stomps in the air, or while he drops through a floor.
+bool Platformer2DUserControl::CanStomp() const {
+    const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop; // through a floor
+    if (character->isOnGround && !hasJustDropped) return false;
+    return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
+}
+
+void Platformer2DUserControl::Stomp() {
     character->isStomping = true;
     character->stompTimeLeft = kStompTime;
     timeOnOneWayCollision = 0; // the time of the jump before is no waiting to drop
@@ -216,32 +265,33 @@ bool Platformer2DUserControl::HoldsUse() const {
     return character->isLocalPlayer ? character->controller->IsHeld("Use2") : playerInput.useHold;
 }
 
-void Platformer2DUserControl::ReadPowers() {
-    const InputPlayer& player = *character->controller;
-    const bool isLocal = character->isLocalPlayer;
-    if (isLocal) {
-        playerInput.use |= player.WasPressed("Use2");
-        playerInput.useHold |= player.IsHeld("Use2");
-    }
-    constexpr const char* kButtons[] = {"SuperPower1", "SuperPower2"};
-    bool* const uses[] = {&playerInput.superpower, &playerInput.grenade}; // not presses: those may be refused
-    for (size_t slot = 0; slot < character->superPowers.size() && slot < std::size(kButtons); ++slot) {
-        if (slot == 1 && IsMapOpen()) break; // its button marks places there
-        const Ref<SuperPower> power = character->superPowers[slot];
-        if (!power) continue; // none chosen yet
-        const auto state = [&] { return std::pair(power->availableUsages, power->isActive); };
-        const auto before = state();
-        if (isLocal && player.WasPressed(kButtons[slot])) {
-            power->StartPower();
-            *uses[slot] |= state() != before;
-        } else if (!isLocal && *uses[slot]) {
-            power->StartFriendsPower();
-        }
-        if (player.WasReleased(kButtons[slot]) && power->powerType == SuperPower::PowerType::OnRelease)
-            power->EndPower();
-    }
+// Notes the use of things for the friend's device, until it has been sent.
+void Platformer2DUserControl::ReadUse() {
+    if (!character->isLocalPlayer) return;
+    if (PressesUse()) playerInput.use = true;
+    if (HoldsUse()) playerInput.useHold = true;
 }
 
+// Each of the two powers has a button. While the map is open, that of the grenades marks places there.
+void Platformer2DUserControl::ReadPowers() {
+    const auto& powers = character->superPowers; // the chosen one, then the grenades
+    if (!powers.empty()) ReadPower(powers[0], "SuperPower1", playerInput.superpower);
+    if (powers.size() > 1 && !IsMapOpen()) ReadPower(powers[1], "SuperPower2", playerInput.grenade);
+}
+
+// Starts or ends a power with its button. `isUsed` tells the friend's device of it, or comes from there.
+void Platformer2DUserControl::ReadPower(Ref<SuperPower> power, const char* button, bool& isUsed) {
+    if (!power) return; // none chosen yet
+    const InputPlayer& player = *character->controller;
+    if (character->isLocalPlayer) {
+        if (player.WasPressed(button) && TryToStart(power)) isUsed = true;
+    } else if (isUsed) {
+        power->StartFriendsPower();
+    }
+    if (player.WasReleased(button) && power->powerType == SuperPower::PowerType::OnRelease) power->EndPower();
+}
+
+// For developers and trailers.
 void Platformer2DUserControl::KeepImmortalsAlive() const {
     if (!DeveloperTools::isPlayerImmortal && !IsTrailerBuild()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
@@ -250,46 +300,68 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
     }
 }
 
+// Moves the hero as the player wants, unless a screen takes all input or a power has taken control.
 void Platformer2DUserControl::ProcessInput() {
-    if (!character->isInControl) return; // a power may have taken it
+    if (!character->isInControl) return;
+    const bool isBlocked = GameOptions::FindInstance()->blockInput;
     ReadDirection();
-    ReadDashDirection();
+    if (isBlocked)
+        horizontalMovement = 0;
+    else
+        ChooseDashDirection();
+    RoundMovement();
     wasDashing = character->isDashing;
-    if (GameOptions::FindInstance()->blockInput) jump = fall = jetpack = jumpCancel = false;
+    if (isBlocked) jump = fall = jetpack = jumpCancel = false;
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput);
     if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
     previousMousePosition = Input::Pointer();
-    jump = jumpCancel = false; // a cut that came too late must not shorten the next jump
+    jump = false;
+    jumpCancel = false; // a cut that came too late must not shorten the next jump
 }
 
 void Platformer2DUserControl::ReadCrouch() {
     wasCrouch = crouch;
-    const float from = wasCrouch ? kKeepCrouch : WorldMap::IsSteeredByPad(character) ? kPadCrouch : kKeyCrouch;
     if (character->isLocalPlayer) {
-        crouch = character->controller->RawAxis("Vertical") < from;
-        playerInput.crouch |= crouch;
+        crouch = character->controller->RawAxis("Vertical") < HeightOfCrouch();
+        if (crouch) playerInput.crouch = true; // until it has been sent
     } else {
         crouch = playerInput.crouch;
     }
     if (GameOptions::FindInstance()->blockInput) crouch = false;
-    if (crouch && !wasCrouch && character->soundCrouch) character->soundCrouch->Play();
+    const bool beginsToCrouch = crouch && !wasCrouch;
+    if (beginsToCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
 
+// Returns how far down, on the vertical axis, a push means a crouch.
+float Platformer2DUserControl::HeightOfCrouch() const {
+    if (wasCrouch) return kKeepCrouch;
+    return WorldMap::IsSteeredByPad(character) ? kPadCrouch : kKeyCrouch;
+}
+
+// Finds out which device usually moves the hero. Another one takes its place once it has moved him for longer.
 void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
-    const float ahead = runsFor + (runsWith == device ? 1.f : -1.f) * Time::UnscaledDelta();
-    if (ahead < 0) runsWith = device;
-    runsFor = std::min(std::abs(ahead), kLongestHabit);
+    const bool isUsualOne = runsWith == device;
+    runsFor += isUsualOne ? Time::UnscaledDelta() : -Time::UnscaledDelta();
+    if (runsFor < 0) {
+        runsWith = device;
+        runsFor = -runsFor;
+    }
+    runsFor = std::min(runsFor, kLongestHabit);
 }
 
+// Finds out whether the hero shall run left, right or not at all.
 void Platformer2DUserControl::ReadDirection() {
+    // A push counts from the place where the thumb rests on the screen, which follows a thumb that goes far.
+    const float pushed = character->controller->RawAxis("Horizontal");
     float& origin = touchscreenChangeDirectionPoint;
-    float pushed = character->controller->RawAxis("Horizontal");
     if (!isLeftTouchRegionPressed) origin = 0;
     origin = std::clamp(origin, pushed - kThumbRoom, pushed + kThumbRoom);
-    if (crouch) pushed = origin;
-    horizontalMovement = pushed > origin + kDeadZone ? 1 : pushed < origin - kDeadZone ? -1 : 0;
+
+    horizontalMovement = 0;
+    if (!crouch && pushed > origin + kDeadZone) horizontalMovement = 1;
+    if (!crouch && pushed < origin - kDeadZone) horizontalMovement = -1;
     if (horizontalMovement != 0) NoteDevice(character->controller->LastActive());
     if (character->isLocalPlayer)
         playerInput.horizontalMovement = horizontalMovement;
@@ -297,47 +369,59 @@ void Platformer2DUserControl::ReadDirection() {
         horizontalMovement = playerInput.horizontalMovement;
 }
 
-void Platformer2DUserControl::ReadDashDirection() {
+// A dash goes where the player steers, and else where the hero looks.
+void Platformer2DUserControl::ChooseDashDirection() {
     PlatformerCharacter2D& hero = *character;
-    if (GameOptions::FindInstance()->blockInput) {
-        horizontalMovement = 0;
-    } else if (horizontalMovement != 0) {
-        const int way = horizontalMovement > 0 ? 1 : -1;
-        if (hero.isDashing && hero.dashDirectionNow == -way) hero.dashAnimator->SetTrigger("ChangeDir");
-        hero.dashDirection = hero.dashDirectionNow = way;
+    if (horizontalMovement != 0) {
+        const int side = horizontalMovement > 0 ? 1 : -1;
+        const bool turnsInDash = hero.isDashing && hero.dashDirectionNow == -side;
+        if (turnsInDash) hero.dashAnimator->SetTrigger("ChangeDir");
+        hero.dashDirection = side;
+        hero.dashDirectionNow = side;
     } else if (!hero.isDashing && !wasDashing) {
         hero.dashDirection = hero.facingRight ? 1 : -1;
     }
+}
+
+// On the ground any push that counts means full speed, in the air a third of the way does.
+void Platformer2DUserControl::RoundMovement() {
     if (std::abs(horizontalMovement) <= kRunsFrom)
         horizontalMovement = 0;
-    else if (hero.isOnGround)
+    else if (character->isOnGround)
         horizontalMovement = horizontalMovement > 0 ? 1 : -1;
     else
         horizontalMovement = std::clamp(horizontalMovement * 3, -1.f, 1.f);
 }
 
+// Returns whether the button for a dash is held, and counts.
 bool Platformer2DUserControl::ReadDash() {
-    if (character->isLocalPlayer) playerInput.dashInput |= character->controller->IsHeld("Dash");
-    const bool isHeld = character->isLocalPlayer ? character->controller->IsHeld("Dash") : playerInput.dashInput;
+    bool isHeld = playerInput.dashInput;
+    if (character->isLocalPlayer) {
+        isHeld = character->controller->IsHeld("Dash");
+        if (isHeld) playerInput.dashInput = true; // until it has been sent
+    }
     return isHeld && !GameOptions::FindInstance()->blockInput && !character->tutorialBlockDashing;
+}
+
+void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
+    if (isDashInput && CanDash()) character->StartDash();
+    if (!isDashInput && character->isDashing) character->StopDash();
+    wasDashInput = isDashInput;
 }
 
 // A held button keeps a dash going on the ground. In the air each dash needs a press of its own, and there are only so
 // many.
-void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
-    PlatformerCharacter2D& hero = *character;
-    if (isDashInput) {
-        // A jump in the same frame takes off, as one that ends a dash does.
-        const bool isNew = !wasDashInput && !(hero.isOnGround && hero.HasJustJumped());
-        const bool runsOn =
-            hero.isOnGround && !hero.blockVerticalVelocityModification && (!wasJumpInput || !hero.didActuallyJump);
-        const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
-        if ((isNew || runsOn) && allowed > float(hero.isDashingAllowed) && !hero.isStomping && !hero.isDashing)
-            hero.StartDash();
-    } else if (hero.isDashing) {
-        hero.StopDash();
-    }
-    wasDashInput = isDashInput;
+bool Platformer2DUserControl::CanDash() const {
+    const PlatformerCharacter2D& hero = *character;
+    if (hero.isDashing || hero.isStomping) return false;
+    const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
+    if (float(hero.isDashingAllowed) >= allowed) return false;
+
+    const bool takesOff = hero.isOnGround && hero.HasJustJumped(); // a jump in the same frame comes first
+    const bool isNewPress = !wasDashInput && !takesOff;
+    const bool hasJumped = wasJumpInput && hero.didActuallyJump;
+    const bool runsOn = hero.isOnGround && !hero.blockVerticalVelocityModification && !hasJumped;
+    return isNewPress || runsOn;
 }
 
 // Time runs as fast as the player moves; of two, as the faster one, or one who rests would hold up the other.

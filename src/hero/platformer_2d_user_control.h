@@ -3,7 +3,9 @@
 
 class Controller;
 class PlatformerCharacter2D;
+class SuperPower;
 class TimeManager;
+class UIRoot;
 
 // Reads one player's input and passes it to the hero. A remote hero's input comes from the record that the other device
 // sends.
@@ -67,22 +69,30 @@ public:
 private:
     // The steps of a frame.
     void ReadWeaponSwap();
-    void SwapWeapon(bool isPressed);
+    void SwapGuns();
+    void ChooseSlotToReplace(const UIRoot& screens, bool isPressed);
     void ReadCrouch();
-    bool ReadJumpHeld();
+    float HeightOfCrouch() const;
+    void ReadJump();
+    bool IsJumpHeld() const;
     void ReadJumpPress(bool isHeld);
-    void ReadJumpCut(bool isHeld);
-    void StartStompIfAsked();
+    void CutRiseShort();
+    bool CanStomp() const;
+    void Stomp();
+    void ReadUse();
     void ReadPowers();
+    void ReadPower(Ref<SuperPower> power, const char* button, bool& isUsed);
     void KeepImmortalsAlive() const;
     void ProcessInput();
 
     // The steps of ProcessInput.
-    void NoteDevice(const Ref<Controller>& device);
     void ReadDirection();
-    void ReadDashDirection();
+    void NoteDevice(const Ref<Controller>& device);
+    void ChooseDashDirection();
+    void RoundMovement();
     bool ReadDash();
     void StartOrStopDash(bool isDashInput);
+    bool CanDash() const;
     void ShiftTime();
 
     bool isStompInput = false;

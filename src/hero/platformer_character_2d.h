@@ -1,6 +1,8 @@
 #pragma once
 #include "hero/health/hero_health.h"
 
+class World;
+
 // One hero. Both exist for the whole game, the second one hidden until somebody joins; with a friend online, the hero
 // that isn't local is driven by what the other device sends.
 //
@@ -51,23 +53,37 @@ public:
 
 private:
     PlatformerCharacter2D& Hero() override { return *this; }
-    void NoteCharges(); // of his powers, for a record
-    std::vector<std::string> CreatePlayerJsonList();
-    void FindParts(); // and its links to others
+    void HangFiguresOnPivot();
+    void FindParts();
+    void TakeFirstGear();
+
+    // Steps of LevelStart.
+    void WakeFromMenu();
     void RestInMenu();
+    void BeginRoom();
+
+    // His part of a stored run.
+    void NoteCharges();
+    void RestoreCharges();
+    Vec3 PlaceToGoOn();
+    std::vector<std::string> CreatePlayerJsonList();
 
     // Steps of ResetPlayer.
     void ResetFigure();
     void ResetHealth();
     void ResetCondition();
     void ResetWeapons();
-    void ReadStoredItems(); // in the next frame
+    void ReadStoredItems();
+    void ReviveIfLeftAlone();
 
     // Steps of Update.
     void UpdateLocks();
-    void ReturnWhoFellOut();
+    void ShowBloodOnFace();
+    void ReturnWhoIsLost();
+    void ReturnOutOfRock(World& world);
     void KeepHeroesApart();
+    bool IsSafeStep(Vec2 step) const;
 
     bool restsInMenu_ = false, wasReset_ = false;
-    float inRockFor_ = 0; // seconds
+    float timeInRock_ = 0; // seconds
 };

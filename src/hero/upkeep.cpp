@@ -18,34 +18,39 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kDeathShown = 1;                      // seconds until a dead hero is gone
-constexpr int64_t kBleedsAt = 30;                     // percent of health
-constexpr float kFellOut = 2;                         // units below everything in the room
-constexpr float kRoomSettles = 0.5f;                  // seconds
-constexpr float kHeart = 0.1f, kLongestInRock = 0.5f; // units, seconds
-constexpr float kTooNear = 2, kStepAside = 4;         // units, units a second: two heroes at rest make room
-constexpr float kSamePlace = 0.3f, kDownhill = 1.7f;  // units; the second from a unit above the feet
+constexpr float kDeathShown = 1;       // seconds until a dead hero is gone
+constexpr int64_t kBleedsAt = 30;      // percent of health
+constexpr float kFellOut = 2;          // units below everything in the room
+constexpr float kRoomSettles = 0.5f;   // seconds
+constexpr float kHeart = 0.1f;         // units around a hero's middle
+constexpr float kLongestInRock = 0.5f; // seconds
+constexpr float kTooNear = 2;          // units: two heroes at rest make room
+constexpr float kStepAsideSpeed = 4;   // units a second
+constexpr float kSamePlace = 0.3f;     // units
+constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
+// What a hero does and shows in each frame, besides moving.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
     if (isStomping) StompPlayer();
     RaycastShadow();
-    if (isDead) {
-        timeIsDead += Time::Delta();
-        if (timeIsDead > kDeathShown) return Object().SetActive(false);
+    if (isDead) timeIsDead += Time::Delta();
+    const bool isGone = isDead && timeIsDead > kDeathShown;
+    if (isGone) {
+        Object().SetActive(false);
+        return;
     }
     UpdateBetweenSteps();
     UpdateProtection();
-    SetShown(bloodOnFace, playerData.Health * 100LL <= playerData.MaxHealth * kBleedsAt && !GameOptions::noBloodMode);
+    ShowBloodOnFace();
     UpdateRecentlyConsumedInk();
     UpdateLocks();
     DrainWhenIdle();
-    ReturnWhoFellOut();
+    ReturnWhoIsLost();
     KeepHeroesApart();
-    const Ref<SessionData> session = SessionData::FindInstance();
-    SetShown(coopMarker, session->IsCoOp() && !coopMarkerDisabled);
+    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
     if (Time::Scale() == 0) GameMaster::gm->StopPlayingPlayerShootingSound();
     CheckBackFromDead();
     ReplaceSpritesDefault();
@@ -61,10 +66,16 @@ void PlatformerCharacter2D::LateUpdate() {
     HeroHealth::LateUpdate();
 }
 
+void PlatformerCharacter2D::ShowBloodOnFace() {
+    const bool isBadlyHurt = playerData.Health * 100LL <= playerData.MaxHealth * kBleedsAt;
+    SetShown(bloodOnFace, isBadlyHurt && !GameOptions::noBloodMode);
+}
+
 // What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.
 void PlatformerCharacter2D::UpdateLocks() {
     if (Time::IsPaused()) {
-        blockJumpInput = blockReloadInput = true;
+        blockJumpInput = true;
+        blockReloadInput = true;
     } else {
         blockJumpInput = blockJumpInput && controller->IsHeld("Jump");
         blockReloadInput = blockReloadInput && controller->IsHeld("Reload");
@@ -72,44 +83,67 @@ void PlatformerCharacter2D::UpdateLocks() {
     if (!controller->IsHeld("Use2")) blockUseInput = false;
 }
 
-void PlatformerCharacter2D::ReturnWhoFellOut() {
+// Brings back a hero who has fallen out of the room, or got into its rock.
+void PlatformerCharacter2D::ReturnWhoIsLost() {
     const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel || isDead || world->levelTimer <= kRoomSettles) return;
+    if (!world || !world->currentLevel || isDead) return;
+    const bool hasRoomSettled = world->levelTimer > kRoomSettles;
+    if (!hasRoomSettled) return;
     const float lowest = world->currentLevel->lowestColliderYPosition;
-    if (Position().y < lowest - kFellOut) PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
+    const bool hasFallenOut = Position().y < lowest - kFellOut;
+    if (hasFallenOut) PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
+    ReturnOutOfRock(*world);
+}
 
-    // Out of solid rock nobody finds a way.
+// Whoever is stuck in solid rock for a while enters the room once more.
+void PlatformerCharacter2D::ReturnOutOfRock(World& world) {
     Ref<Collider> rock[1];
     const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
-    inRockFor_ = isInRock && isLocalPlayer ? inRockFor_ + Time::Delta() : 0;
-    if (inRockFor_ < kLongestInRock) return;
-    inRockFor_ = 0;
-    LogWarning("A hero stood in the rock of ", world->currentLevel->description.name, " at ", Position().x, ", ",
+    if (isInRock && isLocalPlayer)
+        timeInRock_ += Time::Delta();
+    else
+        timeInRock_ = 0;
+    if (timeInRock_ < kLongestInRock) return;
+    timeInRock_ = 0;
+    LogWarning("A hero stood in the rock of ", world.currentLevel->description.name, " at ", Position().x, ", ",
                Position().y);
-    world->ComeInAgain(*this);
+    world.ComeInAgain(*this);
 }
 
+// Two heroes who rest at the same place make room: each of them steps aside, on his own device.
 void PlatformerCharacter2D::KeepHeroesApart() {
     const SessionData& session = *SessionData::FindInstance();
-    if (!isLocalPlayer || !session.IsCoOp() || !isOnGround || movementInput != 0) return;
+    const bool isAtRest = isOnGround && movementInput == 0;
+    if (!isLocalPlayer || !session.IsCoOp() || !isAtRest) return;
     const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
-    const Vec2 way = Position() - other->Position();
-    if (way.Length() > kTooNear || !IsInPlay(other) || other->movementInput != 0) return;
+    const Vec2 fromOther = Position() - other->Position();
+    const bool isOtherInTheWay = fromOther.Length() <= kTooNear && IsInPlay(other) && other->movementInput == 0;
+    if (!isOtherInTheWay) return;
+
     // At nearly the same place both devices must agree who goes where.
-    const bool goesRight = std::abs(way.x) < kSamePlace ? playerIndex == 1 : way.x > 0;
-    const Vec2 step{(goesRight ? kStepAside : -kStepAside) * Time::Delta(), 0};
-    const float reach = std::abs(step.x) + initColliderSize.x / 2; // a frame may be long, and rock near
-    const Vec2 next = Vec2(Position()) + step;
-    const bool isOverGround =
-        bool(Physics::Ray(next + Vec2(step.Unit().x * reach / 2, 1), {0, -1}, kDownhill, kGround));
-    if (isOverGround && !Physics::Ray(playerCenter->Position(), step.Unit(), reach, kWalls) && !IsBesideTrap(next))
-        SetPosition(Position() + Vec3(step));
+    const bool areAtSamePlace = std::abs(fromOther.x) < kSamePlace;
+    const bool goesRight = areAtSamePlace ? playerIndex == 1 : fromOther.x > 0;
+    const Vec2 step{(goesRight ? kStepAsideSpeed : -kStepAsideSpeed) * Time::Delta(), 0};
+    if (IsSafeStep(step)) SetPosition(Position() + Vec3(step));
 }
 
+// Returns whether there is ground where this step leads, and neither a wall nor a trap.
+bool PlatformerCharacter2D::IsSafeStep(Vec2 step) const {
+    const Vec2 side = step.Unit();
+    const float reach = std::abs(step.x) + initColliderSize.x / 2; // a frame may be long, and rock near
+    const Vec2 next = Vec2(Position()) + step;
+    const Vec2 aboveToes = next + Vec2(side.x * reach / 2, 1);
+    if (!Physics::Ray(aboveToes, {0, -1}, kDownhill, kGround)) return false;
+    if (Physics::Ray(playerCenter->Position(), side, reach, kWalls)) return false;
+    return !IsBesideTrap(next);
+}
+
+// Returns where pick-ups fly to.
 Vec3 PlatformerCharacter2D::GetCollectionPoint() const {
     return Position() + Vec3(facingRight ? 0.5f : -0.5f, initColliderSize.y / 6);
 }
 
+// Forgets the way that he has come, by which others follow him and aim at him.
 void PlatformerCharacter2D::ClearPositionHistory() {
     if (Ref<PositionHistory> history = GetComponent<PositionHistory>()) history->ClearHistory();
 }

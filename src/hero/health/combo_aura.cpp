@@ -1,4 +1,5 @@
 // The glow around a hero whose combo protects it.
+#include "common/current.h"
 #include "common/parts/lifetimes.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/render/light2d.h"
@@ -7,33 +8,60 @@
 #include "presentation/sound/sound_trigger.h"
 #include "world/world.h"
 
+namespace {
+constexpr float kEndVolume = 0.25f;
+constexpr float kRadius = 12, kRadiusAShield = 4;           // units of the hero's light
+constexpr float kLightAlpha = 0.55f, kAlphaAShield = 0.15f; // of the light
+constexpr float kGlowAShield = 0.14f;                       // alpha
+constexpr float kLightFades = 0.5f;                         // seconds after his death
+}
+
+// Shows by sparks, sound and light how many combo shields protect the hero.
 void HeroHealth::UpdateComboAura() {
-    const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel) return;
-    if (world->currentLevel->isSecretLevel) return DisableComboAura();
-    if (comboAuraStart) {
-        const Ref<ParticleSystem> burst = comboAuraStart->GetComponentInChildren<ParticleSystem>(kInactiveToo);
-        SetShown(comboAuraStart, (!comboAuraActive && comboShieldCounter >= 1) || (burst && burst->Count() > 0));
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    if (room->isSecretLevel) {
+        DisableComboAura();
+        return;
     }
+    ShowAuraBurst();
     comboAuraActive = !isDead && comboShieldCounter > 0;
-    if (soundAura && soundAura->IsPlaying() != comboAuraActive) {
-        if (comboAuraActive) {
-            soundAura->Play();
-        } else {
-            soundAura->Stop();
-            SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Player_5thCombo_Stop", 0.25f);
-        }
-    }
+    UpdateAuraSound();
     SetShown(comboAura, comboAuraActive);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, comboAuraActive);
-    const float charges = float(comboShieldCounter);
+    UpdateAuraLight();
+}
+
+// The burst begins with the first shield, and stays until its last spark is out.
+void HeroHealth::ShowAuraBurst() {
+    if (!comboAuraStart) return;
+    const bool begins = !comboAuraActive && comboShieldCounter >= 1;
+    const Ref<ParticleSystem> sparks = comboAuraStart->GetComponentInChildren<ParticleSystem>(kInactiveToo);
+    const bool isBurning = sparks && sparks->Count() > 0;
+    comboAuraStart->SetActive(begins || isBurning);
+}
+
+// Hums as long as a shield is up, and tells its end.
+void HeroHealth::UpdateAuraSound() {
+    if (!soundAura || soundAura->IsPlaying() == comboAuraActive) return;
+    if (comboAuraActive) {
+        soundAura->Play();
+    } else {
+        soundAura->Stop();
+        SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Player_5thCombo_Stop", kEndVolume);
+    }
+}
+
+// The hero's light grows with each shield, and goes out when he dies.
+void HeroHealth::UpdateAuraLight() {
+    const float shields = float(comboShieldCounter);
     if (light2D) {
-        const float life = isDead ? std::clamp((0.5f - timeIsDead) * 2, 0.f, 1.f) : 1;
-        light2D->radius = 4 * charges + 12;
-        light2D->color.a = 0.15f * charges * life + 0.55f * life;
+        const float life = isDead ? std::clamp((kLightFades - timeIsDead) / kLightFades, 0.f, 1.f) : 1;
+        light2D->radius = kRadiusAShield * shields + kRadius;
+        light2D->color.a = kAlphaAShield * shields * life + kLightAlpha * life;
     }
     for (const Ref<ParticleSystem>& glow : {comboAuraFront, comboAuraBack})
-        if (glow) glow->startColor.a = 0.14f * charges;
+        if (glow) glow->startColor.a = kGlowAShield * shields;
 }
 
 void HeroHealth::DisableComboAura() {

@@ -33,11 +33,11 @@ constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength tha
 constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
 constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
 constexpr float kBurst = 0.5f;                            // seconds: a hit so soon after another brings no standstill
-constexpr float kSpared = 0.5f;                           // seconds after a hit that cost something else than health
+constexpr float kSparedTime = 0.5f;                       // seconds after a hit that cost something else than health
 constexpr float kUpward = 0.2f;                           // of the push
-constexpr float kThrownOut = 0.2f;                        // of a secret room
+constexpr float kThrownOutSlowness = 0.2f;                // of the game when a hero leaves a secret room so
 constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
-constexpr float kFlash = 0.08f;                           // seconds
+constexpr float kFlashTime = 0.08f;                       // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 
 // The last enemy of an ambush may have shot, or begun to charge, before he fell.
@@ -64,121 +64,195 @@ void Bleed(const HeroHealth& hero, int damage, bool isChaosDamage) {
     blood->lastHitDamage = damage;
     if (!isChaosDamage && !GameOptions::noBloodMode) blood->OnDamage();
 }
+
+// What armour has absorbed wears it off, unless an item prevents that.
+void WearArmor(HeroHealth& hero, int absorbed) {
+    if ((*hero.inventory)[Modifier::ArmorDamagePrevention] > 0) return;
+    hero.armorDamageCounter += absorbed;
+    hero.ProcessArmorDamage();
 }
+
+// An item protects for a while from the hits that follow.
+void BeginReduction(HeroHealth& hero) {
+    const Inventory& items = *hero.inventory;
+    if (items[Modifier::TemporaryDamageReduction] > 0)
+        hero.damageTimeReduction = items[Modifier::TemporaryDamageReductionDuration];
+}
+}
+
+struct HeroHealth::Hit {
+    int damage;
+    Vec2 push;
+    const DamageInfo& info;
+    float shake;
+    bool isChaosDamage;     // it passes whatever only protects for a while, and neither pushes nor bleeds
+    bool isFromOtherDevice; // which has told of it
+};
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
     DamagePlayer(damage, velocity, info, 1, false, false);
 }
 
-// Chaos damage passes whatever only protects for a while.
+// Finds out whether a hit meets the hero, and what he pays for it: health only if he has nothing else to lose.
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
-    if (isDead || !Object().IsActive()) return;
-    // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
-    if (isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0) return;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isThrownOut = room && room->isSecretLevel;
-    if (isThrownOut && IsHarmlessInSecretRoom(*this, info.source)) return;
+    if (IsBeyondHarm(info.source)) return;
+    const bool isInSecretRoom = IsInSecretRoom();
     if (isLocalPlayer) {
         Vibrate(kTouched);
-        if (!isThrownOut && !speedChallengeActive && TryToEscape(isChaosDamage)) return;
+        const bool mayEscape = !isInSecretRoom && !speedChallengeActive;
+        if (mayEscape && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
-    if (std::exchange(speedChallengeActive, false)) return FeelHit(); // it is lost, which is enough
-    if (isThrownOut) {
-        FeelHit();
-        return ReturnFromSketchbook(kThrownOut, true);
-    }
-    if (comboShieldCounter >= 1) return UseComboShield();
 
-    SessionData& session = *SessionData::FindInstance();
-    if (room && room->HasBoss()) {
-        playerHitOnBossLevel = true;
-        session.heroStats[StatsNames::FlawlessVictories] = 0;
-    }
-    if (comboSystem->comboChallengeActive) {
+    if (speedChallengeActive) {
+        speedChallengeActive = false; // it is lost
         FeelHit();
-        return comboSystem->ResetCombo();
+    } else if (isInSecretRoom) {
+        FeelHit();
+        ReturnFromSketchbook(kThrownOutSlowness, true);
+    } else if (comboShieldCounter >= 1) {
+        UseComboShield();
+    } else {
+        NoteHitInBossRoom();
+        if (comboSystem->comboChallengeActive) {
+            FeelHit();
+            comboSystem->ResetCombo();
+        } else {
+            TakeHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
+        }
     }
-    if (info.source != DamageSource::NotSet) lastReceivedDamageInfo = info;
-    if (!isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
+}
+
+bool HeroHealth::IsInSecretRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && room->isSecretLevel;
+}
+
+// Returns whether a hit by this attacker changes nothing for the hero.
+bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
+    if (isDead || !Object().IsActive()) return true;
+    // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
+    const bool isEndOpen = isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0;
+    return isEndOpen || (IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker));
+}
+
+// Whoever is hit by a boss, or beside him, has no flawless victory.
+void HeroHealth::NoteHitInBossRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room || !room->HasBoss()) return;
+    playerHitOnBossLevel = true;
+    SessionData::FindInstance()->heroStats[StatsNames::FlawlessVictories] = 0;
+}
+
+// A hit that costs health, armour and combos.
+void HeroHealth::TakeHit(const Hit& hit) {
+    if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
     if (isLocalPlayer) Vibrate(kWounded);
     skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
-    const int loss = ReduceDamage(damage, isChaosDamage);
-    if (!isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
+    int damage = hit.damage;
+    if (!hit.isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
+    const int loss = ReduceDamage(damage, hit.isChaosDamage);
+    if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
     ShowDamageNumber(loss);
-    if ((*inventory)[Modifier::ArmorDamagePrevention] <= 0) {
-        armorDamageCounter += damage - loss;
-        ProcessArmorDamage();
-    }
-    ShakeScreen(cameraShakeValue);
-    if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
-    comboSystem->ResetCombo();
+    WearArmor(*this, damage - loss);
+    ShakeScreen(hit.shake);
+    EndCombo();
     ChallengeLife::BreakByHit(Hero());
     if (isDead) return; // Death has taken him, and a hit brings one death
-    LoseHealth(loss);
-    if (!isChaosDamage) ShowHit(velocity);
-    // What a friend has left comes with his PlayerHealthMessage.
-    if (TorvexMultiplayer::IsHost() && !isRemoteCall) CheckIfIsDead(info);
 
-    Bleed(*this, damage, isChaosDamage);
-    if ((*inventory)[Modifier::TemporaryDamageReduction] > 0)
-        damageTimeReduction = (*inventory)[Modifier::TemporaryDamageReductionDuration];
+    LoseHealth(loss);
+    if (!hit.isChaosDamage) ReactToHit(hit.push);
+    // What a friend has left comes with his PlayerHealthMessage.
+    if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
+    Bleed(*this, damage, hit.isChaosDamage);
+    BeginReduction(*this);
     if (!superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0) superPowers[0]->UpdateAnim();
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
 }
 
-void HeroHealth::LoseHealth(int loss) {
-    SessionData& session = *SessionData::FindInstance();
-    auto showBar = [this] {
-        if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
-    };
-    playerData.Health -= loss;
-    showBar();
-    if (session.GetHealthPercent(Hero()) < kNearlyDead)
-        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive =
-            wasNearlyDead = true;
-    if (session.GetHealthPercent(Hero()) >= kThirsty || (*inventory)[Modifier::HealthDropBottle] <= 0) return;
-    int& bottle = session.heroStats[StatsNames::HealthDropBottleVolume];
-    const int drunk = std::min(bottle, playerData.MaxHealth - playerData.Health);
-    playerData.Health += drunk;
-    bottle -= drunk;
-    showBar();
+void HeroHealth::EndCombo() {
+    if (comboSystem->actualCombo > 0) HeroStats::IncrementStat(StatsNames::ComboBreakDamage, 1);
+    comboSystem->ResetCombo();
 }
 
+// Takes health for any reason. An item with a bottle gives some back when little is left.
+void HeroHealth::LoseHealth(int loss) {
+    const SessionData& session = *SessionData::FindInstance();
+    playerData.Health -= loss;
+    ShowHealthBar();
+    if (session.GetHealthPercent(Hero()) < kNearlyDead) {
+        wasNearlyDead = true;
+        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
+    }
+    const bool isThirsty = session.GetHealthPercent(Hero()) < kThirsty;
+    if (isThirsty && (*inventory)[Modifier::HealthDropBottle] > 0) DrinkFromBottle();
+}
+
+void HeroHealth::DrinkFromBottle() {
+    int& bottle = SessionData::FindInstance()->heroStats[StatsNames::HealthDropBottleVolume];
+    const int missing = playerData.MaxHealth - playerData.Health;
+    const int drunk = std::min(bottle, missing);
+    playerData.Health += drunk;
+    bottle -= drunk;
+    ShowHealthBar();
+}
+
+void HeroHealth::ShowHealthBar() {
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
+}
+
+// Shakes picture and HUD, but not while two heroes share them.
 void HeroHealth::ShakeScreen(float strength) {
-    if (SessionData::FindInstance()->alivePlayers.size() > 1 || IsForTrailers()) return;
+    const bool isShared = SessionData::FindInstance()->alivePlayers.size() > 1;
+    if (isShared || IsForTrailers()) return;
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, kShakeTime);
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 
-void HeroHealth::ShowHit(Vec2 push) {
+// All that a hit does to a hero besides taking health.
+void HeroHealth::ReactToHit(Vec2 push) {
+    const bool isFirstOfBurst = timeSinceWasHit > kBurst;
+    timeSinceWasHit = 0;
+    ShowHit();
+    PushAway(push);
+    if (!IsPlayedOnline() && !IsForTrailers()) SlowTimeAfterHit(isFirstOfBurst); // two devices must keep the same time
+}
+
+void HeroHealth::ShowHit() {
     if (isLocalPlayer && guiCamera && !IsForTrailers()) guiCamera->BloodOnCamera(Hero());
     if (headAnimator) headAnimator->SetTrigger("Hit");
     anim->SetInt("HitType", Random(1, 3));
     anim->SetTrigger("Hit");
+    StartRoutine(HitFlash(kFlashColor));
+}
+
+// Throws the hero aside and a little up. A stomp goes on as it was.
+void HeroHealth::PushAway(Vec2 push) {
     externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
     thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};
     if (externalHitVelocity.y > 0) blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
-    const bool isFirst = std::exchange(timeSinceWasHit, 0.f) > kBurst;
-    StartRoutine(HitFlash(kFlashColor));
-    if (IsPlayedOnline() || IsForTrailers()) return; // two devices must keep the same time
+}
+
+// The first hit of a burst also brings a short standstill.
+void HeroHealth::SlowTimeAfterHit(bool isFirstOfBurst) {
     timeManager->SetDamageTime(kSlowness, kSlowTime);
-    if (isFirst) timeManager->MiniPause(kStandstill, kStandTime);
+    if (isFirstOfBurst) timeManager->MiniPause(kStandstill, kStandTime);
 }
 
 // A hit that costs something else than health is heard and seen, too. A second one at the same time costs nothing more.
 void HeroHealth::FeelHit() {
-    invulnerabilityTime = kSpared;
+    invulnerabilityTime = kSparedTime;
     PlayAudioHit();
     StartRoutine(HitFlash(kFlashColor));
 }
 
+// Colours the whole figure for a moment.
 Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
@@ -186,19 +260,23 @@ Routine HeroHealth::HitFlash(Color flashColor) {
     Scratch<Ref<SpriteRenderer>> parts;
     genderRootTransform->CollectBelow(parts, false);
     for (const Ref<SpriteRenderer>& part : parts) {
-        if (part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part)) continue;
+        const bool keepsColor =
+            part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part);
+        if (keepsColor) continue;
         flashedParts.emplace_back(part, part->color);
         part->color = flashColor.WithAlpha(part->color.a);
     }
-    co_await Seconds(kFlash);
+    co_await Seconds(kFlashTime);
     EndHitFlash();
 }
 
 // A part that something else has coloured meanwhile keeps that colour, and every part keeps the alpha that it has now.
 void HeroHealth::EndHitFlash() {
-    for (const auto& [part, before] : flashedParts)
-        if (part && part->color == shownFlashColor.WithAlpha(part->color.a))
-            part->color = before.WithAlpha(part->color.a);
+    for (const auto& [part, colorBefore] : flashedParts) {
+        if (!part) continue;
+        const bool stillFlashes = part->color == shownFlashColor.WithAlpha(part->color.a);
+        if (stillFlashes) part->color = colorBefore.WithAlpha(part->color.a);
+    }
     flashedParts.clear();
 }
 COMPONENT(HeroHealth)

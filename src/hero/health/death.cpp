@@ -55,29 +55,27 @@ int RollRevival(PlatformerCharacter2D& hero, float chance) {
 
 using Blow = void (HeroHealth::*)(const DamageInfo&);
 
+// Nobody dies behind a window: it would stay open for ever, and Death sees one hero at a time. So the blow waits.
 Routine DealAfterWindow(Ref<PlatformerCharacter2D> hero, Blow blow, DamageInfo info) {
     while (InteractableItemUI::Shown()) co_await NextFrame();
     if (!hero->isDead) (hero.Get()->*blow)(info);
 }
 
-// Nobody dies behind a window: it would stay open for ever, and Death sees one hero at a time. Returns whether the blow
-// waits until the window is closed.
-bool WaitsForWindow(PlatformerCharacter2D& hero, Blow blow, const DamageInfo& info) {
-    if (!InteractableItemUI::Shown()) return false;
-    hero.StartLastingRoutine(DealAfterWindow(hero, blow, info));
-    return true;
+GameData::Achievement& BackFromDead() {
+    return GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
 }
 }
 
+// Called when the hero has lost health. Without any he dies, unless something saves him.
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
-    if (playerData.Health > 0 || WaitsForWindow(Hero(), &HeroHealth::CheckIfIsDead, info)) return;
-    for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
-        if (overlay) overlay->SetBool("Visible", false);
-    if (anim) anim->SetBool("Stomp", false);
-    if (crosshair) crosshair->Object().SetActive(false);
-
+    if (playerData.Health > 0) return;
+    if (InteractableItemUI::Shown()) {
+        StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
+        return;
+    }
+    HideMoves();
     if (TryToSave(info))
-        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = false;
+        BackFromDead().canReceive = false;
     else
         PlatformerCharacterKillPlayer(info);
     if (TorvexMultiplayer::IsClient()) return;
@@ -85,63 +83,89 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     PlayerDiedMessage::Send(Hero());
 }
 
+// A hero without health neither dashes, stomps nor aims any more.
+void HeroHealth::HideMoves() {
+    for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
+        if (overlay) overlay->SetBool("Visible", false);
+    if (anim) anim->SetBool("Stomp", false);
+    if (crosshair) crosshair->Object().SetActive(false);
+}
+
 // Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
 bool HeroHealth::TryToSave(const DamageInfo& info) {
-    const Inventory& items = *inventory;
+    return OfferResurrection() || TryToReviveByItem() || BargainWithDeath(info);
+}
+
+// Opens the window of an item that may bring the hero back, by luck or by his best combo. Returns false without one.
+bool HeroHealth::OfferResurrection() {
     const Ref<DeathResurrectionUI> window = UIRoot::Get() ? UIRoot::Get()->DeathResurrectionUI() : nullptr;
-    const int bestCombo = SessionData::FindInstance()->heroStats[StatsNames::MaxCombo];
-    if (window && items[Modifier::ResurrectionChance] > 0) {
+    if (!window) return false;
+    const Inventory& items = *inventory;
+    if (items[Modifier::ResurrectionChance] > 0) {
         window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ResurrectionChance), Hero());
         return true;
     }
-    if (window && bestCombo > 0 && items[Modifier::ComboResurrection] > 0) {
+    const int bestCombo = SessionData::FindInstance()->heroStats[StatsNames::MaxCombo];
+    if (items[Modifier::ComboResurrection] > 0 && bestCombo > 0) {
         window->SetDisplayedItemAndEnable(items.GetItemByProperty(Modifier::ComboResurrection), Hero(), bestCombo);
         return true;
     }
-    if (const int percent = RollRevival(Hero(), items[Modifier::ResurrectionChanceWithItems]); percent > 0) {
-        playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
-        ReviveByItem();
-        return true;
-    }
-    if (items[Modifier::ResurrectionDeathAnkh] <= 0) return false;
-    const Ref<SceneObject> ankh = items.GetItemByProperty(Modifier::ResurrectionDeathAnkh);
-    const Ref<World> world = World::FindInstance();
-    if (world && world->worldIndex >= kEpilogue) {
-        if (window) window->SetDisplayedItemAndEnable(ankh, Hero());
-        return bool(window);
-    }
-    const Ref<DeathUI> challenge =
-        UIRoot::Get() ? UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo) : nullptr;
-    if (!challenge) return false;
-    inventory->Remove(ankh);
-    challenge->Open(Hero(), info);
-    return true;
+    return false;
 }
 
-void HeroHealth::ReviveByItem() {
+// Uses up an item that brings the hero back at once, if he has one and luck.
+bool HeroHealth::TryToReviveByItem() {
+    const int percent = RollRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
+    if (percent <= 0) return false;
+    playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem();
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
     if (crosshair) crosshair->Object().SetActive(true);
-    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
+    ShowHealthBar();
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());
+    return true;
 }
 
+// An ankh lets the hero bargain with Death. In the epilogue it works like any other resurrection.
+bool HeroHealth::BargainWithDeath(const DamageInfo& info) {
+    if ((*inventory)[Modifier::ResurrectionDeathAnkh] <= 0) return false;
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens) return false;
+    const Ref<SceneObject> ankh = inventory->GetItemByProperty(Modifier::ResurrectionDeathAnkh);
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldIndex >= kEpilogue) {
+        const Ref<DeathResurrectionUI> window = screens->DeathResurrectionUI();
+        if (window) window->SetDisplayedItemAndEnable(ankh, Hero());
+        return bool(window);
+    }
+    const Ref<DeathUI> death = screens->GetComponentInChildren<DeathUI>(kInactiveToo);
+    if (!death) return false;
+    inventory->Remove(ankh);
+    death->Open(Hero(), info);
+    return true;
+}
+
+// The hero dies, and the run counts who has won.
 void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
-    if (WaitsForWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info)) return;
+    if (InteractableItemUI::Shown()) {
+        StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info));
+        return;
+    }
     DisplayPlayerComment(deadCommentsList);
     if (Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
-    killer = info;
-    if (Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>()) {
-        debris->CreateDebris(2 * debris->bloodDebrisCount, 2);
-        debris->CreateDebris(debris->bloodDebrisCount, 1);
+    if (Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>()) {
+        blood->CreateDebris(2 * blood->bloodDebrisCount, 2);
+        blood->CreateDebris(blood->bloodDebrisCount, 1);
     }
-    killer.source = FindWinner(killer.source);
+    killer = info;
+    killer.source = FindWinner(info.source);
     HeroStats::IncrementLossStat(killer.source);
     ChallengeLife::Fall(Hero());
     GameMaster::gm->KillPlayer(Hero());
 }
 
+// Brings a dead hero back. For a moment nothing hurts him.
 void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers();
@@ -159,12 +183,14 @@ Routine HeroHealth::TemporaryInvulnerability() {
     isInvulnerable = false;
 }
 
+// Says one of these in a cloud beside the hero.
 void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
     const int chosen = Random(0, kComments);
     if (chosen < ssize(comments) && cloudTextTransform)
         comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, true);
 }
 
+// Plays a cry in the voice of the figure, and the sound of the blow.
 void HeroHealth::PlayAudioHit() {
     const bool isFemale = GetMPAdjustedChosenGender() == 1;
     for (const Ref<SoundTrigger>& sound : {isFemale ? soundFemaleHit : soundHit, soundHitBoth})
@@ -176,24 +202,30 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
+// Takes the hero out of a secret room, because he has won or was hit there. Of two heroes only the one who was hit
+// goes.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || !room->isSecretLevel) return;
+    if (!IsInSecretRoom()) return;
     SessionData& session = *SessionData::FindInstance();
-    if (damageTaken && session.alivePlayers.size() > 1)
-        return session.SetCoopPlayerTemporarilyActive(playerIndex, false); // the friend goes on
-    if (timeManager && timeManager->damageTimeModifier != kSlowest)
-        timeManager->SetDamageTime(slowdownFactor, kLeavesSecret);
+    const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
+    if (friendGoesOn) {
+        session.SetCoopPlayerTemporarilyActive(playerIndex, false);
+        return;
+    }
+    const bool isSlowAlready = timeManager && timeManager->damageTimeModifier == kSlowest;
+    if (timeManager && !isSlowAlready) timeManager->SetDamageTime(slowdownFactor, kLeavesSecret);
     if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+
     World& world = *World::FindInstance();
-    const Ref<SecretEntrance> way = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
-    if (way)
-        world.StartRoutine(way->FadeOutAndToggleSecret());
+    const Ref<SecretEntrance> wayBack = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
+    if (wayBack)
+        world.StartRoutine(wayBack->FadeOutAndToggleSecret());
     else
         world.ToggleSecretLevel();
 }
 
-// The drain stands still while there is nobody to hit: with the combos, and while the hero is out of control.
+// An item may drain whoever hits nobody for a while. The drain stands still while there is nobody to hit: with the
+// combos, and while the hero is out of control.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
     if (loss <= 0 || isDead || ComboSystem::AreHeld() || !Hero().isInControl) return;
@@ -203,9 +235,11 @@ void HeroHealth::DrainWhenIdle() {
     SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
 }
 
+// Whoever was nearly dead, and recovers alone without dying, has earned an achievement.
 void HeroHealth::CheckBackFromDead() {
-    auto& achievement = GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
-    if (!achievement.canReceive || !wasNearlyDead || achievement.conditionMet || SessionData::FindInstance()->IsCoOp())
-        return;
-    if (playerData.Health * 100LL > playerData.MaxHealth * kRecoveredAt) achievement.conditionMet = true;
+    GameData::Achievement& achievement = BackFromDead();
+    const bool isOpen = achievement.canReceive && !achievement.conditionMet;
+    if (!isOpen || !wasNearlyDead || SessionData::FindInstance()->IsCoOp()) return;
+    const bool hasRecovered = playerData.Health * 100LL > playerData.MaxHealth * kRecoveredAt;
+    if (hasRecovered) achievement.conditionMet = true;
 }

@@ -61,6 +61,7 @@ public:
 
 protected:
     void PrepareHitNumbers();
+    void ShowHealthBar(); // on the HUD, where there is one
     void UpdateProtection();
     void UpdateComboAura();
     void DrainWhenIdle();
@@ -69,21 +70,39 @@ protected:
 
 private:
     // The steps of a hit.
+    struct Hit;
+    static bool IsInSecretRoom();
+    bool IsBeyondHarm(DamageSource attacker) const;
     bool TryToEscape(bool isChaosDamage);
     void UseComboShield();
+    void NoteHitInBossRoom();
+    void TakeHit(const Hit& hit);
     int ReduceDamage(int damage, bool isChaosDamage) const;
+    void EndCombo();
+    void DrinkFromBottle();
     void ShakeScreen(float strength);
     void FeelHit();
-    void ShowHit(Vec2 push);
+    void ReactToHit(Vec2 push);
+    void ShowHit();
+    void PushAway(Vec2 push);
+    void SlowTimeAfterHit(bool isFirstOfBurst);
     Routine HitFlash(Color flashColor);
     void PlayAudioHit();
 
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
+    void HideMoves();
     bool TryToSave(const DamageInfo& info);
-    void ReviveByItem();
+    bool OfferResurrection();
+    bool TryToReviveByItem();
+    bool BargainWithDeath(const DamageInfo& info);
     Routine TemporaryInvulnerability();
     void DisplayPlayerComment(const std::vector<std::string>& comments);
+
+    // The steps of UpdateComboAura.
+    void ShowAuraBurst();
+    void UpdateAuraSound();
+    void UpdateAuraLight();
 
     // Numbers.
     void ShowDamageNumber(int loss);

@@ -19,8 +19,18 @@ constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
 Ref<HitNumber> NumberOn(const Ref<SceneObject>& object) {
     return object ? object->GetComponent<HitNumber>() : nullptr;
 }
+
+// Both numbers of one hit stand side by side and rise together.
+void PutBeside(HitNumber& healthNumber, HitNumber& armorNumber) {
+    healthNumber.beside = armorNumber;
+    SceneObject& right = healthNumber.Object();
+    right.SetPosition(right.Position() + Vec3(kNumberAside, 0));
+    armorNumber.Object().SetPosition(right.Position() - Vec3(kArmorNumberAside, 0));
+    armorNumber.randSpeed = healthNumber.randSpeed;
+}
 }
 
+// Makes the numbers before the first hit, so that none costs a frame in a fight.
 void HeroHealth::PrepareHitNumbers() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
@@ -28,29 +38,37 @@ void HeroHealth::PrepareHitNumbers() {
     armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
 }
 
+// Shows the loss as a number that floats up. Hits that follow soon are added to it.
 void HeroHealth::ShowDamageNumber(int loss) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
     const Ref<HitNumber> last = NumberOn(lastHitNumberInstance);
-    if (last && Time::GameNow() - lastHitNumberTime < kShared) return last->Raise(loss);
+    const bool isLastFresh = Time::GameNow() - lastHitNumberTime < kShared;
+    if (last && isLastFresh) {
+        last->Raise(loss);
+        return;
+    }
     lastHitNumberTime = Time::GameNow();
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
 }
 
+// Shows how many points of armour a hit has worn off, beside the number for the health that it took.
 void HeroHealth::ShowArmorNumber(int worn) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
-    const Ref<HitNumber> last = NumberOn(lastHitNumberInstance);
-    if (last && last->beside) return last->beside->Raise(worn);
-    const Ref<SceneObject> number =
+    const Ref<HitNumber> healthNumber = NumberOn(lastHitNumberInstance);
+    if (healthNumber && healthNumber->beside) {
+        healthNumber->beside->Raise(worn);
+        return;
+    }
+    const Ref<SceneObject> shown =
         ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
-    if (!number) return LogError("!armorHitNumberInstance");
-    if (!last) return;
-    last->beside = NumberOn(number);
-    // Both numbers stand side by side and rise together.
-    lastHitNumberInstance->SetPosition(lastHitNumberInstance->Position() + Vec3(kNumberAside, 0));
-    number->SetPosition(lastHitNumberInstance->Position() - Vec3(kArmorNumberAside, 0));
-    last->beside->randSpeed = last->randSpeed;
+    if (!shown) {
+        LogError("!armorHitNumberInstance");
+        return;
+    }
+    if (healthNumber) PutBeside(*healthNumber, *NumberOn(shown));
 }
 
+// Takes a number of this kind from the pool and puts it on the hero; none when there is no such kind.
 Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
                                         Color color, float size, bool hasGround) const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
@@ -67,6 +85,7 @@ Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolI
     return shown;
 }
 
+// Tells what the hero was given, or has lost: health, gold or a higher maximum. With a title it rises right below that.
 Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Color color, bool sign, bool maxhp,
                                      Ref<HitNumber> title) {
     constexpr float kDelay = 0.35f, kGoldSize = 0.8f, kSize = 1.2f, kBelowTitle = 1.6f;
@@ -76,7 +95,8 @@ Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Colo
     if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
     const Ref<SceneObject> number =
         ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
-    if (!number || !title || !title->Object().IsActive()) co_return;
+    const bool hasTitle = title && title->Object().IsActive();
+    if (!number || !hasTitle) co_return;
     number->SetPosition(title->Position() - Vec3(0, kBelowTitle));
     NumberOn(number)->randSpeed = title->randSpeed;
 }

@@ -16,24 +16,45 @@ namespace {
 constexpr float kBlow = 0.05f;                          // seconds: two hits within them count, a third doesn't
 constexpr int kArmorLasts = 8, kArmorLastsPerLevel = 2; // damage that a point of armour absorbs before it is gone
 constexpr float kMapPause = 5;                          // seconds between two times of safety behind the map
+
+std::vector<Ref<ItemInfo>> FindItemsWithArmor(const Inventory& inventory) {
+    std::vector<Ref<ItemInfo>> found;
+    for (const Ref<InventoryItem>& item : inventory.inventoryItems) {
+        const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
+        if (!info)
+            LogError("An item of the inventory has no data");
+        else if (info->ArmorLeft() > 0)
+            found.push_back(info);
+    }
+    return found;
 }
 
-// Returns true if the hit misses, by anything that can make it miss, in the order in which it is used up. What lasts
-// for a while begins here. Only the hero's own device tries, because luck and time differ on the other one.
+void TakeArmorPoint(ItemInfo& item) {
+    if (!item.GetProperty(Modifier::ArmorDamage)) item.properties.push_back({Modifier::ArmorDamage, 0});
+    ++item.GetProperty(Modifier::ArmorDamage)->modifierValue;
+}
+}
+
+// Returns true if the hit misses, by anything that can make it miss, in the order in which it is used up. Only the
+// hero's own device tries, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     const Inventory& items = *inventory;
     if (isInvulnerable) return true;
-    if (!isChaosDamage) {
-        if (invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0) return true;
-        const float avoidance = items[Modifier::TemporaryDamageAvoidanceDuration];
-        if (avoidance > 0) damageTimeAvoidance = avoidance;
+    if (!isChaosDamage) { // which passes whatever only protects for a while
+        const bool isSafeForNow =
+            invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
+        if (isSafeForNow) return true;
+        const float safeAfterHit = items[Modifier::TemporaryDamageAvoidanceDuration];
+        if (safeAfterHit > 0) damageTimeAvoidance = safeAfterHit;
     }
-    const int chance = Random(0, 100);
-    if (!isChaosDamage && items[Modifier::DamageEvasionChance] > float(chance)) return true;
+    const int roll = Random(0, 100);
+    const bool isEvaded = !isChaosDamage && items[Modifier::DamageEvasionChance] > float(roll);
+    if (isEvaded) return true;
     invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
     return false;
 }
 
+// Spends a combo shield, which takes the whole hit.
 void HeroHealth::UseComboShield() {
     if (nextShieldChargeParticles && cloudTextTransform) {
         Ref<SceneObject> sparks =
@@ -45,43 +66,40 @@ void HeroHealth::UseComboShield() {
 
 // Returns what is left of a hit: at least 1 after armour, but dodging in the right moment may make it 0.
 int HeroHealth::ReduceDamage(int damage, bool isChaosDamage) const {
+    if (isChaosDamage) return std::max(1, damage);
     const Inventory& items = *inventory;
-    int loss = std::max(1, damage - (isChaosDamage ? 0 : items.GetArmor()));
-    if (isChaosDamage) return loss;
-    const std::pair<Modifier, bool> reductions[] = {
+    struct Reduction {
+        Modifier percent;
+        bool counts;
+    };
+    const Reduction reductions[] = {
         {Modifier::TemporaryDamageReduction, damageTimeReduction > 0},
         {Modifier::DamageReduction, true},
         {Modifier::AirDashDamageReduction, isDashing && !isOnGround},
         {Modifier::StompDamageReduction, isStomping},
     };
-    for (auto [modifier, counts] : reductions)
-        if (counts && items[modifier] > 0) loss = Round(float(loss) * (1 - items[modifier] / 100));
+    int loss = std::max(1, damage - items.GetArmor());
+    for (const Reduction& each : reductions)
+        if (each.counts && items[each.percent] > 0) loss = Round(float(loss) * (1 - items[each.percent] / 100));
     return loss;
 }
 
+// Armour wears off: each time that it has absorbed enough, one of the hero's items loses a point.
 void HeroHealth::ProcessArmorDamage() {
-    const int lasts = SkillLevel(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
-    const int due = armorDamageCounter / lasts;
+    const int damageAPoint = SkillLevel(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
+    const int due = armorDamageCounter / damageAPoint;
     int worn = 0;
-    for (; worn < due; ++worn) {
-        std::vector<Ref<ItemInfo>> whole;
-        for (const Ref<InventoryItem>& item : inventory->inventoryItems) {
-            const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
-            if (!info)
-                LogError("An item of the inventory has no data");
-            else if (info->ArmorLeft() > 0)
-                whole.push_back(info);
-        }
-        if (whole.empty()) {
+    while (worn < due) {
+        std::vector<Ref<ItemInfo>> items = FindItemsWithArmor(*inventory);
+        if (items.empty()) {
             armorDamageCounter = 0;
             break;
         }
-        ItemInfo& item = *RandomOf(whole);
-        if (!item.GetProperty(Modifier::ArmorDamage)) item.properties.push_back({Modifier::ArmorDamage, 0});
-        ++item.GetProperty(Modifier::ArmorDamage)->modifierValue;
+        TakeArmorPoint(*RandomOf(items));
+        ++worn;
     }
     if (worn == 0) return;
-    armorDamageCounter = std::max(0, armorDamageCounter - worn * lasts);
+    armorDamageCounter = std::max(0, armorDamageCounter - worn * damageAPoint);
     if (const Ref<Animator> icon = ArmorIcon())
         icon->SetTrigger("Update");
     else
@@ -90,18 +108,23 @@ void HeroHealth::ProcessArmorDamage() {
     ShowArmorNumber(worn);
 }
 
+// Returns this hero's shield on the HUD, where there is one.
 Ref<Animator> HeroHealth::ArmorIcon() const {
     const Ref<InGameUI> hud = Hud();
     if (!hud || playerIndex >= ssize(hud->armorShield) || !hud->armorShield[size_t(playerIndex)]) return {};
     return hud->armorShield[size_t(playerIndex)]->GetComponent<Animator>();
 }
 
+// Lets run out what protects for a while.
 void HeroHealth::UpdateProtection() {
-    for (float* seconds : {&invulnerabilityTime, &skillInvulnerabilityTime, &mapInvulnerabilityCooldown,
-                           &damageTimeReduction, &damageTimeAvoidance})
-        *seconds -= Time::Delta();
+    invulnerabilityTime -= Time::Delta();
+    skillInvulnerabilityTime -= Time::Delta();
+    mapInvulnerabilityCooldown -= Time::Delta();
+    damageTimeReduction -= Time::Delta();
+    damageTimeAvoidance -= Time::Delta();
 }
 
+// A moment of safety for who has closed the map, which covered his view; but not again and again.
 void HeroHealth::AddHideMapInvulnerability() {
     if (mapInvulnerabilityCooldown >= 0) return;
     invulnerabilityTime = 1;

@@ -39,6 +39,13 @@ Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     }
 }
 
+// Returns the power with this number. Numbers that no power has stand for the ice blast.
+Powers PowerOf(int number) {
+    const bool isKnown = number > 0 && number < int(Powers::NumElements);
+    return isKnown ? Powers(number) : Powers::IceBlast;
+}
+
+// Returns a copy that waits, switched off, for the next run.
 Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
     if (!thing) return {};
     Ref<SceneObject> copy = Instantiate(thing);
@@ -48,6 +55,7 @@ Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
 }
 }
 
+// Equips all that the player has chosen on the loadout page.
 void HeroLoadout::WearChosenGear() {
     ResetDefaultWeapon();
     ResetSuperPower();
@@ -55,35 +63,45 @@ void HeroLoadout::WearChosenGear() {
     ResetGrenade();
 }
 
+// Returns which of these weapons the hero begins with. A friend's device may say anything, and then he gets the first.
+Ref<SceneObject> HeroLoadout::ChosenOf(const std::vector<Ref<SceneObject>>& offered,
+                                       GameData::PlayerCustomizableType slot) {
+    if (const Ref<SceneObject> forRhythm = RhythmItem(slot)) return forRhythm;
+    const size_t choice = size_t(GetPlayerCustomizable(slot).GetMPAdjustedValue(playerIndex));
+    return offered[choice < offered.size() ? choice : 0];
+}
+
+// Gives the hero the melee weapon that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::SetDefaultMeleeWeapon() {
     if (!genderRootTransform || defaultMeleeWeapons.empty()) return;
-    PlayerWeaponController& weapons = *playerWeaponController;
-    if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
-    weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
-    weapons.meleeTrace = genderRootTransform->FindChild("Melee_Trace");
-
-    const size_t choice =
-        size_t(GetPlayerCustomizable(GameData::PlayerCustomizableType::Melee).GetMPAdjustedValue(playerIndex));
-    defaultMeleeWeapon = defaultMeleeWeapons[choice < defaultMeleeWeapons.size() ? choice : 0];
-    if (const Ref<SceneObject> forRhythm = RhythmItem(GameData::PlayerCustomizableType::Melee))
-        defaultMeleeWeapon = forRhythm;
+    FindMeleeParts();
+    defaultMeleeWeapon = ChosenOf(defaultMeleeWeapons, GameData::PlayerCustomizableType::Melee);
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
     inventory->Wear(weapon->GetComponent<InventoryItem>(), true);
 }
 
+// Each figure strikes with a collider and a trace of its own.
+void HeroLoadout::FindMeleeParts() {
+    PlayerWeaponController& weapons = *playerWeaponController;
+    if (weapons.meleeWeaponCollider) weapons.meleeWeaponCollider->SetEnabled(false); // it may be the other figure's
+    weapons.meleeWeaponCollider = genderRootTransform->GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
+    weapons.meleeTrace = genderRootTransform->FindChild("Melee_Trace");
+}
+
+// Puts on a weapon that was found, in place of the one in use.
 void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
     inventory->Wear(weapon->GetComponent<InventoryItem>(), false);
 }
 
+// Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;
-    const GameData::PlayerCustomizable& slot = GetPlayerCustomizable(GameData::PlayerCustomizableType::Grenade);
     // Another device has looked at its own skills.
-    const auto& offered = GameData::PlayerCustomizable::IsOwn(playerIndex) ? unlockedGranades : defaultGrenades;
-    const size_t choice = size_t(slot.GetMPAdjustedValue(playerIndex));
-    const Ref<SceneObject> grenade = Instantiate(offered[choice < offered.size() ? choice : 0]);
+    const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
+    const auto& offered = isChosenHere ? unlockedGranades : defaultGrenades;
+    const Ref<SceneObject> grenade = Instantiate(ChosenOf(offered, GameData::PlayerCustomizableType::Grenade));
     const float scale = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
     grenade->GetComponent<Explosion>()->SetDamage(int(kGrenadeDamage * scale * scale));
     ChangeGrenades(grenade);
@@ -102,6 +120,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
 }
 
+// Keeps gun and grenades over a restart.
 void HeroLoadout::KeepWeapons() {
     const auto& guns = playerWeaponController->firearms;
     const Ref<Granades> grenades = GetComponent<Granades>();
@@ -110,32 +129,40 @@ void HeroLoadout::KeepWeapons() {
 }
 
 void HeroLoadout::RestoreGrenades() {
-    if (savedGrenades) ChangeGrenades(std::exchange(savedGrenades, nullptr));
+    if (!savedGrenades) return;
+    ChangeGrenades(savedGrenades);
+    savedGrenades = nullptr;
 }
 
+// Fills the hero's belt with the chosen grenades.
 void HeroLoadout::StartWithGranades() {
     ResetGrenade();
     Granades& holder = *GetComponent<Granades>();
     holder.availableUsages = holder.maxNumberOfGranades;
 }
 
+// Gives the hero the power that the player has chosen to begin with.
 void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive && running->kind != Powers::Granades) running->EndPower();
-    const auto choice = GameData::PlayerCustomizableType::SuperPower;
-    const int chosen = playerCustomizables.empty() ? 0 : GetPlayerCustomizable(choice).GetMPAdjustedValue(playerIndex);
-    power = chosen > 0 && chosen < int(Powers::NumElements) ? Powers(chosen) : Powers::IceBlast;
+    int chosen = 0;
+    if (!playerCustomizables.empty())
+        chosen = GetPlayerCustomizable(GameData::PlayerCustomizableType::SuperPower).GetMPAdjustedValue(playerIndex);
+    power = PowerOf(chosen);
     SetSuperPowers();
 }
 
+// Replaces all of the hero's powers by the chosen one and the grenades.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
-    AddPower(power2 = Powers::Granades);
+    power2 = Powers::Granades;
+    AddPower(power2);
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
+// Grenades are added themselves. Any other power comes with its item, which puts it into the first slot.
 void HeroLoadout::AddPower(Powers kind) {
     if (kind == Powers::Granades)
         superPowers.push_back(CreateSuperpower(kind));
@@ -143,12 +170,14 @@ void HeroLoadout::AddPower(Powers kind) {
         EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
 }
 
+// Replaces the power in the first slot, and leaves the grenades in the second.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
     superPowers[0] = CreateSuperpower(kind);
 }
 
+// Makes the component that does what the power does. Grenades also need their first kind.
 Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
     if (kind == Powers::None) kind = Powers::IceBlast;
     const Ref<SuperPower> created = AddPowerTo(Object(), kind);
@@ -159,19 +188,22 @@ Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
     return created;
 }
 
+// Goes on to the next power; after the last one the first follows.
 void HeroLoadout::changeSuperPower(Powers& choice) {
-    const int next = int(choice) + 1;
-    choice = next > 0 && next < int(Powers::NumElements) ? Powers(next) : Powers::IceBlast;
+    choice = PowerOf(int(choice) + 1);
     SetSuperPowers();
 }
 
+// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those of all items.
 void HeroLoadout::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
     if (data.continuingLastGame) return;
     const Ref<World> world = World::FindInstance();
-    const int bought = SkillLevel(Skill::Teleport);
-    teleportUsagesCounter = (world && world->worldIndex == kEpilogue ? kTeleportsInEpilogue : kTeleports) +
-                            bought * (data.gameMode == GameData::GameMode::Hard ? kTeleportsAnUpgradeWhenHard : 1);
+    const bool isEpilogue = world && world->worldIndex == kEpilogue;
+    const bool isHard = data.gameMode == GameData::GameMode::Hard;
+    const int anUpgrade = isHard ? kTeleportsAnUpgradeWhenHard : 1;
+    teleportUsagesCounter = isEpilogue ? kTeleportsInEpilogue : kTeleports;
+    teleportUsagesCounter += SkillLevel(Skill::Teleport) * anUpgrade;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) // they travel together
         teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
 }

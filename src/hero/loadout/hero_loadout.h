@@ -85,6 +85,9 @@ protected:
     void UpdateRecentlyConsumedInk();
 
 private:
+    // Steps of equipping.
+    Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
+    void FindMeleeParts();
     void AddPower(Powers kind);                    // also adds the item that gives the power
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 

@@ -13,36 +13,50 @@
 namespace {
 constexpr float kInkShown = 3.5f, kInkStays = 8; // seconds
 constexpr int kMostOfHost = 1'000'000;           // ink from one host's run: far more than anybody earns in it
-}
 
 // Gold belongs to the run, which the host keeps.
-void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
-    GameData& data = *GameData::FindInstance();
-    SessionData& session = *SessionData::FindInstance();
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (!isGolden) {
-        data.ink() = CappedSum(data.ink(), inkAmount);
-        if (!isHost)
-            data.inkGainedWhileCoopClient =
-                std::clamp(CappedSum(data.inkGainedWhileCoopClient, inkAmount), 0, kMostOfHost);
-        HeroStats::IncrementStat(StatsNames::InkCollected, inkAmount);
-        if (comboSystem && comboSystem->comboChallengeActive)
-            HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, inkAmount);
-    } else if (isHost) {
-        session.goldenInk = CappedSum(session.goldenInk, inkAmount);
-    }
-    if (isHost) ResourcesStateMessage::Send(session.goldenInk, data.ink());
+void TakeGold(int amount) {
+    if (TorvexMultiplayer::IsClient()) return;
+    int& gold = SessionData::FindInstance()->goldenInk;
+    gold = CappedSum(gold, amount);
 }
 
+// Ink belongs to the player. What he earns as somebody's client is counted, too, because he takes it home.
+void TakeInk(int amount, bool isInComboChallenge) {
+    GameData& profile = *GameData::FindInstance();
+    profile.ink() = CappedSum(profile.ink(), amount);
+    if (TorvexMultiplayer::IsClient())
+        profile.inkGainedWhileCoopClient =
+            std::clamp(CappedSum(profile.inkGainedWhileCoopClient, amount), 0, kMostOfHost);
+    HeroStats::IncrementStat(StatsNames::InkCollected, amount);
+    if (isInComboChallenge) HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, amount);
+}
+}
+
+// The hero has picked up ink or gold. The host tells its client how much there is now.
+void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
+    if (isGolden)
+        TakeGold(inkAmount);
+    else
+        TakeInk(inkAmount, comboSystem && comboSystem->comboChallengeActive);
+    if (TorvexMultiplayer::IsHost())
+        ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
+}
+
+// Shows the ink of this combo beside the hero, until the combo is over for a while.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const int combo = comboSystem->actualCombo;
-    if (recentlyConsumedInk < 1 || combo < 0 || (combo < 1 && timeSinceLastInkConsumed >= kInkShown))
-        return ResetRecentlyConsumedInk();
+    const bool isComboOver = combo < 0 || (combo < 1 && timeSinceLastInkConsumed >= kInkShown);
+    if (recentlyConsumedInk < 1 || isComboOver) {
+        ResetRecentlyConsumedInk();
+        return;
+    }
     if (recentlyConsumedInkInfo)
         recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
 }
 
+// Adds the ink of this combo to the player's, and lets its number fade out.
 void HeroLoadout::ResetRecentlyConsumedInk() {
     if (recentlyConsumedInkInfo) {
         recentlyConsumedInkAnimator->SetBool("Visible", false);

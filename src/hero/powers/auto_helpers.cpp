@@ -29,12 +29,23 @@ void Launch(SceneObject& thing, Vec3 from, Vec2 velocity) {
     thing.SetActive(true);
     thing.GetComponent<Body>()->velocity = velocity;
 }
+
+// A hero has one turret at a time. The last one goes with a bang, if it still stands.
+void RemoveLastTurret(const SpawnObjectOnCollision& pack) {
+    const Ref<SceneObject> turret = pack.spawnedGameObject;
+    if (!turret) return;
+    const bool isSeen = turret->IsActive();
+    turret->GetComponent<TargetEnemies>()->DestroyAutoShooter(true, isSeen);
+}
 }
 
+// One pack flies at a time.
 void AutoTurretPower::UsePower() {
-    if (!autoTurretPack || !autoTurretPack->IsActive()) SuperPower::UsePower();
+    const bool isFlying = autoTurretPack && autoTurretPack->IsActive();
+    if (!isFlying) SuperPower::UsePower();
 }
 
+// Throws the pack. That ends the power, and the turret goes on by itself.
 void AutoTurretPower::ApplyPower() {
     SuperPower::ApplyPower();
     FlashFrame();
@@ -49,16 +60,17 @@ void AutoTurretPower::CreateAutoTurretPack() {
 
 void AutoTurretPower::Throw() {
     SpawnObjectOnCollision& unfolding = *autoTurretPack->GetComponent<SpawnObjectOnCollision>();
-    if (const Ref<SceneObject> last = unfolding.spawnedGameObject)
-        last->GetComponent<TargetEnemies>()->DestroyAutoShooter(true, last->IsActive());
+    RemoveLastTurret(unfolding);
     Launch(*autoTurretPack, player->playerWeaponController->grenadeThrowPoint->Position(), CalculateVelocity());
     unfolding.disableOnCollision = true;
     unfolding.autoDestroy = false;
     unfolding.sourcePlayer = player;
 }
 
+// Whoever leaves the room while the pack flies has it in hand again.
 void AutoTurretPower::CatchPack() {
-    if (!autoTurretPack || !autoTurretPack->IsActive()) return;
+    const bool isFlying = autoTurretPack && autoTurretPack->IsActive();
+    if (!isFlying) return;
     autoTurretPack->SetActive(false);
     AddUsage(1);
 }
@@ -72,6 +84,7 @@ void AutoTurretPower::Destroyed() {
 }
 COMPONENT(AutoTurretPower)
 
+// Launches the drone. That ends the power, and the drone goes on by itself.
 void AutoDronePower::ApplyPower() {
     SuperPower::ApplyPower();
     RecallDrone();
@@ -81,12 +94,13 @@ void AutoDronePower::ApplyPower() {
     EndPower();
 }
 
+// The drone starts from its place beside the hero, away from him.
 void AutoDronePower::Throw() {
-    const Ref<SceneObject> droneTransform = Object().FindChild("DronePosition");
-    const Vec3 place = droneTransform->Position();
+    const Ref<SceneObject> besideHero = Object().FindChild("DronePosition");
+    const Vec3 place = besideHero->Position();
     Launch(*drone, place, Vec2(place - Position()).Unit() * kLaunch);
     FlyingDrone& flight = *drone->GetComponent<FlyingDrone>();
-    flight.targetTransform = droneTransform;
+    flight.targetTransform = besideHero;
     flight.ResetTimer();
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;
@@ -104,10 +118,12 @@ void AutoDronePower::Destroyed() {
 }
 COMPONENT(AutoDronePower)
 
+// For a hero who has been put somewhere else: nothing that follows him is seen crossing the room.
 void BringAlong(PlatformerCharacter2D& hero) {
-    const Ref<AutoDronePower> power = hero.GetComponent<AutoDronePower>();
-    if (power && power->drone && power->drone->IsActive())
-        if (const Ref<SceneObject> beside = power->drone->GetComponent<FlyingDrone>()->targetTransform)
-            power->drone->SetPosition(beside->Position());
     hero.ClearPositionHistory();
+    const Ref<AutoDronePower> power = hero.GetComponent<AutoDronePower>();
+    const bool isDroneOut = power && power->drone && power->drone->IsActive();
+    if (!isDroneOut) return;
+    const Ref<SceneObject> besideHero = power->drone->GetComponent<FlyingDrone>()->targetTransform;
+    if (besideHero) power->drone->SetPosition(besideHero->Position());
 }

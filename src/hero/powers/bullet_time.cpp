@@ -26,6 +26,7 @@ void BulletTime::Undo() {
     SetPace(1);
 }
 
+// Lets the hero move, and reload, this much faster than the world, which is slowed down by as much.
 void BulletTime::SetPace(float pace) {
     player->SetPace(pace);
     reloadspeedModifier = pace;

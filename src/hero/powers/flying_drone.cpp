@@ -14,12 +14,14 @@ constexpr float kNewCourse = 0.9f, kMove = 0.15f; // the least change of directi
 constexpr float kBetweenWhirs = 0.8f;             // seconds
 }
 
+// Call when the drone is thrown.
 void FlyingDrone::ResetTimer() {
     lifeTime = 0;
     lastTarget = targetTransform->Position();
     positionHistory->ClearHistory();
 }
 
+// Flies as it was thrown at first, and then steers to its place beside the hero.
 void FlyingDrone::Update() {
     lifeTime += Time::Delta();
     const bool steers = lifeTime > kThrown;
@@ -30,17 +32,22 @@ void FlyingDrone::Update() {
     }
     if (!targetTransform) return;
     const Vec2 target = targetTransform->Position();
-    if ((target - std::exchange(lastTarget, target)).Length() > kLeap) SetPosition(target);
+    const bool hasHeroChangedRooms = (target - lastTarget).Length() > kLeap;
+    if (hasHeroChangedRooms) SetPosition(target);
+    lastTarget = target;
     agent->SetDestination(target);
     Whir();
 }
 
+// Is heard when it changes course, but not all the time.
 void FlyingDrone::Whir() {
     moveSoundTimer += Time::Delta();
     const Vec2 move = Position() - positionHistory->GetPosition(kLookBack);
-    if ((move.Unit() - previousMoveDirection).Length() <= kNewCourse || move.Length() <= kMove) return;
+    const bool hasNewCourse = (move.Unit() - previousMoveDirection).Length() > kNewCourse && move.Length() > kMove;
+    if (!hasNewCourse) return;
     previousMoveDirection = move.Unit();
-    if (moveSoundTimer <= kBetweenWhirs || Vec2(Position()) == lastTarget) return;
+    const bool hasArrived = Vec2(Position()) == lastTarget;
+    if (moveSoundTimer <= kBetweenWhirs || hasArrived) return;
     moveSoundTimer = 0;
     if (moveEventEmitter) moveEventEmitter->Play();
 }

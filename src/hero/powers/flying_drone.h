@@ -15,7 +15,7 @@ public:
 
     Ref<SceneObject> targetTransform;
 
-    void ResetTimer(); // call when the drone is thrown
+    void ResetTimer();
     void Update() override;
 
 private:

@@ -5,6 +5,7 @@
 #include "combat/player_weapon_controller.h"
 #include "combat/projectiles/ammo.h"
 #include "combat/projectiles/explosion.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/physics/body.h"
@@ -28,6 +29,13 @@ constexpr float kBoostAShield = 0.05f; // for each level of the upgrade
 constexpr int kLeastSpin = 360;        // degrees a second
 constexpr int kCheated = 100;
 constexpr int kThrowLayer = 1;
+
+void ShowSuperTrail(Explosion& charge) {
+    Ref<SceneObject>& trail = charge.particleSuperGrenade;
+    if (!trail) trail = Instantiate(PrefabReference::GetPrefab("Particle_SuperGrenade"), charge.Object());
+    trail->SetActive(true);
+    trail->GetComponent<ParticleSystem>()->Play();
+}
 }
 
 int Granades::MaxUsages() const {
@@ -38,28 +46,38 @@ int Granades::GetMaxCarriedGrenades() const {
     return MaxUsages() + int(Item(Modifier::CarriedGranades));
 }
 
+// Returns the damage of a grenade that is thrown behind combo shields. The upgrade counts each of them.
 int Granades::BoostDamage(int damage, int upgradeLevel, int comboShields) {
     return damage + int(float(damage * upgradeLevel * comboShields) * kBoostAShield);
 }
 
+// Takes sounds and the number of grenades from the hero, who may be in the middle of a run.
 void Granades::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
-    numRequiredCharges = actualRequiredCharges = kKillsAGrenade;
+    numRequiredCharges = kKillsAGrenade;
+    actualRequiredCharges = kKillsAGrenade;
     soundNewCharge = player->soundNewGrenade;
     soundSuperPowerStart = player->soundGrenadeThrow;
-    availableUsages = IsContinuingRun() ? player->onSaveGrenades : IsTutorial() ? 0 : MaxUsages();
+    availableUsages = IsTutorial() ? 0 : MaxUsages();
+    if (IsContinuingRun()) availableUsages = player->onSaveGrenades;
     ShowWhetherFull();
     EnableSuperGrenade(IsContinuingRun() && player->onSaveSuperGrenade); // the mark may be left from the run before
 }
 
+// Throws a grenade, if the hero has one and the last throw is over.
 void Granades::StartPower() {
     if (!player) return;
-    if (availableUsages < 1 || cooldown >= 0) return Refuse();
+    const bool isWaiting = cooldown >= 0;
+    if (availableUsages < 1 || isWaiting) {
+        Refuse();
+        return;
+    }
     UsePower();
     cooldown = fullCooldown;
 }
 
+// A friend has thrown one on his own device, which has kept his cooldown.
 void Granades::StartFriendsPower() {
     cooldown = -1;
     SuperPower::StartFriendsPower();
@@ -72,6 +90,7 @@ void Granades::UsePower() {
     Throw();
 }
 
+// Takes a grenade of the kind in use from the pool, and lets it fly.
 void Granades::Throw() {
     ShowWhetherFull();
     if (!usedGranade) return;
@@ -86,7 +105,8 @@ void Granades::Throw() {
     body.angularVelocity = std::copysign(float(Random(kLeastSpin, 2 * kLeastSpin)), -body.velocity.x);
 }
 
-// The pool's copies may be those of the other hero's grenade, or of a weaker one that this hero had before.
+// Makes a thrown grenade as strong as this hero's are. The pool's copies may be those of the other hero's grenade, or
+// of a weaker one that he had before.
 void Granades::Prime(Explosion& charge) {
     charge.CopyUniqueValues(*usedGranade->GetComponent<Explosion>());
     charge.SetDamage(
@@ -94,10 +114,7 @@ void Granades::Prime(Explosion& charge) {
     charge.doExplode = true;
     charge.superGrenade = superGrenadeActive;
     if (!superGrenadeActive) return;
-    Ref<SceneObject>& trail = charge.particleSuperGrenade;
-    if (!trail) trail = Instantiate(PrefabReference::GetPrefab("Particle_SuperGrenade"), charge.Object());
-    trail->SetActive(true);
-    trail->GetComponent<ParticleSystem>()->Play();
+    ShowSuperTrail(charge);
     EnableSuperGrenade(false);
 }
 
@@ -105,6 +122,7 @@ Vec2 Granades::CalculateVelocity() const {
     return player->playerWeaponController->ThrowDirection() * initialVelocity;
 }
 
+// Plays the throw. The second of two guns is out of the way meanwhile.
 void Granades::ShowThrow() {
     for (const Ref<Animator>& part : {player->anim, player->upperBodyAnimator})
         if (part) part->SetTrigger("Throw");
@@ -115,17 +133,22 @@ void Granades::ShowThrow() {
     guns[1]->Object().SetActive(false);
 }
 
+// Whoever holds two guns has thrown with the hand of the second one.
 void Granades::ShowSecondGunAgain() {
     const Ref<Animator> secondHand = player->doubleWeaponRightHandAnimator;
     const bool isThrowing = secondHand && secondHand->IsLive() && secondHand->IsIn("Throw", kThrowLayer);
+    const bool hasThrown = wasThrowing_ && !isThrowing;
+    wasThrowing_ = isThrowing;
     const auto& guns = player->playerWeaponController->firearms;
-    if (std::exchange(wasThrowing_, isThrowing) && !isThrowing && guns.size() > 1) guns[1]->Object().SetActive(true);
+    if (hasThrown && guns.size() > 1) guns[1]->Object().SetActive(true);
 }
 
+// Lets the wait after a throw run out, and keeps HUD and figure up to date.
 void Granades::Update() {
     const bool wasWaiting = cooldown > 0;
     cooldown -= Time::Delta();
-    if (wasWaiting && cooldown <= 0) TellSlot("Ready");
+    const bool isReadyAgain = wasWaiting && cooldown <= 0;
+    if (isReadyAgain) TellSlot("Ready");
     if (usedGranade)
         ShowStock();
     else
@@ -133,6 +156,7 @@ void Granades::Update() {
     ShowSecondGunAgain();
 }
 
+// Shows on belt and HUD which grenades the hero has, how many, and how soon he can throw.
 void Granades::ShowStock() {
     const Ref<Explosion> carried = usedGranade->GetComponent<Explosion>();
     for (const Ref<SpriteRenderer>& onBelt : player->playerWeaponController->changeableGrenades)
@@ -153,6 +177,7 @@ void Granades::ShowWhetherFull() const {
     if (!IsTutorial()) Tell(Own(&InGameUI::grenadeAdd), CheckIfMaxGrenades() ? "Full" : "Idle");
 }
 
+// Shows and tells that the hero has got new grenades.
 void Granades::ShowRefill(bool playSound) {
     UpdateAnim();
     ShowWhetherFull();
@@ -160,15 +185,17 @@ void Granades::ShowRefill(bool playSound) {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_GrenadeBox");
 }
 
+// Whoever has put on other gear may carry more than it holds, and keeps them.
 void Granades::AddGrenades(int usages) {
-    // Whoever has put on other gear may carry more than it holds, and keeps them.
-    availableUsages = std::max(availableUsages, std::min(availableUsages + usages, GetMaxCarriedGrenades()));
+    const int withNewOnes = std::min(availableUsages + usages, GetMaxCarriedGrenades());
+    availableUsages = std::max(availableUsages, withNewOnes);
     ShowRefill(true);
 }
 
+// Gives the hero all grenades that he can carry, or as many as a stored run says.
 void Granades::RestackGrenades(bool playSound) {
-    availableUsages =
-        IsContinuingRun() ? GetComponent<PlatformerCharacter2D>()->onSaveGrenades : GetMaxCarriedGrenades();
+    availableUsages = GetMaxCarriedGrenades();
+    if (IsContinuingRun()) availableUsages = GetComponent<PlatformerCharacter2D>()->onSaveGrenades;
     ShowRefill(playSound);
 }
 
@@ -177,10 +204,10 @@ void Granades::CheatGrenades() {
     ShowRefill(true);
 }
 
+// Makes the next grenade a super grenade, or an ordinary one again, and marks that beside the grenades on the HUD.
 void Granades::EnableSuperGrenade(bool enable) {
     superGrenadeActive = enable;
-    const Ref<SceneObject> beside = player ? Own(&InGameUI::grenadeAdd) : nullptr;
-    if (const Ref<SceneObject> mark = beside ? beside->Parent()->FindChild("SuperGrenade") : nullptr)
-        mark->SetActive(enable);
+    const Ref<SceneObject> rays = player ? Own(&InGameUI::grenadeAdd) : nullptr;
+    if (rays) SetShown(rays->Parent()->FindChild("SuperGrenade"), superGrenadeActive);
 }
 COMPONENT(Granades)

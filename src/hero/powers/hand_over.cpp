@@ -25,10 +25,12 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
 }
 }
 
+// Puts a copy of a power's item into the hero's inventory, in place of the one that is there.
 void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     hero.inventory->Wear(Instantiate(item, hero.inventory->Position())->GetComponent<InventoryItem>(), true);
 }
 
+// Replaces the hero's power or grenade with a copy of the template `item`, fully charged.
 void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     if (item->GetComponent<Explosion>()) {
         hero.ChangeGrenades(Instantiate(item));

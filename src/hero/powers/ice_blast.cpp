@@ -10,14 +10,15 @@ constexpr int kStep = 3;         // units
 constexpr float kLaterWaves = 1; // seconds that each takes after the first one
 }
 
-// The ice blast is never active: the hero's death doesn't end it.
+// Sends out a wave. The ice blast is never active: the hero's death doesn't end it.
 void IceBlast::ApplyPower() {
     actualDuration = Duration() + invokeTime;
     FlashFrame();
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
     StopRoutine(spreading);
-    spreading = StartRoutine(Spread(std::exchange(invokeTime, kLaterWaves)));
+    spreading = StartRoutine(Spread(invokeTime));
+    invokeTime = kLaterWaves;
     BeginAfterEffect();
 }
 
@@ -28,11 +29,11 @@ void IceBlast::StopWave() {
 
 // Steps are counted, so that the wave goes as far at every frame rate.
 Routine IceBlast::Spread(float seconds) {
-    const float propagationFrequency = seconds / radius;
+    const float secondsAStep = seconds / radius;
     actualRadius = 0;
     float passed = 0;
     for (float step = 0; step < radius; ++step) {
-        while (passed < step * propagationFrequency) {
+        while (passed < step * secondsAStep) {
             co_await NextFrame();
             passed += Time::Delta();
         }
@@ -41,12 +42,14 @@ Routine IceBlast::Spread(float seconds) {
     actualRadius = 0;
 }
 
+// Lets the wave grow by a step, and freezes all enemies that it has reached.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
     for (const Ref<Collider>& reached : std::span(collidersInRadius).first(size_t(count)))
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
-    if (Item(Modifier::SuperPowerDamageRange) < float(actualRadius)) DealBurst(startPosition);
+    const bool coversBurst = Item(Modifier::SuperPowerDamageRange) < float(actualRadius);
+    if (coversBurst) DealBurst(startPosition);
 }
 COMPONENT(IceBlast)

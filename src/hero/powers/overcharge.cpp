@@ -9,6 +9,7 @@ namespace {
 constexpr float kMostOften = 10; // times as fast as a gun fires, however often it is overcharged meanwhile
 }
 
+// Each use makes the guns faster still, for its own time.
 void Overcharge::ApplyPower() {
     if (isActive) TimedPower::Undo(); // frame and aura stay as long as the newest use
     TimedPower::ApplyPower();
@@ -31,16 +32,18 @@ void Overcharge::Undo() {
     ChargeGuns();
 }
 
+// Makes the guns as fast as all uses together do, also the one in the backpack.
 void Overcharge::ChargeGuns() const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
-    const float bonus = Item(Modifier::OverChargePowerUp) * 0.01f;
-    const float rate = std::pow(overchargeMultiply * (1 + bonus), float(uses_.size()));
+    const float itemBonus = Item(Modifier::OverChargePowerUp) * 0.01f;
+    const float rate = std::min(kMostOften, std::pow(overchargeMultiply * (1 + itemBonus), float(uses_.size())));
+    const int critical = int(uses_.size()) * (overchargeCritical + int(itemBonus));
     for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
         for (const Ref<Firearm>& gun : *guns) {
             if (!gun) continue;
-            gun->overchargingModifier = std::min(kMostOften, rate);
-            gun->overchargingCritcal = int(uses_.size()) * (overchargeCritical + int(bonus));
+            gun->overchargingModifier = rate;
+            gun->overchargingCritcal = critical;
         }
 }
 COMPONENT(Overcharge)

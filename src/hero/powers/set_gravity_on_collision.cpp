@@ -14,13 +14,19 @@ public:
     FIELDS(gravityScale)
 
     void Collided(const Collision&) override {
-        Body& body = *GetComponent<Body>();
-        body.gravityScale = gravityScale;
+        GetComponent<Body>()->gravityScale = gravityScale;
+        PlayBounce();
+    }
+
+private:
+    // The harder it bounces, the louder it is.
+    void PlayBounce() const {
         const Ref<PrefabReference> registry = PrefabReference::GetInstance();
         const Ref<SceneObject> played = registry ? registry->playerGrenadeBounce->Play(Object()) : nullptr;
-        if (const Ref<SoundEventEmitter> sound = played ? played->GetComponent<SoundEventEmitter>() : nullptr)
-            sound->SetParameter("Grenade_Bounce_ImpactForce_Mod",
-                                std::min(1.f, body.velocity.LengthSquared() / (kLoudest * kLoudest)));
+        const Ref<SoundEventEmitter> sound = played ? played->GetComponent<SoundEventEmitter>() : nullptr;
+        if (!sound) return;
+        const float force = GetComponent<Body>()->velocity.LengthSquared() / (kLoudest * kLoudest);
+        sound->SetParameter("Grenade_Bounce_ImpactForce_Mod", std::min(1.f, force));
     }
 };
 COMPONENT(SetGravityOnCollision)

@@ -6,6 +6,7 @@
 #include "combat/player_weapon_controller.h"
 #include "common/current.h"
 #include "engine/audio/sound_event_emitter.h"
+#include "engine/time.h"
 #include "hero/bonuses.h"
 #include "hero/platformer_character_2d.h"
 #include "hero/powers/super_power_parameters.h"
@@ -34,6 +35,7 @@ float SuperPower::Duration() const {
     return duration * (1 + Item(Modifier::SuperPowerTime) * 0.01f);
 }
 
+// Returns how many kills a usage takes. A readiness of 1 changes nothing; 1.1 takes a tenth off.
 int SuperPower::ScaleCharges(int charges, float readiness) {
     return 2 * charges - Round(readiness * float(charges));
 }
@@ -48,10 +50,13 @@ bool SuperPower::IsTutorial() {
     return world && world->isTutorial;
 }
 
+// Returns whether this power must take up the counts of a stored run instead of new ones.
 bool SuperPower::IsContinuingRun() const {
     return IsContinuing() || GetComponent<PlatformerCharacter2D>()->isBeingRestored;
 }
 
+// Takes sounds and counts from the hero, who may be in the middle of a run. Also called by hand, when these are needed
+// before the first frame.
 void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
@@ -62,28 +67,34 @@ void SuperPower::Start() {
         chargingCounter = player->onSaveCharges;
     }
     ShowWhetherFull();
-    if (kind == Powers::None || isPickedUp) return;
+    const bool hasItem = kind != Powers::None;
+    if (!hasItem || isPickedUp) return;
     if (const Ref<SuperPowerParameters> item = GetComponentInChildren<SuperPowerParameters>())
         item->duration = int(duration);
 }
 
 void SuperPower::Update() {
     CountRequiredCharges();
-    ShowCharges();
+    const bool isRunning = actualDuration > 0;
+    if (isRunning) actualDuration -= Time::Delta();
+    ShowCharges(isRunning);
 }
 
+// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears.
 void SuperPower::CountRequiredCharges() {
-    const float inventoryChargesModifier = Item(Modifier::SuperPowerCooldown) * 0.01f;
-    if (IsContinuingRun()) inventoryChargesModifierOld = inventoryChargesModifier; // the stored charges are scaled
-    const float readiness =
-        1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + inventoryChargesModifier;
-    const int before = std::exchange(actualRequiredCharges, std::max(1, ScaleCharges(numRequiredCharges, readiness)));
-    // The power stays as full as it was.
-    if (std::abs(inventoryChargesModifier - inventoryChargesModifierOld) > kNoticeableChange && before > 0)
+    const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
+    const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
+    const int before = actualRequiredCharges;
+    actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));
+
+    const bool haveItemsChanged = std::abs(readinessOfItems - inventoryChargesModifierOld) > kNoticeableChange;
+    inventoryChargesModifierOld = readinessOfItems;
+    // The power stays as full as it was. The charges of a stored run are scaled already.
+    if (haveItemsChanged && before > 0 && !IsContinuingRun())
         chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(before));
-    inventoryChargesModifierOld = inventoryChargesModifier;
 }
 
+// The player has pressed the power's button.
 void SuperPower::StartPower() {
     if (!player || powerType == PowerType::OnRelease) return;
     if (powerType == PowerType::StopOnPressAgain && isActive)
@@ -92,13 +103,18 @@ void SuperPower::StartPower() {
         UsePower();
 }
 
+// A friend has used the power on his own device, which counts his charges.
 void SuperPower::StartFriendsPower() {
     availableUsages = std::max(1, availableUsages);
     StartPower();
 }
 
+// Spends a usage, and lets the power and all that comes with it act.
 void SuperPower::UsePower() {
-    if (availableUsages < 1) return Refuse();
+    if (availableUsages < 1) {
+        Refuse();
+        return;
+    }
     TakeSounds();
     if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
         playedSuperpowerStart = soundSuperPowerStart->Play(Object(), true);
@@ -122,23 +138,30 @@ void SuperPower::TakeSounds() {
     soundSuperPowerEnd = frame->GetActualSoundEnd();
 }
 
+// Shows and tells that the power can't be used now.
 void SuperPower::Refuse() {
     TellSlot("CantUse");
     if (player->soundCantUse) player->soundCantUse->Play(Object());
 }
 
+// Gives what skills and items add to any power.
 void SuperPower::GrantBonuses() {
     if (SkillLevel(Skill::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
     if (SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield) player->superPowerShield->Raise(true);
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 
+// Hurts all enemies around, if an item adds that; once for each use.
 void SuperPower::DealBurst(Vec2 center) {
     const float damage = Item(Modifier::SuperPowerDamageCircle);
-    if (damage <= 0 || std::exchange(dealtDamage, true)) return;
-    for (const Ref<Collider>& near : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers))
-        if (const Ref<DamageableObjectEnemy> enemy = near ? near->GetComponent<DamageableObjectEnemy>() : nullptr)
-            enemy->Hit(int(damage), (enemy->Position() - Position()) * kBurstPush, {}, enemy->Position(), player, 1);
+    if (damage <= 0 || dealtDamage) return;
+    dealtDamage = true;
+    for (const Ref<Collider>& near : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers)) {
+        const Ref<DamageableObjectEnemy> enemy = near ? near->GetComponent<DamageableObjectEnemy>() : nullptr;
+        if (!enemy) continue;
+        const Vec3 push = (enemy->Position() - Position()) * kBurstPush;
+        enemy->Hit(int(damage), push, {}, enemy->Position(), player, 1);
+    }
 }
 
 void SuperPower::ApplyPower() {
@@ -146,28 +169,41 @@ void SuperPower::ApplyPower() {
     actualDuration = Duration();
 }
 
+// Takes back what the power did. Powers that act at once end in the same moment.
 void SuperPower::EndPower() {
     if (!player) return; // replaced before it began
-    if (std::exchange(isActive, false)) Undo();
-    const Ref<SceneObject> played = std::exchange(playedSuperpowerStart, nullptr);
-    if (const Ref<SoundEventEmitter> sound = played ? played->GetComponent<SoundEventEmitter>() : nullptr) {
-        if (kind != Powers::AutoTurret) sound->Stop();
-        if (soundSuperPowerEnd) soundSuperPowerEnd->Play(Object());
+    if (isActive) {
+        isActive = false;
+        Undo();
     }
+    ChangeToEndSound();
     HideFrame();
     BeginAfterEffect();
 }
 
+// The turret's sound goes on by itself. All others give way to the one for the end.
+void SuperPower::ChangeToEndSound() {
+    if (!playedSuperpowerStart) return;
+    const Ref<SoundEventEmitter> sound = playedSuperpowerStart->GetComponent<SoundEventEmitter>();
+    playedSuperpowerStart = nullptr;
+    if (!sound) return;
+    if (kind != Powers::AutoTurret) sound->Stop();
+    if (soundSuperPowerEnd) soundSuperPowerEnd->Play(Object());
+}
+
+// After a power the guns hit harder for a while, with the skill for that. A new use begins that time anew.
 void SuperPower::BeginAfterEffect() {
     StopRoutine(afterEffect);
     afterEffect = StartRoutine(AfterEffect());
 }
 
+// A hero who is switched off, or gets another power, keeps nothing of this one.
 void SuperPower::Disabled() {
     if (!player) return;
     StopRoutines();
     SetAfterEffect(false);
-    if (!std::exchange(isActive, false)) return;
+    if (!isActive) return;
+    isActive = false;
     Undo();
     HideFrame();
 }
@@ -178,6 +214,7 @@ Routine SuperPower::AfterEffect() {
     SetAfterEffect(false);
 }
 
+// Tells all guns of the hero, also the one in the backpack, whether they hit harder.
 void SuperPower::SetAfterEffect(bool isOn) const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
@@ -186,29 +223,37 @@ void SuperPower::SetAfterEffect(bool isOn) const {
             if (gun) gun->afterEffect = isOn;
 }
 
+// Counts a kill by this hit. Enough of them give a usage.
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     if (!player) return;
     if (IsContinuingRun()) chargingCounter = player->onSaveCharges;
     if (availableUsages >= MaxUsages()) return;
     const float stompBonus = Item(Modifier::StompBonusSuperpowerCharge);
-    chargingCounter += damageInfo.type == DamageType::Stomp && stompBonus > 0 ? int(stompBonus) : 1;
+    const bool countsMore = damageInfo.type == DamageType::Stomp && stompBonus > 0;
+    chargingCounter += countsMore ? int(stompBonus) : 1;
     if (chargingCounter < actualRequiredCharges) return;
-    if (availableUsages == 0) {
-        TellSlot("Ready");
-        TellSlot("ReadyStart");
-        if (soundNewCharge) soundNewCharge->Play(Object());
-        Lamps::PlayAnimation("ChromaSuperpowerReady", 0.3f, Lamps::AnimType::SimpleOnOff);
-    }
+
     chargingCounter -= actualRequiredCharges;
+    if (availableUsages == 0) AnnounceReady();
     ++availableUsages;
     AnnounceUsage();
 }
 
+// The power had no usage left, and can be used again.
+void SuperPower::AnnounceReady() {
+    TellSlot("Ready");
+    TellSlot("ReadyStart");
+    if (soundNewCharge) soundNewCharge->Play(Object());
+    Lamps::PlayAnimation("ChromaSuperpowerReady", 0.3f, Lamps::AnimType::SimpleOnOff);
+}
+
+// Gives usages for something else than kills. They may exceed the maximum.
 void SuperPower::AddUsage(int usages) {
     availableUsages += usages;
     if (availableUsages >= MaxUsages() && !IsTutorial()) Tell(Own(&InGameUI::superPowerAdd), "Full");
 }
 
+// Gives a usage at once. The kills toward the next one are lost.
 void SuperPower::Refresh() {
     chargingCounter = 0;
     AddUsage(1);

@@ -88,9 +88,11 @@ private:
     void TakeSounds();
     void GrantBonuses();
     void CountRequiredCharges();
-    void ShowCharges();
+    void ShowCharges(bool isRunning);
     void ShowUsages() const;
     void AnnounceUsage();
+    void AnnounceReady();
+    void ChangeToEndSound();
     void HideFrame() const;
     Ref<SuperPower> RunningPowerOfPartner() const;
     Routine AfterEffect();

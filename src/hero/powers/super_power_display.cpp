@@ -18,6 +18,7 @@ std::string InTenths(float seconds) {
 }
 }
 
+// Finds the animator of the power's corner on the HUD. A new one, as of touch controls, is shown first.
 void SuperPower::FindSlot(const Ref<Component>& widget) {
     const Ref<Animator> slot = widget ? widget->Object().Parent()->GetComponent<Animator>() : nullptr;
     if (slot && slot != guiAnimator) slot->SetBool("Visible", true);
@@ -41,16 +42,16 @@ void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
 }
 
 // One number tells the seconds while the power runs, and after that the kills until the next usage.
-void SuperPower::ShowCharges() {
-    const bool isRunning = actualDuration > 0, isFull = !isRunning && availableUsages >= MaxUsages();
-    if (isRunning) actualDuration -= Time::Delta();
+void SuperPower::ShowCharges(bool isRunning) {
+    const bool isFull = !isRunning && availableUsages >= MaxUsages();
     ShowUsages();
     if (const Ref<Text> counter = Own(&InGameUI::superPowerChargesCounter)) {
         counter->Object().SetActive(!isFull);
         counter->color = isRunning ? kFull : kFilling;
         counter->text = isRunning ? InTenths(actualDuration) : std::to_string(actualRequiredCharges - chargingCounter);
     }
-    if (const Ref<Image> icon = Own(&InGameUI::superPowerTypeIcon); icon && isFull) icon->color = Color();
+    const Ref<Image> icon = Own(&InGameUI::superPowerTypeIcon);
+    if (icon && isFull) icon->color = Color();
     const Ref<Image> cooldown = Own(&InGameUI::superPowerCooldown);
     if (cooldown) cooldown->fillAmount = isFull ? 1 : float(chargingCounter) / float(actualRequiredCharges);
     FindSlot(cooldown);
@@ -64,6 +65,7 @@ void SuperPower::ShowWhetherFull() const {
     Tell(Own(&InGameUI::superPowerAdd), availableUsages > 0 ? "Full" : "Idle");
 }
 
+// Tells the player that he has a new usage.
 void SuperPower::AnnounceUsage() {
     ShowWhetherFull();
     const Ref<SceneObject> popUp = Own(&InGameUI::superPowerGuiPopUp);
@@ -76,6 +78,7 @@ Ref<SuperPowerUI> SuperPower::Frame() {
     return GameMaster::gm && GameMaster::gm->guiCamera ? GameMaster::gm->guiCamera->superPowerUi : nullptr;
 }
 
+// Shows the frame round the screen in the colour of this power.
 void SuperPower::ShowFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
@@ -85,28 +88,40 @@ void SuperPower::ShowFrame() const {
     frame->anim->Play("Appear"); // it may be blinking for the use before
 }
 
+// Lets the frame flash for a power that acts at once. A friend's power that is still running keeps it.
 void SuperPower::FlashFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
-    if (const Ref<SuperPower> other = RunningPowerOfPartner()) return frame->SetActualSuperPower(other->kind);
+    if (const Ref<SuperPower> friends = RunningPowerOfPartner()) {
+        frame->SetActualSuperPower(friends->kind);
+        return;
+    }
     frame->anim->ResetTrigger("Warning");
     frame->anim->SetTrigger("Blast");
 }
 
+// Hides the frame, or leaves it to a friend's power that is still running.
 void SuperPower::HideFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
-    const Ref<SuperPower> other = RunningPowerOfPartner();
-    if (!other) return frame->anim->SetBool("Visible", false);
-    other->ShowFrame();
-    frame->anim->Play(other->actualDuration > kWarning ? "Shown" : "Warning");
+    const Ref<SuperPower> friends = RunningPowerOfPartner();
+    if (!friends) {
+        frame->anim->SetBool("Visible", false);
+        return;
+    }
+    friends->ShowFrame();
+    const bool isEnding = friends->actualDuration <= kWarning;
+    frame->anim->Play(isEnding ? "Warning" : "Shown");
 }
 
+// Returns the other hero's power while it runs, because both share the frame round the screen.
 Ref<SuperPower> SuperPower::RunningPowerOfPartner() const {
     if (!SessionData::instance) return {};
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::instance->activePlayers) {
-        if (!hero || hero == player || hero->superPowers.empty()) continue;
-        if (const Ref<SuperPower>& power = hero->superPowers[0]; power && power->isActive) return power;
+        const bool isPartner = hero && hero != player;
+        if (!isPartner || hero->superPowers.empty()) continue;
+        const Ref<SuperPower>& chosen = hero->superPowers[0];
+        if (chosen && chosen->isActive) return chosen;
     }
     return {};
 }

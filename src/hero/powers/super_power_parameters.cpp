@@ -18,6 +18,7 @@ int SuperPowerParameters::turretScaledDamage() const {
     return int(GameMaster::gm->worldScaledDamage() * float(turretDamage));
 }
 
+// Called when the hero has put on the item: shows the power on the HUD, and makes it as strong as the item says.
 void SuperPowerParameters::AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const {
     if (const Ref<GameMaster> master = GameMaster::gm) {
         if (master->inGameUi) master->inGameUi->SuperPowerGui(power, inGameUiIcon, player->playerIndex);
@@ -25,20 +26,24 @@ void SuperPowerParameters::AssignNewSuperPower(Powers superPower, const Ref<Plat
             master->guiCamera->superPowerUi->SetSuperPowerColor(superPower, superPowerCameraOverlayColor);
     }
     const Ref<SuperPower> chosen = player->superPowers.empty() ? nullptr : player->superPowers[0];
-    if (!chosen || chosen->kind != superPower) return;
-    chosen->isPickedUp = true;
-    chosen->duration = float(duration);
-    chosen->numRequiredCharges = requiredCharges;
-    if (IceBlast* ice = As<IceBlast>(chosen.Get())) ice->radius = radius;
-    if (BulletTime* time = As<BulletTime>(chosen.Get())) time->bulletTimeValue = timeModifier;
-    if (AutoTurretPower* turret = As<AutoTurretPower>(chosen.Get())) turret->turretDamage = turretDamage;
-    if (AutoDronePower* drone = As<AutoDronePower>(chosen.Get())) drone->droneDamage = droneDamage;
-    if (Overcharge* rage = As<Overcharge>(chosen.Get())) {
+    if (chosen && chosen->kind == superPower) GiveValuesTo(*chosen);
+}
+
+void SuperPowerParameters::GiveValuesTo(SuperPower& chosen) const {
+    chosen.isPickedUp = true;
+    chosen.duration = float(duration);
+    chosen.numRequiredCharges = requiredCharges;
+    if (IceBlast* ice = As<IceBlast>(&chosen)) ice->radius = radius;
+    if (BulletTime* time = As<BulletTime>(&chosen)) time->bulletTimeValue = timeModifier;
+    if (AutoTurretPower* turret = As<AutoTurretPower>(&chosen)) turret->turretDamage = turretDamage;
+    if (AutoDronePower* drone = As<AutoDronePower>(&chosen)) drone->droneDamage = droneDamage;
+    if (Overcharge* rage = As<Overcharge>(&chosen)) {
         rage->overchargeMultiply = rageWeaponSpeedModifier;
         rage->overchargeCritical = rageCriticalModifier;
     }
 }
 
+// Copies the numbers, but not the icon and the colour.
 void SuperPowerParameters::CopyUniqueValues(const SuperPowerParameters& superPower) {
     requiredCharges = superPower.requiredCharges;
     duration = superPower.duration;

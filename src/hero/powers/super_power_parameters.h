@@ -4,6 +4,7 @@
 #include "engine/render/sprite.h"
 
 class PlatformerCharacter2D;
+class SuperPower;
 
 // The values of an item that gives a power: which power, and how strong it is.
 class SuperPowerParameters : public Component {
@@ -26,5 +27,8 @@ public:
     int turretScaledDamage() const;
 
     void AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const;
-    void CopyUniqueValues(const SuperPowerParameters& superPower); // copies the numbers, but not the icon and colour
+    void CopyUniqueValues(const SuperPowerParameters& superPower);
+
+private:
+    void GiveValuesTo(SuperPower& chosen) const;
 };

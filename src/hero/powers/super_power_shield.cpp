@@ -11,25 +11,32 @@ namespace {
 constexpr float kWholeRoom = 10; // times the usual size, from the second level of the upgrade on
 }
 
+// Switches it off and on, because one that is up already must begin anew.
 void SuperPowerShield::Raise(bool bySuperPower) {
     isSuperPower = bySuperPower;
     Object().SetActive(false);
     Object().SetActive(true);
 }
 
+// Returns how large the shield grows: as large as the skill or the item makes it that has raised it.
 float SuperPowerShield::MaxScale() const {
-    if (isSuperPower) return maxScale * (SkillLevel(Skill::SuperPowerShield) < 2 ? 1 : kWholeRoom);
-    return maxScale * ItemValue(player, Modifier::ExplodingComboShield);
+    if (!isSuperPower) return maxScale * ItemValue(player, Modifier::ExplodingComboShield);
+    const bool fillsRoom = SkillLevel(Skill::SuperPowerShield) >= 2;
+    return fillsRoom ? maxScale * kWholeRoom : maxScale;
 }
 
+// Begins to grow around the hero.
 void SuperPowerShield::Enabled() {
     player = GetComponentInParent<PlatformerCharacter2D>();
     timeInterpolator = 0;
     Grow();
     if (picture) picture->SetActive(!withoutGraphics);
-    if (withoutGraphics || ammoRemoveParticles.empty()) return;
-    const int level =
-        std::clamp(isSuperPower ? SkillLevel(Skill::SuperPowerShield) : 1, 1, int(ammoRemoveParticles.size()));
+    if (!withoutGraphics && !ammoRemoveParticles.empty()) ShowSparks();
+}
+
+void SuperPowerShield::ShowSparks() const {
+    const int skill = isSuperPower ? SkillLevel(Skill::SuperPowerShield) : 1;
+    const int level = std::clamp(skill, 1, int(ammoRemoveParticles.size()));
     Effects::Show(ammoRemoveParticles[size_t(level - 1)], player->playerCenter->Position());
 }
 
@@ -41,11 +48,13 @@ void SuperPowerShield::Update() {
     Object().SetActive(false);
 }
 
+// Grows fast at first, and slower toward the end.
 void SuperPowerShield::Grow() {
     actualScale = Lerp(minScale, MaxScale(), std::sin(timeInterpolator / duration * kPi / 2));
     Object().SetLocalScale({actualScale, actualScale, 1});
 }
 
+// Takes away an enemy's shot that touches the shield. A bomb doesn't go off.
 void SuperPowerShield::TriggerEntered(const Ref<Collider>& other) {
     SceneObject& shot = other->Object();
     if (shot.tag != "EnemyAmmo") return;

@@ -27,6 +27,7 @@ public:
 
 private:
     void Grow();
+    void ShowSparks() const;
 
     float timeInterpolator = 0; // seconds since it was raised
 };

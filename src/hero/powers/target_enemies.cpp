@@ -19,14 +19,20 @@ constexpr float kBodyDown = -30, kBodyUp = 45; // degrees
 constexpr float kGunDown = -30, kGunUp = 15;   // degrees from the body's line
 constexpr float kWarning = 2;                  // seconds before the end
 
+// Returns whether no wall stands between them. The ends of the line may lie in one.
 bool IsInSight(Vec2 from, const Collider& thing) {
     const Vec2 way = thing.Center() - from, ahead = way.Unit();
     const float length = way.Length() - kMargin;
     if (length <= 0) return true;
     const RayHit wall = Physics::Ray(from, ahead, length, kWalls);
-    const bool beginsInWall = wall && wall.distance == 0;
-    if (!beginsInWall) return !wall;
+    if (!wall) return true;
+    const bool beginsInWall = wall.distance == 0;
+    if (!beginsInWall) return false;
     return length <= kMargin || !Physics::Ray(from + ahead * kMargin, ahead, length - kMargin, kWalls);
+}
+
+bool CanBeHurt(const DamageableObjectEnemy& enemy) {
+    return !enemy.isDead && !enemy.isInvulnerable && !DamageInfo::IsPassiveObject(enemy.damageInfo.source);
 }
 
 // Returns how many degrees the way points above the level, whichever side it leads to.
@@ -35,6 +41,7 @@ float Elevation(Vec2 way) {
 }
 }
 
+// The gun comes to life. A drone does so anew each time that it is launched.
 void TargetEnemies::Start() {
     if (lifeTime > 0) return; // the drone's power has done it
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
@@ -46,6 +53,7 @@ void TargetEnemies::Start() {
     ColorGunlight();
 }
 
+// Takes damage and time from the power that has made it.
 void TargetEnemies::Arm() {
     const Ref<AutoTurretPower> turret = sourcePlayer->GetComponent<AutoTurretPower>();
     const Ref<AutoDronePower> drone = sourcePlayer->GetComponent<AutoDronePower>();
@@ -58,6 +66,7 @@ void TargetEnemies::Arm() {
     }
 }
 
+// The gun shines in the colour of the hero's element.
 void TargetEnemies::ColorGunlight() const {
     const ElementColor element = ShownElement(*sourcePlayer->inventory, kElementHelpers);
     firearm->gunLightColor = sourcePlayer->playerWeaponController->ammoModifierColors.at(element);
@@ -65,37 +74,44 @@ void TargetEnemies::ColorGunlight() const {
         lamp->SetColorSaveAlpha(firearm->gunLightColor);
 }
 
+// Looks for a target, turns to it and shoots, until its time is up or its hero has left the game.
 void TargetEnemies::Update() {
     if (Time::IsPaused()) return;
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
     LookAround();
     ChooseTarget(EnemiesInRange());
-    if (!target)
+    if (target) {
+        const bool isOnTarget = TurnToTarget();
+        if (isOnTarget && timeToFireNow < 0) Shoot();
+    } else {
         Rest();
-    else if (TurnToTarget() && timeToFireNow < 0)
-        Shoot();
+    }
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
-    const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive(); // its hero has left the game
-    if (lifeTime < 0 || isLeftAlone) DestroyAutoShooter(firearm->weaponType == WeaponType::Turret, true);
+    const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
+    const bool isTurret = firearm->weaponType == WeaponType::Turret; // a drone is used again
+    if (lifeTime < 0 || isLeftAlone) DestroyAutoShooter(isTurret, true);
 }
 
+// Finds all things around once a frame, for the searches that follow.
 void TargetEnemies::LookAround() {
     near = std::span(found).first(size_t(Physics::InCircle(Position(), sight, whatToHit, found)));
 }
 
+// Returns each enemy whom a shot could hurt.
 const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
     seenEnemies.clear();
     for (const Ref<Collider>& thing : near) {
         const Ref<DamageableObjectEnemy> enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
-        if (!enemy || enemy->isDead || enemy->isInvulnerable || DamageInfo::IsPassiveObject(enemy->damageInfo.source) ||
-            std::ranges::count(seenEnemies, enemy))
-            continue;
+        if (!enemy || !CanBeHurt(*enemy)) continue;
+        const bool isListed = std::ranges::count(seenEnemies, enemy) > 0; // by another of his colliders
+        if (isListed) continue;
         if (IsInSight(firearm->Position(), *thing)) seenEnemies.push_back(enemy); // the muzzle may poke through a wall
     }
     return seenEnemies;
 }
 
+// Returns the body of the enemy nearest to the muzzle.
 Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
     Ref<Collider> closest;
     float least = std::numeric_limits<float>::infinity();
@@ -109,22 +125,27 @@ Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
     return closest;
 }
 
+// Returns a shot of the enemies that can be shot down, if there is one in sight.
 Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
-    for (const Ref<Collider>& thing : near)
-        if (const Ref<Ammo> shot = thing->GetComponent<Ammo>();
-            shot && shot->isDestroyable && IsInSight(firearm->Position(), *thing))
-            return thing;
+    for (const Ref<Collider>& thing : near) {
+        const Ref<Ammo> shot = thing->GetComponent<Ammo>();
+        if (shot && shot->isDestroyable && IsInSight(firearm->Position(), *thing)) return thing;
+    }
     return {};
 }
 
-// The power stays with one enemy as long as it can, but shots that can be shot down come first.
+// The gun stays with one enemy as long as it can, but shots that can be shot down come first.
 void TargetEnemies::ChooseTarget(const Enemies& enemies) {
-    if (target && !std::ranges::count(enemies, target->GetComponentInParent<DamageableObjectEnemy>())) target = nullptr;
+    if (target) {
+        const bool isStillSeen = std::ranges::count(enemies, target->GetComponentInParent<DamageableObjectEnemy>()) > 0;
+        if (!isStillSeen) target = nullptr;
+    }
     if (enemies.empty()) return;
     if (const Ref<Collider> shot = FindDestroyableEnemyAmmo()) target = shot;
     if (!target) target = closestEnemy(enemies);
 }
 
+// Turns the gun level, and the body toward the hero.
 void TargetEnemies::Rest() {
     const float most = Time::Delta() * float(rotationSpeed) / 2;
     SceneObject& gun = firearm->Object();
@@ -134,25 +155,29 @@ void TargetEnemies::Rest() {
     RotateToTarget(0, most);
 }
 
+// Turns the gun toward the target and returns whether it points there now. A figure that can flip does so and leans,
+// and the gun only turns a little further.
 bool TargetEnemies::TurnToTarget() {
     const float most = Time::Delta() * float(rotationSpeed);
     SceneObject& gun = firearm->Object();
     const Vec2 center = target->Center();
-    Rotation targetRotation((center - gun.Position()).Angle());
+    Rotation wanted((center - gun.Position()).Angle());
     if (isFlipable) {
         FlipToTarget(center);
         RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
-        targetRotation = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt, kGunDown, kGunUp));
+        wanted = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt, kGunDown, kGunUp));
     }
-    gun.SetLocalRotation(gun.LocalRotation().Toward(targetRotation, most));
-    return gun.LocalRotation() == targetRotation;
+    gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, most));
+    return gun.LocalRotation() == wanted;
 }
 
 void TargetEnemies::FlipToTarget(Vec2 place) {
     const Vec3 scale = Object().LocalScale();
-    if ((place.x - Position().x) * scale.x < 0) Object().SetLocalScale({-scale.x, scale.y, scale.z});
+    const bool looksAway = (place.x - Position().x) * scale.x < 0;
+    if (looksAway) Object().SetLocalScale({-scale.x, scale.y, scale.z});
 }
 
+// Tilts the body toward this angle, by `most` at once. A mirrored one turns the other way round.
 void TargetEnemies::RotateToTarget(float degrees, float most) {
     tilt = Toward(tilt, degrees, most);
     Object().SetLocalRotation(Rotation(Object().LocalScale().x > 0 ? tilt : -tilt));
@@ -165,13 +190,15 @@ void TargetEnemies::Shoot() {
     firearm->InitShoot();
 }
 
+// Ends it. Without `doDestroy` it is only switched off, to be used again.
 void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
     if (withEffects) {
         for (const Ref<IOnDestroy>& listener : Object().GetComponents<IOnDestroy>()) listener->OnDestroyCustom();
         if (destroyParticleSystem) Instantiate(destroyParticleSystem, Position());
         if (soundDestroy) soundDestroy->Play(Object());
     }
-    lifeTime = tilt = 0;
+    lifeTime = 0;
+    tilt = 0;
     target = nullptr;
     Object().SetActive(false);
     if (doDestroy) Destroy(Object());

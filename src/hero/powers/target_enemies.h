@@ -29,7 +29,7 @@ public:
     float lifeTime = 0; // seconds left
     Ref<Collider> target;
 
-    void DestroyAutoShooter(bool doDestroy, bool withEffects); // without `doDestroy` it is only deactivated
+    void DestroyAutoShooter(bool doDestroy, bool withEffects);
 
     void Start() override;
     void Update() override;
@@ -47,7 +47,7 @@ private:
     void ChooseTarget(const Enemies& enemies);
 
     void Rest();
-    bool TurnToTarget(); // true once the gun points at the target
+    bool TurnToTarget();
     void FlipToTarget(Vec2 place);
     void RotateToTarget(float degrees, float most);
     void Shoot();

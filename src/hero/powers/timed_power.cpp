@@ -4,11 +4,13 @@
 #include "engine/animation/animator.h"
 #include "ui/hud/super_power_ui.h"
 
+// Used again while it runs, the power ends and begins anew.
 void TimedPower::UsePower() {
     if (isActive && availableUsages > 0) EndPower();
     SuperPower::UsePower();
 }
 
+// Frames the screen, gives the hero an aura, and ends by itself after its time.
 void TimedPower::ApplyPower() {
     SuperPower::ApplyPower();
     ShowFrame();
@@ -16,6 +18,7 @@ void TimedPower::ApplyPower() {
     timer_ = StartRoutine(SetInactiveAfter(Duration()));
 }
 
+// Ends the power when its time is up. Frame and aura blink shortly before.
 Routine TimedPower::SetInactiveAfter(float time) {
     const float warning = std::min(kWarning, time / 2);
     co_await Seconds(time - warning);
