@@ -141,6 +141,7 @@ void Crosshair::Start() {
     rightTouchRegion->whenReleased.Add(*this, [this] { RightTouchRegionReleased(); });
 }
 
+// Follows the mouse, or turns with the stick. It rests while its hero is away or out of control.
 void Crosshair::Update() {
     isUnderPointer_ = false;
     if (!player) return;
@@ -233,13 +234,7 @@ void Crosshair::UpdateAim() {
     if (!isStickHeld && mode == Mode::Full) padInput = rawAimInput = {}; // only where the hero runs or looks counts
 
     autoFireFire = false;
-    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
-    timePreviousEnemyDead += Time::UnscaledDelta();
-    if (player->jumpInput && IsLockFresh()) { // the thumb that aims is needed for the jump
-        previouslyTargetedEnemyTimer = 0;
-        touchscreenKeepFiringTime = kKeepFiringTime;
-    }
-    touchscreenKeepFiringTime -= Time::UnscaledDelta();
+    AgeLock();
 
     if (!isStickHeld && !isAssisted) {
         TurnWithRun();
@@ -250,6 +245,17 @@ void Crosshair::UpdateAim() {
     autoFireCooldown -= Time::UnscaledDelta();
     prevLastPadInput = lastPadInput;
     TurnAim(isStickHeld);
+}
+
+// The gun lets go of the locked enemy after a while, but not during a jump, for which the thumb that aims is needed.
+void Crosshair::AgeLock() {
+    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
+    timePreviousEnemyDead += Time::UnscaledDelta();
+    if (player->jumpInput && IsLockFresh()) {
+        previouslyTargetedEnemyTimer = 0;
+        touchscreenKeepFiringTime = kKeepFiringTime;
+    }
+    touchscreenKeepFiringTime -= Time::UnscaledDelta();
 }
 
 // An enemy who may be aimed at, or the place where the locked one has just died.

@@ -81,6 +81,7 @@ private:
     void ReadStick();
     void TurnRoundWithHero();
     void UpdateAim();
+    void AgeLock();
     void BendToEnemies(bool isStickHeld);
     void RequestFire(bool isStickHeld);
     void TurnAim(bool isStickHeld);

@@ -321,6 +321,7 @@ void Platformer2DUserControl::ProcessInput() {
     jumpCancel = false; // a cut that came too late must not shorten the next jump
 }
 
+// Finds out whether the player crouches, or the friend on his own device.
 void Platformer2DUserControl::ReadCrouch() {
     wasCrouch = crouch;
     if (character->isLocalPlayer) {

@@ -25,6 +25,7 @@ namespace {
 constexpr float kGrenadeDamage = 60; // in the first comic book
 constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
 constexpr int kTeleportsAnUpgradeWhenHard = 3;
+constexpr bool kStartItem = true, kFoundItem = false;
 
 Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     switch (kind) {
@@ -79,7 +80,7 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
-    inventory->Wear(weapon->GetComponent<InventoryItem>(), true);
+    inventory->Wear(weapon->GetComponent<InventoryItem>(), kStartItem);
 }
 
 // Each figure strikes with a collider and a trace of its own.
@@ -92,7 +93,7 @@ void HeroLoadout::FindMeleeParts() {
 
 // Puts on a weapon that was found, in place of the one in use.
 void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
-    inventory->Wear(weapon->GetComponent<InventoryItem>(), false);
+    inventory->Wear(weapon->GetComponent<InventoryItem>(), kFoundItem);
 }
 
 // Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.

@@ -73,6 +73,7 @@ void SuperPower::Start() {
         item->duration = int(duration);
 }
 
+// Keeps up with items, lets the time of a running power pass, and shows both.
 void SuperPower::Update() {
     CountRequiredCharges();
     const bool isRunning = actualDuration > 0;
