@@ -26,8 +26,14 @@ namespace {
 TutorialUI::Hint HintOfTab(size_t tab) {
     return TutorialUI::Hint(Index(TutorialUI::Hint::HandbookTab1) + tab);
 }
+
+void ShowArrow(Label& arrow, const char* button) {
+    bool hasPicture = false; // without one the text names the button
+    arrow.text = CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, {});
+}
 }
 
+// Pages are found by name: each enters itself below "Pages".
 Ref<SceneObject> HandbookPanel::PageObject(Page page) const {
     for (const Ref<SceneObject>& child : contentPages->Children())
         if (child->name == NameOf(page)) return child;
@@ -44,9 +50,11 @@ void HandbookPanel::Enabled() {
     anim->SetTrigger("Show");
     WriteCover();
     SetUpTabs();
-    if (const auto looks = CustomizeHeroUI::Find(); looks && looks->CheckForNewLooks()) MarkLookTab();
+    const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
+    if (looks && looks->CheckForNewLooks()) MarkLookTab();
 }
 
+// The handbook on the desk has the same cover.
 void HandbookPanel::WriteCover() const {
     const DeskPanel& desk = *UIRoot::Get()->DeskPanel();
     handbookCoverText1->text = desk.handbookCoverText1->text;
@@ -66,6 +74,7 @@ void HandbookPanel::SetUpTabs() {
     tabToggleFunction(0);
 }
 
+// A new look was earned. The tab says so until the player has been there.
 void HandbookPanel::MarkLookTab() const {
     const SceneObject& tab = tabs.at(Index(Page::Look))->Object();
     TutorialUI::SetFollowed(HintOfTab(Index(Page::Look)), false);
@@ -73,40 +82,47 @@ void HandbookPanel::MarkLookTab() const {
     tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
+// Shows a page. The tabs call it whenever they are switched on or off; the last page has none.
 void HandbookPanel::tabToggleFunction(int iToggle) {
     Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
     const bool isTab = iToggle < ssize(tabs);
-    const Ref<SceneObject> page = PageObject(Page(iToggle));
     if (isTab && !tabs[size_t(iToggle)]->IsOn()) return;
-    if (isTab) {
-        TutorialUI::SetFollowed(HintOfTab(size_t(iToggle)));
-        tabs[size_t(iToggle)]->Object().FindChild("HighLight")->SetActive(false);
-    }
+    if (isTab) RemoveMark(size_t(iToggle));
     currentTabToggleNr = Page(iToggle);
-    if (page->IsActive()) return;
+    const Ref<SceneObject> page = PageObject(currentTabToggleNr);
+    if (!page->IsActive()) TurnTo(*page);
+}
+
+void HandbookPanel::RemoveMark(size_t tab) const {
+    TutorialUI::SetFollowed(HintOfTab(tab));
+    tabs[tab]->Object().FindChild("HighLight")->SetActive(false);
+}
+
+void HandbookPanel::TurnTo(SceneObject& page) {
     for (const Ref<SceneObject>& other : contentPages->Children()) other->SetActive(false);
-    page->SetActive(true);
+    page.SetActive(true);
     Renderer::SkipFirstPicture();
     PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
 }
 
+// Opens the tab before or after the one that is open, round and round.
 void HandbookPanel::tiggerTabs(bool goPrevious) {
     if (isClosing_) return;
-    const size_t tab =
-        size_t(std::ranges::find_if(tabs, [](const Ref<Toggle>& it) { return it->IsOn(); }) - tabs.begin());
-    tabs[(tab + (goPrevious ? tabs.size() - 1 : 1)) % tabs.size()]->SetOn(true);
+    const size_t count = tabs.size();
+    size_t open = 0;
+    while (open < count && !tabs[open]->IsOn()) ++open;
+    const size_t next = goPrevious ? open + count - 1 : open + 1;
+    tabs[next % count]->SetOn(true);
 }
 
+// Beside the tabs stand the buttons that leaf through them.
 void HandbookPanel::ShowButtons(InputKind device) {
-    constexpr const char *kOnPad[] = {"Left Shoulder", "Right Shoulder"}, *kOnKeyboard[] = {"Q", "E"};
     shownDevice_ = device;
     Menu().ShowHowToGoBack(*this, [this] { BackButton(); });
-    for (size_t side = 0; side < arrows.size(); ++side) {
-        bool hasPicture = false;
-        const char* button = device == InputKind::Pad ? kOnPad[side] : kOnKeyboard[side];
-        arrows[side]->text = CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, {});
-        arrows[side]->Object().SetActive(device != InputKind::Touch);
-    }
+    const bool isPad = device == InputKind::Pad;
+    ShowArrow(*arrows.at(0), isPad ? "Left Shoulder" : "Q");
+    ShowArrow(*arrows.at(1), isPad ? "Right Shoulder" : "E");
+    for (const Ref<Label>& arrow : arrows) arrow->Object().SetActive(device != InputKind::Touch);
 }
 
 void HandbookPanel::Update() {
@@ -116,12 +132,16 @@ void HandbookPanel::Update() {
     if (MainMenu::WasCancelPressed()) BackButton();
 }
 
+// With two heroes a black page comes between handbook and desk.
 void HandbookPanel::BackButton() {
     if (isClosing_) return;
-    if (!SessionData::FindInstance()->IsCoOp()) return BackButtonAction();
-    Menu().StartRoutine(GameplayTools::FadeOutAndInvokeMethod([this] { BackButtonAction(); }, {0, 0, 0}));
+    if (SessionData::FindInstance()->IsCoOp())
+        Menu().StartRoutine(GameplayTools::FadeOutAndInvokeMethod([this] { BackButtonAction(); }, kBlackPage));
+    else
+        BackButtonAction();
 }
 
+// Begins to shut the handbook. The desk puts it away when it is shut.
 void HandbookPanel::BackButtonAction() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;
@@ -129,12 +149,13 @@ void HandbookPanel::BackButtonAction() {
     anim->SetTrigger("Hide");
     for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
     UIRoot::Get()->DeskPanel()->JumpToTop();
-    GameData::FindInstance()->Store(false, false);
+    GameData::FindInstance()->Store(false, false); // the profile, without a run
 }
 
 void HandbookPanel::Disabled() {
-    const Ref<DeskPanel> desk = UIRoot::Get() ? UIRoot::Get()->DeskPanel() : nullptr;
-    if (!desk || !desk->IsActiveAndEnabled()) return; // the program ends, or the menu is put away
+    if (!UIRoot::Get()) return; // the program ends
+    const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
+    if (!desk || !desk->IsActiveAndEnabled()) return; // the menu is put away
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
     desk->TakeHandbookBack();
 }

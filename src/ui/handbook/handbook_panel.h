@@ -38,6 +38,8 @@ private:
     void WriteCover() const;
     void SetUpTabs();
     void MarkLookTab() const; // as having something new, until the player has been there
+    void RemoveMark(size_t tab) const;
+    void TurnTo(SceneObject& page);
     void ShowButtons(InputKind device);
     void BackButtonAction();
 

@@ -8,14 +8,24 @@
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/widgets/localized_text_label.h"
 
+namespace {
+bool HasBeatenMainBossOf(int comic) {
+    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
+    for (size_t i = 0; i < wins.size(); ++i)
+        if (wins[i] > 0 && DamageInfo::IsWorldMainBoss(comic, DamageSource(i))) return true;
+    return false;
+}
+
+std::string TextWithNumber(const char* key, int number) {
+    std::string text = LocalizedText(key);
+    CommonTools::ReplaceAll(text, "[#V]", Join(number));
+    return text;
+}
+}
+
 bool CustomHeadBtn::IsEarned() const {
     const GameData& data = *GameData::FindInstance();
-    if (requiredComic >= 0) {
-        for (size_t i = 0; i < data.heroStats.winCount.size(); ++i)
-            if (data.heroStats.winCount[i] > 0 && DamageInfo::IsWorldMainBoss(requiredComic, DamageSource(i)))
-                return true;
-        return false;
-    }
+    if (requiredComic >= 0) return HasBeatenMainBossOf(requiredComic);
     if (requiredCombo > 0) return data.heroStats.GetMaxComboAnyDifficulty() >= requiredCombo;
     return requiredGameMode < 0 || data.highestDifficultyCompleted >= requiredGameMode;
 }
@@ -26,13 +36,8 @@ void CustomHeadBtn::CheckIfUnlocked() {
 }
 
 std::string CustomHeadBtn::UnlockCondition() const {
-    const auto withNumber = [](const char* key, int number) {
-        std::string text = LocalizedText(key);
-        CommonTools::ReplaceAll(text, "[#V]", Join(number));
-        return text;
-    };
-    if (requiredComic >= 0) return withNumber("MainMenu.CustomizeHero.UnlockConditions", requiredComic);
-    if (requiredCombo > 0) return withNumber("MainMenu.CustomizeHero.UnlockConditionsCombo", requiredCombo);
+    if (requiredComic >= 0) return TextWithNumber("MainMenu.CustomizeHero.UnlockConditions", requiredComic);
+    if (requiredCombo > 0) return TextWithNumber("MainMenu.CustomizeHero.UnlockConditionsCombo", requiredCombo);
     switch (GameData::GameMode(requiredGameMode)) {
     case GameData::GameMode::Hard: return LocalizedText("Achievement.GameCompletedHard_Desc");
     case GameData::GameMode::Harder: return LocalizedText("Achievement.GameCompletedHarder_Desc");
@@ -41,9 +46,11 @@ std::string CustomHeadBtn::UnlockCondition() const {
 }
 
 void CustomHeadBtn::OnClickChangeHead() {
-    CustomizeHeroUI::Find()->CustomHeadBtnOnClickChangeHead(headNumber, headNumber, isFemale);
+    const int bodyNumber = headNumber; // a preset's head and body have the same number
+    CustomizeHeroUI::Find()->CustomHeadBtnOnClickChangeHead(headNumber, bodyNumber, isFemale);
 }
 
+// In the gallery of heads: the body stays.
 void CustomHeadBtn::OnClickPreviewChangeHead() {
     if (isUnlocked) CustomizeHeroUI::Find()->ChangeOnlyHead(headNumber);
 }

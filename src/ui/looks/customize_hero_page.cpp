@@ -24,7 +24,7 @@
 namespace {
 constexpr int kRandomLipstick = 3;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
-constexpr int kPromptImage = 3, kRandomizeAction = 12, kStepBackAction = 13;
+constexpr Prompt kRandomize{"Randomize", 3, 12}, kStepBack{"PreviousLook", 3, 13};
 
 // Developer keys that dress the hero up for a trailer, each with guns that are held in another way.
 constexpr std::pair<Key, Firearm::Holding> kTrailerKeys[] = {
@@ -37,24 +37,32 @@ void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const au
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list)
             if (isWanted(*item)) wanted.push_back(item);
-    for (int i = 0; i < count; ++i)
-        InteractableItem::PickUpItem(InteractableItem::CreateItem(RandomOf(wanted), hero, true), hero, -1, false);
+    for (int i = 0; i < count; ++i) {
+        const Ref<SceneObject> item = InteractableItem::CreateItem(RandomOf(wanted), hero, true);
+        InteractableItem::PickUpItem(item, hero, -1, false);
+    }
 }
 
+// Gives the hero guns that he holds in this way, and armour and blades that go with any.
 void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding holding) {
-    GiveRandomItems(hero, kTrailerGuns, [holding](const SceneObject& item) {
+    const auto isSuchGun = [holding](const SceneObject& item) {
         const Ref<Firearm> gun = item.GetComponent<Firearm>();
         return gun && gun->handHolding == holding;
-    });
-    GiveRandomItems(hero, kTrailerArmorAndBlades, [](const SceneObject& item) {
+    };
+    const auto isArmorOrBlade = [](const SceneObject& item) {
         const ItemType type = item.GetComponent<ItemInfo>()->itemType;
-        return type <= ItemType::Shoulder || type == ItemType::Melee;
-    });
+        const bool isArmor = type <= ItemType::Shoulder;
+        return isArmor || type == ItemType::Melee;
+    };
+    GiveRandomItems(hero, kTrailerGuns, isSuchGun);
+    GiveRandomItems(hero, kTrailerArmorAndBlades, isArmorOrBlade);
     hero->inventory->RecalculateModifiers();
 }
 
+// Returns the next or previous value of a row. After the last one comes the first.
 int Stepped(int value, int count, bool goPrevious) {
-    return (value + (goPrevious ? count - 1 : 1)) % count;
+    const int step = goPrevious ? count - 1 : 1;
+    return (value + step) % count;
 }
 
 void WriteOnRow(const SceneObject& row, const char* label, std::string text) {
@@ -68,30 +76,34 @@ void SetRowUsable(const SceneObject& row, bool isUsable) {
 }
 }
 
+// Returns how many values a row has. A heroine has one more hairstyle.
 int CustomizeHeroUI::CountOf(Option option) const {
     if (option == Option::Head) return yourOwnHeadsCount;
-    const bool hasOneMore = option == Option::Hair && Chosen(Option::Gender).value == 1;
-    return Chosen(option).numElements + hasOneMore;
+    const int count = Chosen(option).numElements;
+    return option == Option::Hair && IsFemaleChosen() ? count + 1 : count;
 }
 
+// Steps a row of options forward or back.
 void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     if (option == Option::Head) return StepYourOwnHead(goPrevious);
     Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
-    if (option == Option::Gender) actualySelectedGender = Chosen(option).value == 1;
+    if (option == Option::Gender) actualySelectedGender = IsFemaleChosen();
     Commit(eventMenu_UpgradeHero_Look_Change);
 }
 
+// Steps through the heads that the player made. Going back ends at the first one, going on begins anew after the last.
 void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     if (yourOwnHeadsCount == 0) return;
-    const int next =
-        goPrevious ? std::max(idHeadButtonSelected - 1, 0) : (idHeadButtonSelected + 1) % yourOwnHeadsCount;
-    OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(next)));
+    const int before = std::max(idHeadButtonSelected - 1, 0);
+    const int after = (idHeadButtonSelected + 1) % yourOwnHeadsCount;
+    OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(goPrevious ? before : after)));
 }
 
-// The last skin is that of the special bodies, and can't be chosen.
+// Steps a row of colours forward or back.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
+    const int skinsToChoose = initialSkinColorsCount - 1; // the last one is that of the special bodies
     if (paint == Paint::Skin)
-        SetSkin(Stepped(Chosen(Paint::SavedSkin).value, initialSkinColorsCount - 1, goPrevious));
+        SetSkin(Stepped(Chosen(Paint::SavedSkin).value, skinsToChoose, goPrevious));
     else
         Chosen(paint).value = Stepped(Chosen(paint).value, Chosen(paint).numElements, goPrevious);
     Commit(eventMenu_UpgradeHero_Look_Change);
@@ -104,9 +116,11 @@ bool CustomizeHeroUI::MayRandomize() const {
 // Body, grenade and super power stay, because they have to be earned.
 void CustomizeHeroUI::Randomize() {
     if (!MayRandomize()) return;
-    for (const Option option : {Option::Hair, Option::Beard}) Chosen(option).value = Random(0, CountOf(option));
-    for (const Option option : {Option::Warpaint, Option::HeadAdd})
-        Chosen(option).value = Random(0, 2) == 0 ? 0 : Random(0, CountOf(option));
+    for (const Option always : {Option::Hair, Option::Beard}) Chosen(always).value = Random(0, CountOf(always));
+    for (const Option rare : {Option::Warpaint, Option::HeadAdd}) {
+        const bool hasNone = Random(0, 2) == 0;
+        Chosen(rare).value = hasNone ? 0 : Random(0, CountOf(rare));
+    }
     SetSkin(Random(0, initialSkinColorsCount - 1));
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
     Chosen(Paint::Lipstick).value = kRandomLipstick;
@@ -114,40 +128,57 @@ void CustomizeHeroUI::Randomize() {
     Commit(eventMenu_UpgradeHero_Look_Randomize);
 }
 
-// Hair, beard, paint and headgear are parts of the usual head.
 void CustomizeHeroUI::RefreshCustomizables() const {
-    const bool isFemale = Chosen(Option::Gender).value == 1;
     for (const auto& [option, row] : Customizeables) {
-        const int number = 1 + (option == Option::Head ? idHeadButtonSelected : Chosen(option).value);
         WriteOnRow(*row, "Name", LocalizedText("PlayerCustomizableType." + NameOf(option)));
-        WriteOnRow(*row, "Value",
-                   option == Option::Gender ? LocalizedText(Join("PlayerCustomizableType.Gender.Value.", number))
-                                            : Join(number, "/", CountOf(option)));
-        row->SetActive(option == Option::Beard ? !isFemale : CountOf(option) > 0);
-        const bool fitsAnyHead = option == Option::Gender || option == Option::Head;
-        SetRowUsable(*row, !IsLocked() && (fitsAnyHead ? !triedOn : Chosen(Option::Head).value == 0));
+        WriteOnRow(*row, "Value", TextOfValue(option));
+        const bool hasChoice = option == Option::Beard ? !IsFemaleChosen() : CountOf(option) > 0;
+        row->SetActive(hasChoice);
+        SetRowUsable(*row, CanChange(option));
     }
+}
+
+std::string CustomizeHeroUI::TextOfValue(Option option) const {
+    const int number = 1 + (option == Option::Head ? idHeadButtonSelected : Chosen(option).value);
+    if (option == Option::Gender) return LocalizedText(Join("PlayerCustomizableType.Gender.Value.", number));
+    return Join(number, "/", CountOf(option));
+}
+
+bool CustomizeHeroUI::CanChange(Option option) const {
+    if (IsLocked()) return false;
+    if (option == Option::Gender || option == Option::Head) return !triedOn;
+    return WearsUsualHead();
+}
+
+// Hair, beard, paint and headgear are parts of the usual head.
+bool CustomizeHeroUI::WearsUsualHead() const {
+    return Chosen(Option::Head).value == 0;
 }
 
 void CustomizeHeroUI::RefreshColors() const {
     const PlatformerCharacter2D& hero = *EditedHero();
     for (const auto& [paint, row] : Colors) {
         const std::vector<Color>& palette = GameData::FindInstance()->colorsLists.at(Index(paint)).colors;
+        const size_t chosen = std::min(size_t(Chosen(paint).value), palette.size() - 1);
         WriteOnRow(*row, "Name", LocalizedText("PlayerColorType." + NameOf(paint)));
-        row->FindChild("Swatch")->GetComponent<Image>()->color =
-            palette.at(std::min(size_t(Chosen(paint).value), palette.size() - 1));
-        row->SetActive(paint != Paint::Skin || hero.yourOwnIdx == -1);
-        SetRowUsable(*row, !IsLocked() && (paint == Paint::Skin ? !hero.customBody : Chosen(Option::Head).value == 0));
+        row->FindChild("Swatch")->GetComponent<Image>()->color = palette.at(chosen);
+        const bool isSkin = paint == Paint::Skin;
+        const bool wearsPlayerMadeHead = hero.yourOwnIdx != -1;
+        row->SetActive(!isSkin || !wearsPlayerMadeHead);
+        SetRowUsable(*row, !IsLocked() && (isSkin ? !hero.customBody : WearsUsualHead()));
     }
 }
 
+// Nothing can be changed in the modes that have a hero of their own, nor on a client.
 bool CustomizeHeroUI::IsLocked() const {
-    return GameData::FindInstance()->gameMode > GameData::GameMode::Harder || TorvexMultiplayer::IsClient();
+    const bool isHeroGiven = GameData::FindInstance()->gameMode > GameData::GameMode::Harder;
+    return isHeroGiven || TorvexMultiplayer::IsClient();
 }
 
+// The other hero's look is chosen from now on.
 void CustomizeHeroUI::SwapPlayer() {
     TakeOffBorrowedLook();
-    actualActivePlayerIndex = (actualActivePlayerIndex + 1) % int(SessionData::FindInstance()->players.size());
+    actualActivePlayerIndex = actualActivePlayerIndex == 0 ? 1 : 0;
     RememberWornLook();
     ShowChoices();
 }
@@ -156,15 +187,16 @@ void CustomizeHeroUI::ClickWorkshopPanel() {
     UIRoot::Get()->HandbookPanel()->tabToggleFunction(int(HandbookPanel::Page::Heads));
 }
 
+// Each row steps forward when it is clicked, and has a button that steps back.
 void CustomizeHeroUI::Created() {
     const auto bind = [this](const SceneObject& row, const auto& step) {
         row.GetComponent<Button>()->clicked.Add(*this, [step] { step(false); });
         row.FindChild("Previous")->GetComponent<Button>()->clicked.Add(*this, [step] { step(true); });
     };
     for (const OptionRow& each : Customizeables)
-        bind(*each.row, [this, option = each.option](bool back) { ChangeCustomizable(option, back); });
+        bind(*each.row, [this, option = each.option](bool goPrevious) { ChangeCustomizable(option, goPrevious); });
     for (const ColorRow& each : Colors)
-        bind(*each.row, [this, paint = each.paint](bool back) { ChangeColor(paint, back); });
+        bind(*each.row, [this, paint = each.paint](bool goPrevious) { ChangeColor(paint, goPrevious); });
 }
 
 void CustomizeHeroUI::Enabled() {
@@ -185,7 +217,7 @@ void CustomizeHeroUI::Update() {
     HandleDeveloperKeys();
 }
 
-// Returns none unless a row is selected.
+// Returns the button that steps the selected row back, or none when something else is selected.
 Ref<SceneObject> CustomizeHeroUI::StepBackButton() const {
     return lastSelectedGameObject ? lastSelectedGameObject->FindChild("Previous") : nullptr;
 }
@@ -194,27 +226,31 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
     if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
 }
 
-// Touch screens show no prompt for stepping back: there is no room for it, and each row has its own arrow.
+// Sets the prompts anew when something has changed on which they depend. Touch screens show none for stepping back:
+// there is no room for it, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
+    const bool mayRandomize = MayRandomize();
     const bool stepsBack = StepBackButton() && device != InputKind::Touch;
-    const std::tuple wanted(MayRandomize(), stepsBack, device);
-    if (std::exchange(shownPrompts, wanted) == wanted) return;
+    const std::tuple wanted(mayRandomize, stepsBack, device);
+    if (shownPrompts == wanted) return;
+    shownPrompts = wanted;
 
     UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>&randomize = prompts.RightButtons.at(0), &stepBack = prompts.RightButtons.at(1);
     prompts.DeactivateRightButtons();
-    if (MayRandomize())
-        prompts.Offer(randomize, {"Randomize", kPromptImage, kRandomizeAction}, *this, [this] { Randomize(); });
-    if (!stepsBack) return;
-    prompts.SetSideButton(stepBack, {"PreviousLook", kPromptImage, kStepBackAction});
-    prompts.DisableButtonComponent(stepBack); // the mouse would select other rows on its way there
+    if (mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
+    if (stepsBack) {
+        const Ref<SceneObject>& prompt = prompts.RightButtons.at(1);
+        prompts.SetSideButton(prompt, kStepBack);
+        prompts.DisableButtonComponent(prompt); // the mouse would select other rows on its way there
+    }
 }
 
 void CustomizeHeroUI::HandleDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
     if (!build.isDevBuild && !build.IsForTrailers()) return;
-    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, false);
+    constexpr bool kGoPrevious = false;
+    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, kGoPrevious);
     if (Input::WasPressed(Key::Digit3)) Randomize();
     for (const auto& [key, holding] : kTrailerKeys) {
         if (!Input::WasPressed(key)) continue;
@@ -225,15 +261,19 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
 }
 
 void CustomizeHeroUI::Disabled() {
-    if (!playerRender || !GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
+    const bool isProgramEnding = !playerRender || !GameData::FindInstance() || !SessionData::FindInstance();
+    if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
-    if (GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr != HandbookPanel::Page::Heads)
-        OnExitFromCustomization();
+    const HandbookPanel& book = *GetComponentInParent<HandbookPanel>(kInactiveToo);
+    const bool goesOnWithHeads = book.currentTabToggleNr == HandbookPanel::Page::Heads;
+    if (!goesOnWithHeads) OnExitFromCustomization();
 }
 
 // Outside the handbook, the profile's lists and the remembered preset are the first hero's.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
-    if (std::exchange(actualActivePlayerIndex, 0) != 0 && SessionData::FindInstance()) RememberWornLook();
+    const bool wasSecondEdited = actualActivePlayerIndex != 0;
+    actualActivePlayerIndex = 0;
+    if (wasSecondEdited && SessionData::FindInstance()) RememberWornLook();
 }

@@ -24,6 +24,7 @@ std::vector<Color>& SkinColors() {
 }
 }
 
+// Returns none without the menus.
 Ref<CustomizeHeroUI> CustomizeHeroUI::Find() {
     static Ref<CustomizeHeroUI> known; // every stored run asks for it, and it lies deep in the screens
     if (!known && UIRoot::Get()) known = UIRoot::Get()->GetComponentInChildren<CustomizeHeroUI>(kInactiveToo);
@@ -43,9 +44,11 @@ GameData::Choice& CustomizeHeroUI::Chosen(Paint paint) {
 }
 
 void CustomizeHeroUI::SetSkin(int value) {
-    Chosen(Paint::Skin).value = Chosen(Paint::SavedSkin).value = value;
+    Chosen(Paint::Skin).value = value;
+    Chosen(Paint::SavedSkin).value = value;
 }
 
+// Copies the edited hero's look into the profile's lists, in which it is changed.
 void CustomizeHeroUI::LoadLookOfHero() const {
     const PlatformerCharacter2D& hero = *EditedHero();
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
@@ -54,29 +57,36 @@ void CustomizeHeroUI::LoadLookOfHero() const {
         Chosen(Paint(i)).value = hero.playerCustomColors[i].value;
 }
 
+// Notes what the hero wears, for when he has borrowed another look. That of a mode's own hero is borrowed itself.
 void CustomizeHeroUI::RememberWornLook() {
     LoadLookOfHero();
     if (WearsLookOfMode(*EditedHero())) return;
     actualySelectedHead = Chosen(Option::Head).value;
     actualySelectedBody = Chosen(Option::Body).value;
-    actualySelectedGender = Chosen(Option::Gender).value == 1;
+    actualySelectedGender = IsFemaleChosen();
     idHeadButtonSelected = EditedHero()->yourOwnIdx;
 }
 
 void CustomizeHeroUI::ProfileLoaded() {
-    if (GameData::FindInstance()->knownLooks < 0) CheckForNewLooks();
+    const bool isNewProfile = GameData::FindInstance()->knownLooks < 0;
+    if (isNewProfile) CheckForNewLooks(); // what it begins with is nothing new
     DressForGameMode();
 }
 
+// Returns whether a preset was earned since the last check.
 bool CustomizeHeroUI::CheckForNewLooks() {
-    const auto earned = std::ranges::count_if(headButtons, [](const auto& preset) { return preset->IsEarned(); });
-    return int(earned) > std::exchange(GameData::FindInstance()->knownLooks, int(earned));
+    int earned = 0;
+    for (const Ref<CustomHeadBtn>& preset : headButtons)
+        if (preset->IsEarned()) ++earned;
+    int& known = GameData::FindInstance()->knownLooks;
+    const bool hasNew = earned > known;
+    known = earned;
+    return hasNew;
 }
 
+// The hero keeps a preset that was earned. A locked one he only tries on.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    triedOn = nullptr;
-    for (const Ref<CustomHeadBtn>& preset : headButtons)
-        if (preset->headNumber == bodyNumber) triedOn = female || preset->IsEarned() ? nullptr : preset;
+    triedOn = female ? nullptr : FindLockedPreset(bodyNumber);
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
@@ -90,10 +100,17 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
     Wear(headNumber, bodyNumber, female);
 }
 
+Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
+    for (const Ref<CustomHeadBtn>& preset : headButtons)
+        if (preset->headNumber == number && !preset->IsEarned()) return preset;
+    return nullptr;
+}
+
 void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
     CustomHeadBtnOnClickChangeHead(headNumber, actualySelectedBody, actualySelectedGender);
 }
 
+// Two modes have a hero of their own. In all others the first hero gets his look back.
 void CustomizeHeroUI::DressForGameMode() {
     actualActivePlayerIndex = 0;
     RememberWornLook();
@@ -106,6 +123,7 @@ void CustomizeHeroUI::DressForGameMode() {
         TakeOffBorrowedLook();
 }
 
+// Returns whether the hero wears a locked preset or is a mode's own hero.
 bool CustomizeHeroUI::WearsBorrowedLook(PlatformerCharacter2D& hero) const {
     return &hero == EditedHero().Get() && (triedOn || WearsLookOfMode(hero));
 }
@@ -114,6 +132,7 @@ void CustomizeHeroUI::TakeOffBorrowedLook() {
     if (WearsBorrowedLook(*EditedHero())) WearRememberedLook();
 }
 
+// Returns the edited hero's value without a borrowed look.
 int CustomizeHeroUI::RememberedValue(Option option) const {
     switch (option) {
     case Option::Head: return actualySelectedHead;
@@ -128,6 +147,7 @@ void CustomizeHeroUI::WearRememberedLook() {
     Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender);
 }
 
+// Dresses the edited hero in a preset, or in a head of one with the body of another.
 void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     PlatformerCharacter2D& hero = *EditedHero();
     hero.yourOwnIdx = -1;
@@ -136,29 +156,33 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
-    if (headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != -1) {
+    const bool isPlayerMade = headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != -1;
+    const bool isSkinOfPlayerMade = Chosen(Paint::SavedSkin).value >= initialSkinColorsCount;
+    if (isPlayerMade)
         PutOnYourOwnHead(hero, idHeadButtonSelected);
-    } else if (Chosen(Paint::SavedSkin).value >= initialSkinColorsCount) {
-        SetSkin(0); // that colour came with a player-made head
-    }
+    else if (isSkinOfPlayerMade)
+        SetSkin(0); // it goes with its head
     Commit(eventMenu_UpgradeHero_Look_Change);
 }
 
+// Puts what was chosen on the hero. Every change of looks ends here.
 void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
     PlatformerCharacter2D& hero = *EditedHero();
     const GameData& data = *GameData::FindInstance();
     // A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
-    if ((Chosen(Option::Gender).value == 1) == actualySelectedGender)
-        Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
+    const bool keepsGender = IsFemaleChosen() == actualySelectedGender;
+    if (keepsGender) Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
     hero.StoreCustomiaztionInPlayer(data.playerCustomizables, data.playerCustomColors);
     if (hero.chosenGender != Chosen(Option::Gender).value) hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();
     UIRoot::Get()->DeskPanel()->isPuppetActual = false;
-    if (!Object().IsActive() && !UIRoot::Get()->WorkshopPanel()->Object().IsActive()) return;
+    const bool isPageOpen = Object().IsActive() || UIRoot::Get()->WorkshopPanel()->Object().IsActive();
+    if (!isPageOpen) return;
     sound->Play();
     ShowChoices();
 }
 
+// Shows what the edited hero wears, here and on the page of the heads.
 void CustomizeHeroUI::ShowChoices() {
     ShowMarks();
     RefreshCustomizables();
@@ -172,15 +196,18 @@ void CustomizeHeroUI::ShowChoices() {
 }
 
 void CustomizeHeroUI::ShowMarks() const {
-    for (const Ref<CustomHeadBtn>& preset : headButtons)
-        preset->selected2->SetActive(preset->headNumber == actualySelectedBody &&
-                                     (actualySelectedBody != 0 || preset->isFemale == actualySelectedGender));
+    for (const Ref<CustomHeadBtn>& preset : headButtons) {
+        const bool isUsualOne = actualySelectedBody == 0; // the usual man and woman share that number
+        const bool isOfOtherGender = isUsualOne && preset->isFemale != actualySelectedGender;
+        preset->selected2->SetActive(preset->headNumber == actualySelectedBody && !isOfOtherGender);
+    }
     for (const Ref<CustomHeadBtn>& head :
          UIRoot::Get()->WorkshopPanel()->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
         head->selected2->SetActive(head->headNumber == actualySelectedHead);
     for (const Ref<YourOwnHeadBtn>& own : yourOwnHeadButtons) own->selected->SetActive(own->id == idHeadButtonSelected);
 }
 
+// Reads the heads that the player made, and gives each a button. Their skins join the colours to choose from.
 void CustomizeHeroUI::FillYourOwnHeads() {
     DisableYourOwnHeads();
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
@@ -191,14 +218,19 @@ void CustomizeHeroUI::FillYourOwnHeads() {
             SkinColors().push_back(*head.skinColor);
             ++Chosen(Paint::Skin).numElements;
         }
-        const Ref<YourOwnHeadBtn>& button = yourOwnHeadButtons.emplace_back(buttons[size_t(yourOwnHeadsCount)]);
-        button->SetButtonData(yourOwnHeadsCount++, std::move(head));
+        const int place = yourOwnHeadsCount;
+        const Ref<YourOwnHeadBtn> button = buttons[size_t(place)];
+        button->SetButtonData(place, std::move(head));
         button->Object().SetActive(true);
+        yourOwnHeadButtons.push_back(button);
+        ++yourOwnHeadsCount;
     }
 }
 
+// Forgets the heads that the player made, with their skins.
 void CustomizeHeroUI::DisableYourOwnHeads() {
-    for (const Ref<YourOwnHeadBtn>& button : std::exchange(yourOwnHeadButtons, {})) button->Object().SetActive(false);
+    for (const Ref<YourOwnHeadBtn>& button : yourOwnHeadButtons) button->Object().SetActive(false);
+    yourOwnHeadButtons.clear();
     yourOwnHeadsCount = 0;
     idHeadButtonSelected = -1;
     if (initialSkinColorsCount < std::ssize(SkinColors())) {
@@ -222,9 +254,10 @@ void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) cons
     hero.headByteData = head.files;
     for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
     if (head.skinColor) {
-        SetSkin(int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin()));
-        for (const Paint paint : {Paint::Skin, Paint::SavedSkin})
-            hero.GetPlayerCustomColor(paint).value = Chosen(paint).value;
+        const int skin = int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin());
+        SetSkin(skin);
+        hero.GetPlayerCustomColor(Paint::Skin).value = skin;
+        hero.GetPlayerCustomColor(Paint::SavedSkin).value = skin;
     }
     hero.SetYourOwnHead(head.sprites[PlayerMadeHead::kNormal], id);
 }

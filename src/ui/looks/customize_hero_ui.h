@@ -90,6 +90,7 @@ private:
     static GameData::Choice& Chosen(Option option);
     static GameData::Choice& Chosen(Paint paint);
     static void SetSkin(int value);
+    Ref<CustomHeadBtn> FindLockedPreset(int number) const;
     void LoadLookOfHero() const;
     void RememberWornLook();
     void Wear(int headNumber, int bodyNumber, bool female);
@@ -99,7 +100,11 @@ private:
 
     bool IsLocked() const;
     bool MayRandomize() const;
+    bool CanChange(Option option) const;
+    bool WearsUsualHead() const;
+    static bool IsFemaleChosen() { return Chosen(Option::Gender).value == 1; }
     int CountOf(Option option) const;
+    std::string TextOfValue(Option option) const;
     void StepYourOwnHead(bool goPrevious);
     void RefreshCustomizables() const;
     void RefreshColors() const;

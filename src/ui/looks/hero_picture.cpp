@@ -12,6 +12,12 @@
 
 namespace {
 constexpr Color kColorOfPlayer[] = {{1, 235 / 255.f, 4 / 255.f}, {0, 1, 0}};
+
+bool CanBeSelected(const Ref<SceneObject>& object) {
+    if (!object || !object->IsActive()) return false;
+    const Ref<Selectable> widget = object->GetComponent<Selectable>();
+    return widget && widget->IsInteractable() && widget->navigation != Selectable::Navigation::None;
+}
 }
 
 void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
@@ -27,10 +33,12 @@ void HeroPicture::ShowAsSilhouette(bool isSilhouette) const {
     GetComponentInChildren<FigureImage>(kInactiveToo)->color = isSilhouette ? Color{0, 0, 0} : Color{};
 }
 
+// Draws the hero once, however often he has changed in this frame.
 void HeroPicture::LateUpdate() {
     if (!toShow_) return;
     PuppetView::DestroyAll(puppets_);
-    puppets_.push_back(std::exchange(toShow_, nullptr)->CreatePuppet());
+    puppets_.push_back(toShow_->CreatePuppet());
+    toShow_ = nullptr;
     if (showsMeleeWeapon) puppets_[0]->FindChild("SwordOnBack")->SetActive(true);
     GetComponentInChildren<FigureImage>()->figures = puppets_;
 }
@@ -40,16 +48,13 @@ void HeroPicture::Disabled() {
 }
 COMPONENT(HeroPicture)
 
+// Selects `last` again when the selection is lost, or else the page's first button. Notes what is selected in `last`.
 void KeepSelectionOn(SceneObject& page, Ref<SceneObject>& last) {
     const Ref<EventSystem> events = EventSystem::Current();
     if (!events) return;
-    const auto isUsable = [](const Ref<SceneObject>& object) {
-        const Ref<Selectable> widget = object && object->IsActive() ? object->GetComponent<Selectable>() : nullptr;
-        return widget && widget->IsInteractable() && widget->navigation != Selectable::Navigation::None;
-    };
-    if (isUsable(events->Selected()))
+    if (CanBeSelected(events->Selected()))
         last = events->Selected();
-    else if (isUsable(last))
+    else if (CanBeSelected(last))
         events->Select(last);
     else
         GameplayTools::HighlightFirstButton(page);

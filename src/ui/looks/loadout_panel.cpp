@@ -39,8 +39,11 @@ public:
     // `isBought` unlocks an item that comes with a skill in place of a challenge.
     void CheckIfIsUnlocked(bool isBought) {
         if (connectedSuperPower != Powers::None) itemInGroupIdx = int(connectedSuperPower);
-        const bool isFree = isBought || itemInGroupIdx == 0 || connectedSuperPower == Powers::IceBlast;
-        isUnlocked = requiredChallenge == GameData::ChallengeType::None ? isFree : Challenge().isCompleted;
+        const bool isForEverybody = itemInGroupIdx == 0 || connectedSuperPower == Powers::IceBlast;
+        if (requiredChallenge == GameData::ChallengeType::None)
+            isUnlocked = isForEverybody || isBought;
+        else
+            isUnlocked = Challenge().isCompleted;
         padlock->SetActive(!isUnlocked);
         icon->color = isUnlocked ? Color{} : kLockedGear;
     }
@@ -67,18 +70,15 @@ public:
     OPERATIONS(SwapPlayer)
 
     void Choose(const LoadoutButton& button) {
-        const Group& group = *std::ranges::find_if(groups, [&](const Group& each) { return Has(each, &button); });
-        if (RhythmItem(group.slot)) return;
+        const Group& group = GroupOf(button);
+        if (IsGearGiven(group)) return;
         PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
         hero.GetPlayerCustomizable(group.slot).value = button.itemInGroupIdx;
-        if (hero.isLocalPlayer && (hero.playerIndex == 0 || TorvexMultiplayer::IsClient()))
+        // The profile keeps what this player chooses for his own hero.
+        const bool isOwnHero = hero.isLocalPlayer && (hero.playerIndex == 0 || TorvexMultiplayer::IsClient());
+        if (isOwnHero)
             GameData::FindInstance()->playerCustomizables.at(Index(group.slot)).value = button.itemInGroupIdx;
-        switch (group.slot) {
-        case GearSlot::Weapon: hero.ResetDefaultWeapon(); break;
-        case GearSlot::Melee: hero.SetDefaultMeleeWeapon(); break;
-        case GearSlot::Grenade: hero.ResetGrenade(); break;
-        default: hero.ResetSuperPower();
-        }
+        HandOver(hero, group.slot);
         SoundTrigger::PlayUISound(group.sound);
         Edit(hero);
     }
@@ -88,7 +88,10 @@ public:
         Edit(heroes[size_t(chosenPlatformerCharacter2D->playerIndex + 1) % heroes.size()]);
     }
 
-    void Enabled() override { Edit(SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 0 : 1)); }
+    void Enabled() override {
+        const size_t ownHero = TorvexMultiplayer::IsHost() ? 0 : 1;
+        Edit(SessionData::FindInstance()->players.at(ownHero));
+    }
 
     void Update() override {
         const Ref<SceneObject> before = lastSelected;
@@ -101,6 +104,22 @@ private:
         return std::ranges::any_of(group.buttons, [&](const auto& each) { return each.Get() == button; });
     }
 
+    const Group& GroupOf(const LoadoutButton& button) const {
+        return *std::ranges::find_if(groups, [&](const Group& group) { return Has(group, &button); });
+    }
+
+    // The rhythm mode gives every hero the same.
+    static bool IsGearGiven(const Group& group) { return bool(RhythmItem(group.slot)); }
+
+    static void HandOver(PlatformerCharacter2D& hero, GearSlot slot) {
+        switch (slot) {
+        case GearSlot::Weapon: hero.ResetDefaultWeapon(); break;
+        case GearSlot::Melee: hero.SetDefaultMeleeWeapon(); break;
+        case GearSlot::Grenade: hero.ResetGrenade(); break;
+        default: hero.ResetSuperPower();
+        }
+    }
+
     int ChosenIn(const Group& group) const {
         PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
         if (group.slot == GearSlot::SuperPower) return int(hero.power);
@@ -110,42 +129,52 @@ private:
     }
 
     const ItemInfo& ItemOf(const Group& group, int index) const {
-        if (const Ref<SceneObject> fixed = RhythmItem(group.slot)) return *fixed->GetComponent<ItemInfo>();
-        const PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
-        const auto& items = group.slot == GearSlot::Weapon    ? hero.defaultFirearm
-                            : group.slot == GearSlot::Melee   ? hero.defaultMeleeWeapons
-                            : group.slot == GearSlot::Grenade ? hero.defaultGrenades
-                                                              : hero.basicSuperPowersPrefabs;
-        return *items.at(size_t(index))->GetComponent<ItemInfo>();
+        if (const Ref<SceneObject> given = RhythmItem(group.slot)) return *given->GetComponent<ItemInfo>();
+        return *ItemsFor(group.slot).at(size_t(index))->GetComponent<ItemInfo>();
     }
 
+    const std::vector<Ref<SceneObject>>& ItemsFor(GearSlot slot) const {
+        const PlatformerCharacter2D& hero = *chosenPlatformerCharacter2D;
+        switch (slot) {
+        case GearSlot::Weapon: return hero.defaultFirearm;
+        case GearSlot::Melee: return hero.defaultMeleeWeapons;
+        case GearSlot::Grenade: return hero.defaultGrenades;
+        default: return hero.basicSuperPowersPrefabs;
+        }
+    }
+
+    // Shows this hero's gear, which can then be changed.
     void Edit(const Ref<PlatformerCharacter2D>& hero) {
         chosenPlatformerCharacter2D = hero;
         hero->UnlockWeapons();
         for (const Group& group : groups)
-            for (const Ref<LoadoutButton>& button : group.buttons) {
-                const bool isGiven = bool(RhythmItem(group.slot)); // then it stands there alone
-                button->Object().SetActive(!isGiven || button == group.buttons[0]);
-                button->CheckIfIsUnlocked(group.slot == GearSlot::Grenade &&
-                                          button->itemInGroupIdx < std::ssize(hero->unlockedGranades));
-                button->icon->sprite = ItemOf(group, button->itemInGroupIdx).interfaceImage;
-                button->selected_02->SetActive(isGiven || button->itemInGroupIdx == ChosenIn(group));
-            }
+            for (const Ref<LoadoutButton>& button : group.buttons) ShowButton(*button, group);
         playerRender->Show(hero);
         WriteNames();
     }
 
+    void ShowButton(LoadoutButton& button, const Group& group) const {
+        const bool isGiven = IsGearGiven(group); // then it stands there alone
+        button.Object().SetActive(!isGiven || &button == group.buttons[0].Get());
+        const bool isBought = group.slot == GearSlot::Grenade &&
+                              button.itemInGroupIdx < std::ssize(chosenPlatformerCharacter2D->unlockedGranades);
+        button.CheckIfIsUnlocked(isBought);
+        button.icon->sprite = ItemOf(group, button.itemInGroupIdx).interfaceImage;
+        button.selected_02->SetActive(isGiven || button.itemInGroupIdx == ChosenIn(group));
+    }
+
+    // Each group names its selected item, or else the chosen one. A locked item also says how it is earned.
     void WriteNames() const {
         const Ref<LoadoutButton> selected = lastSelected ? lastSelected->GetComponent<LoadoutButton>() : nullptr;
         for (const Group& group : groups) {
             const int named = Has(group, selected.Get()) ? selected->itemInGroupIdx : ChosenIn(group);
-            group.text->text =
-                LocalizedText(group.slot == GearSlot::SuperPower ? "SuperPower." + NameOf(Powers(named))
-                                                                 : "Item." + ItemOf(group, named).nameOfItem);
+            const std::string key = group.slot == GearSlot::SuperPower ? "SuperPower." + NameOf(Powers(named))
+                                                                       : "Item." + ItemOf(group, named).nameOfItem;
+            group.text->text = LocalizedText(key);
         }
-        unlockConditions->SetActive(selected && !selected->isUnlocked);
-        if (unlockConditions->IsActiveSelf())
-            unlockConditions->GetComponentInChildren<Text>(kInactiveToo)->text = selected->UnlockCondition();
+        const bool isLocked = selected && !selected->isUnlocked;
+        unlockConditions->SetActive(isLocked);
+        if (isLocked) unlockConditions->GetComponentInChildren<Text>(kInactiveToo)->text = selected->UnlockCondition();
     }
 
     Ref<PlatformerCharacter2D> chosenPlatformerCharacter2D;

@@ -32,8 +32,8 @@ void WorkshopPanel::BackToLook() {
 
 void WorkshopPanel::Created() {
     customizeUI = CustomizeHeroUI::Find();
-    yourOwnHeadSlider->changed.Add(*this,
-                                   [this](float position) { customizeUI->HeadScaleSliderValueChanged(position); });
+    const auto scaleHead = [this](float position) { customizeUI->HeadScaleSliderValueChanged(position); };
+    yourOwnHeadSlider->changed.Add(*this, scaleHead);
 }
 
 void WorkshopPanel::Enabled() {
@@ -42,14 +42,16 @@ void WorkshopPanel::Enabled() {
 }
 
 void WorkshopPanel::Update() {
-    yourOwnHeadSlider->Object().SetActive(customizeUI->EditedHero()->yourOwnIdx != -1);
+    const bool wearsPlayerMadeHead = customizeUI->EditedHero()->yourOwnIdx != -1; // only these can be scaled
+    yourOwnHeadSlider->Object().SetActive(wearsPlayerMadeHead);
     yourOwnHeadSlider->SetValue(customizeUI->GetHeadScaleSliderValue());
     KeepSelectionOn(Object(), lastSelectedGameObject);
 }
 
 void WorkshopPanel::Disabled() {
     const Ref<HandbookPanel> book = GetComponentInParent<HandbookPanel>(kInactiveToo);
-    if (customizeUI && book->currentTabToggleNr != HandbookPanel::Page::Look) customizeUI->OnExitFromCustomization();
+    const bool goesOnWithLook = book->currentTabToggleNr == HandbookPanel::Page::Look;
+    if (customizeUI && !goesOnWithLook) customizeUI->OnExitFromCustomization();
 }
 COMPONENT(WorkshopPanel)
 
@@ -62,23 +64,26 @@ public:
 
     void Start() override {
         CustomizeHeroUI& looks = *CustomizeHeroUI::Find();
-        for (const Ref<CustomHeadBtn>& preset : looks.headButtons) {
-            if (preset->isFemale) continue; // a heroine's own head has the same number as a hero's
-            const Ref<SceneObject> button = Instantiate(gridButtonPrefab, gridParentTransform);
-            button->FindChild("Icon")->GetComponent<Image>()->sprite =
-                preset->Object().FindChild("Icon")->GetComponent<Image>()->sprite;
-            LocalizedTextLabel& name = *button->GetComponentInChildren<LocalizedTextLabel>();
-            name.localizedKey = headsNamesList.at(size_t(preset->headNumber));
-            name.UpdateText();
-
-            CustomHeadBtn& head = *button->GetComponent<CustomHeadBtn>();
-            head.headNumber = preset->headNumber;
-            head.requiredComic = preset->requiredComic;
-            head.requiredCombo = preset->requiredCombo;
-            head.requiredGameMode = preset->requiredGameMode;
-            head.CheckIfUnlocked();
-        }
+        for (const Ref<CustomHeadBtn>& preset : looks.headButtons)
+            if (!preset->isFemale) AddHeadOf(*preset); // a heroine's own head has the same number as a hero's
         looks.ShowChoices();
+    }
+
+private:
+    void AddHeadOf(const CustomHeadBtn& preset) {
+        const Ref<SceneObject> button = Instantiate(gridButtonPrefab, gridParentTransform);
+        button->FindChild("Icon")->GetComponent<Image>()->sprite =
+            preset.Object().FindChild("Icon")->GetComponent<Image>()->sprite;
+        LocalizedTextLabel& name = *button->GetComponentInChildren<LocalizedTextLabel>();
+        name.localizedKey = headsNamesList.at(size_t(preset.headNumber));
+        name.UpdateText();
+
+        CustomHeadBtn& head = *button->GetComponent<CustomHeadBtn>();
+        head.headNumber = preset.headNumber;
+        head.requiredComic = preset.requiredComic;
+        head.requiredCombo = preset.requiredCombo;
+        head.requiredGameMode = preset.requiredGameMode;
+        head.CheckIfUnlocked();
     }
 };
 COMPONENT(CustomHeadsPreviewUI)
@@ -91,17 +96,20 @@ public:
     FIELDS(pages, triggers)
     OPERATIONS(ChangePage)
 
-    void ChangePage(bool goPrevious) { activePage((iPage + (goPrevious ? pages.size() - 1 : 1)) % pages.size()); }
+    void ChangePage(bool goPrevious) {
+        const size_t next = goPrevious ? iPage + pages.size() - 1 : iPage + 1;
+        activePage(next % pages.size());
+    }
 
     void Enabled() override { activePage(iPage); }
     void Update() override {
         for (const Ref<SceneObject>& trigger : triggers) trigger->SetActive(UIButtons::DeviceInUse() == InputKind::Pad);
-        const float axis = GameMaster::GetAxisRaw("MenuTriggersBrowse");
-        if (axis != 0 && previousAxisInput == 0) {
-            ChangePage(axis < 0);
-            Log(iPage);
-        }
+        const float axis = GameMaster::GetAxisRaw("MenuTriggersBrowse"); // below 0 for the left trigger
+        const bool isNewPress = axis != 0 && previousAxisInput == 0;
         previousAxisInput = axis;
+        if (!isNewPress) return;
+        ChangePage(axis < 0);
+        Log(iPage);
     }
 
 private:

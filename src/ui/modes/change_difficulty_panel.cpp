@@ -32,8 +32,9 @@ bool IsKnown(const GameData& data, Mode mode) {
 }
 
 bool IsCompleted(const GameData& data, Mode mode) {
-    return GameData::IsSingleComicMode(mode) ? data.singleComicModesCompletionStatuses[Index(mode)] == kAllThreeBooks
-                                             : data.highestDifficultyCompleted >= int(mode);
+    if (GameData::IsSingleComicMode(mode))
+        return data.singleComicModesCompletionStatuses[Index(mode)] == kAllThreeBooks;
+    return data.highestDifficultyCompleted >= int(mode);
 }
 
 std::string DescriptionKey(Mode mode) {
@@ -53,69 +54,95 @@ void ChangeDifficultyPanel::Enabled() {
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Menu/Menu_ChangeGameMode", kVolume);
 }
 
+// A locked mode shows neither its name nor whether it was completed.
 void ChangeDifficultyPanel::ApplyLocks() const {
     const GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < difficultyButtons.size(); ++i) {
+        const Mode mode = Mode(i);
+        const bool isKnown = IsKnown(data, mode);
         Button& button = *difficultyButtons[i];
-        const bool isKnown = IsKnown(data, Mode(i));
-        button.interactable = isKnown && data.IsModeUnlocked(Mode(i));
-        button.Object().FindChild("Check")->SetActive(isKnown && IsCompleted(data, Mode(i)));
+        button.interactable = isKnown && data.IsModeUnlocked(mode);
+        button.Object().FindChild("Check")->SetActive(isKnown && IsCompleted(data, mode));
         LocalizedTextLabel& label = *button.GetComponentInChildren<LocalizedTextLabel>();
         label.localizedKey = isKnown ? Join("ChangeDifficultyPanel.Mode", i) : "MainMenu.Desk.Locked";
         label.UpdateText();
     }
 }
 
+// Explains the mode that the player looks at. From then on it isn't new any more.
 void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
     GameData& data = *GameData::FindInstance();
+    const Mode mode = Mode(index);
     selectedDifficulty = index;
     logo->sprite = imagesList.at(size_t(index));
-    description->text = LocalizedText(DescriptionKey(Mode(index)));
-    singleModeObjectGroup->SetActive(GameData::IsSingleComicMode(Mode(index)));
-    for (int book = 0; book < ssize(singleModeProgressIndicators); ++book) {
-        SceneObject& check = singleModeProgressIndicators[size_t(book)]->Object();
-        check.SetActive(data.singleComicModesCompletionStatuses.at(size_t(index)) & 1 << book);
-        check.Parent()->FindChild("Txt")->GetComponent<Text>()->color =
-            data.CanStartFromComicBook(book) && data.HasCompletedComicBook(book) ? kBookOpen : kBookShut;
-    }
+    description->text = LocalizedText(DescriptionKey(mode));
+    singleModeObjectGroup->SetActive(GameData::IsSingleComicMode(mode));
+    for (int book = 0; book < ssize(singleModeProgressIndicators); ++book) ShowBook(book, mode);
     data.WasModeShownFlag |= 1 << index;
     ShowMarks();
+}
+
+// Shows whether a book can be played alone, and whether it was completed in this mode.
+void ChangeDifficultyPanel::ShowBook(int book, Mode mode) const {
+    const GameData& data = *GameData::FindInstance();
+    SceneObject& check = singleModeProgressIndicators[size_t(book)]->Object();
+    check.SetActive(data.singleComicModesCompletionStatuses.at(Index(mode)) & 1 << book);
+    const bool isOpen = data.CanStartFromComicBook(book) && data.HasCompletedComicBook(book);
+    check.Parent()->FindChild("Txt")->GetComponent<Text>()->color = isOpen ? kBookOpen : kBookShut;
 }
 
 void ChangeDifficultyPanel::ShowMarks() const {
     const GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < difficultyButtons.size(); ++i) {
         const SceneObject& button = difficultyButtons[i]->Object();
+        const bool wasShown = data.WasModeShownFlag & 1 << i;
         button.FindChild("Chosen")->SetActive(Mode(i) == data.gameMode);
-        button.FindChild("HighLight")->SetActive(data.IsModeUnlocked(Mode(i)) && !(data.WasModeShownFlag & 1 << i));
+        button.FindChild("HighLight")->SetActive(data.IsModeUnlocked(Mode(i)) && !wasShown);
     }
 }
 
 void ChangeDifficultyPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Close();
-    CommonTools::ActivateDefaultButtonIfNeeded(difficultyButtons.at(size_t(selectedDifficulty))->Object(), false);
+    constexpr bool kHighlightAgain = false;
+    const Ref<SceneObject> usual = difficultyButtons.at(size_t(selectedDifficulty))->Object();
+    CommonTools::ActivateDefaultButtonIfNeeded(usual, kHighlightAgain);
+    ExplainSelected();
+}
+
+void ChangeDifficultyPanel::ExplainSelected() {
     const Ref<EventSystem> events = EventSystem::Current();
-    for (int i = 0; events && i < ssize(difficultyButtons); ++i)
-        if (const Button& button = *difficultyButtons[size_t(i)];
-            i != selectedDifficulty && button.interactable && events->Selected() == &button.Object())
-            ShowDifficultyInfo(i);
+    if (!events) return;
+    for (int i = 0; i < ssize(difficultyButtons); ++i) {
+        const Button& button = *difficultyButtons[size_t(i)];
+        const bool isNewlySelected = i != selectedDifficulty && events->Selected() == &button.Object();
+        if (isNewlySelected && button.interactable) ShowDifficultyInfo(i);
+    }
 }
 
 void ChangeDifficultyPanel::ChangeDifficulty(int index) {
-    GameData::FindInstance()->gameMode = Mode(index);
-    if (Mode(index) == Mode::Hard || Mode(index) == Mode::Harder) UIRoot::Get()->DeskPanel()->SetComicToFirst();
+    const Mode mode = Mode(index);
+    GameData::FindInstance()->gameMode = mode;
+    const bool hasOnlyFirstComic = mode == Mode::Hard || mode == Mode::Harder;
+    if (hasOnlyFirstComic) UIRoot::Get()->DeskPanel()->SetComicToFirst();
     ShowDifficultyInfo(index);
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Menu/Menu_ChangeGameMode_DifficultySelect", kVolume);
 }
 
 void ChangeDifficultyPanel::Close() {
-    GameData& data = *GameData::FindInstance();
-    for (size_t i = 0; i < difficultyButtons.size(); ++i) data.WasModeShownFlag |= data.IsModeUnlocked(Mode(i)) << i;
+    MarkAllAsShown();
     Object().SetActive(false);
     SetCustomHeadAccordingToGameMode();
     UIRoot::Get()->DeskPanel()->ShowChosenMode();
 }
 
+// The player has seen the list, so the desk doesn't open it again for the same modes.
+void ChangeDifficultyPanel::MarkAllAsShown() const {
+    GameData& data = *GameData::FindInstance();
+    for (size_t i = 0; i < difficultyButtons.size(); ++i)
+        if (data.IsModeUnlocked(Mode(i))) data.WasModeShownFlag |= 1 << i;
+}
+
+// Two modes have a hero of their own, with his own gear.
 void ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->DressForGameMode();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)

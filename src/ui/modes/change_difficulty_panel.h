@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/objects/component.h"
+#include "core/profile/game_data.h"
 #include "engine/render/sprite.h"
 
 class Button;
@@ -28,7 +28,10 @@ public:
 private:
     void ApplyLocks() const;
     void ShowDifficultyInfo(int index);
+    void ShowBook(int book, GameData::GameMode mode) const;
     void ShowMarks() const;
+    void ExplainSelected();
+    void MarkAllAsShown() const;
 
     int selectedDifficulty = 0;
 };

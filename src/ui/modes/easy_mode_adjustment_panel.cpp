@@ -11,13 +11,17 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
+// One value of the easy mode, and how its slider stands for it.
 struct EasySetting {
-    float GameMaster::*value;
-    float atZero, perStep; // of its slider
+    float GameMaster::*field;
+    float atZero, perStep; // the value by the slider's position
     bool isSlowdown;       // the player reads the speed that is left
     const char* logged;
 
-    int Percent() const { return Round(100 * (isSlowdown ? 1 - *GameMaster::gm.*value : *GameMaster::gm.*value)); }
+    float& Value() const { return (*GameMaster::gm).*field; }
+    float SliderPosition() const { return (Value() - atZero) / perStep; }
+    void SetByPosition(float position) const { Value() = atZero + perStep * position; }
+    int Percent() const { return Round(100 * (isSlowdown ? 1 - Value() : Value())); }
 };
 constexpr EasySetting kEasySettings[] = {
     {&GameMaster::easyGlobalGameSpeedValue, 1, -0.05f, true, "GameSpeed"},
@@ -36,7 +40,7 @@ public:
     void Enabled() override {
         for (size_t i = 0; i < sliders.size(); ++i) {
             const EasySetting& setting = kEasySettings[i];
-            sliders[i]->SetValue((*GameMaster::gm.*setting.value - setting.atZero) / setting.perStep);
+            sliders[i]->SetValue(setting.SliderPosition());
             Log(setting.logged, " = ", setting.Percent(), "% of normal");
         }
         sliders.front()->Select();
@@ -47,7 +51,7 @@ public:
     void Update() override {
         for (size_t i = 0; i < sliders.size(); ++i) {
             const EasySetting& setting = kEasySettings[i];
-            *GameMaster::gm.*setting.value = setting.atZero + setting.perStep * sliders[i]->Value();
+            setting.SetByPosition(sliders[i]->Value());
             valueTexts[i]->text = Join(setting.Percent(), "%");
         }
         UIRoot::ActivateDefaultButtonIfNeeded(sliders.front()->Object());
@@ -56,7 +60,8 @@ public:
 
     // The values count however the page was closed.
     void Disabled() override {
-        if (!GameMaster::gm || !GameData::FindInstance() || !TorvexMultiplayer::Get()) return; // the program ends
+        const bool isProgramEnding = !GameMaster::gm || !GameData::FindInstance() || !TorvexMultiplayer::Get();
+        if (isProgramEnding) return;
         GameplayTools::SetGlobalValues();
         if (TorvexMultiplayer::IsHost()) EasyModeSettingsMessage::Send();
     }

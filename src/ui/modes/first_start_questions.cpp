@@ -39,14 +39,19 @@ public:
     OPERATIONS(OnClickSetDifficulty)
 
     void OnClickSetDifficulty(int index) {
-        GameData& data = *GameData::FindInstance();
-        data.gameMode = GameData::GameMode(index);
-        GameOptions::AimAssistMode& assist = GameOptions::FindInstance()->aimAssistMode;
-        const bool isUnchosen = assist == GameOptions::AimAssistMode::High; // as a new profile begins
-        if (data.gameMode == GameData::GameMode::Normal && isUnchosen)
-            assist = GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue());
+        const GameData::GameMode mode = GameData::GameMode(index);
+        GameData::FindInstance()->gameMode = mode;
+        if (mode == GameData::GameMode::Normal) SetUsualAimAssist();
         Object().SetActive(false);
         nextQuestion->SetActive(true);
+    }
+
+private:
+    // Unless the player has already chosen one in the options.
+    static void SetUsualAimAssist() {
+        GameOptions::AimAssistMode& assist = GameOptions::FindInstance()->aimAssistMode;
+        const bool isUnchosen = assist == GameOptions::AimAssistMode::High; // as a new profile begins
+        if (isUnchosen) assist = GameOptions::AimAssistMode(GameData::GetDefaultAimAssistValue());
     }
 };
 COMPONENT(ChangeDifficultyOnStartPanel)
@@ -63,7 +68,7 @@ public:
         UIRoot::Get()->DeskPanel()->ShowChosenMode();
         GameData& data = *GameData::FindInstance();
         data.difficultyPanelShown = true; // only now, for whoever closes the game in between is asked both again
-        data.Store(false, false);
+        data.Store(false, false);         // the profile, without a run
     }
 
 protected:
@@ -85,10 +90,13 @@ public:
         for (const auto& [skill, level] : kLeast)
             data.GetPlayerParameter(skill).value = std::max(SkillLevel(skill), level);
         data.CheckInitializeHeroLevel();
-        StartWithCleanCharacter();
+        GoToTitle();
     }
 
-    void StartWithCleanCharacter() {
+    void StartWithCleanCharacter() { GoToTitle(); }
+
+private:
+    void GoToTitle() {
         Object().SetActive(false);
         Menu().GoToMainMenu(true);
     }

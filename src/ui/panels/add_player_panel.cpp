@@ -27,8 +27,10 @@ bool IsPad(const Ref<Controller>& device) {
 // Returns whether this device may be the second player's: another one usually steers the hero, but the first player may
 // also have changed.
 bool IsPerhapsFriends(const Ref<Controller>& device) {
+    if (CommonElementsLoader::isMainMenu) return false;
     const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
-    return !CommonElementsLoader::isMainMenu && usual && !(usual == device) && (IsPad(usual) || IsPad(device));
+    const bool isAnother = usual && !(usual == device);
+    return isAnother && (IsPad(usual) || IsPad(device)); // keyboard and mouse belong together
 }
 }
 
@@ -37,39 +39,51 @@ void AddPlayerPanel::Opened() {
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
     titleText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change" : "AddPlayerPanel.Title");
     taskText->text = LocalizedText(areTwo ? "AddPlayerPanel.Change.Text" : "AddPlayerPanel.Text");
-    UIRoot::Get()->MainMenu()->ShowHowToGoBack(*this, [this] { Back(); });
+    Menu().ShowHowToGoBack(*this, [this] { Back(); });
     if (isGoingToContinue) {
-        UIButtons& prompts = *UIRoot::Get()->UIButtons();
+        UIButtons& prompts = *Menu().buttons;
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
+    FindOutWhoseDevicesAreFree();
+}
+
+// The second player may join with any device but the one with which the first player has opened this page.
+void AddPlayerPanel::FindOutWhoseDevicesAreFree() {
+    const Ref<Controller> opener = Input::LastActive();
     // Two players who share the only pad may swap it. They may also do so when it isn't clear whose device has opened
     // the page. Then the second player gets whichever device he presses, and the first player the other one.
-    const Ref<Controller> last = Input::LastActive();
-    isSwap = IsPerhapsFriends(last) || (areTwo && Input::Controllers(ControllerType::Joystick).size() == 1);
+    const bool shareOnlyPad =
+        SessionData::FindInstance()->IsCoOp() && Input::Controllers(ControllerType::Joystick).size() == 1;
+    isSwap = shareOnlyPad || IsPerhapsFriends(opener);
     // The second player may also take up his own pad again.
-    isPadTaken = !isSwap && IsPad(last) && Input::Player(0).Has(last);
-    previouslyActivePad = isPadTaken ? last : nullptr;
+    isPadTaken = !isSwap && IsPad(opener) && Input::Player(0).Has(opener);
+    previouslyActivePad = isPadTaken ? opener : nullptr;
 }
 
 // The first player's pad may have fallen asleep meanwhile, and comes back as another one.
 void AddPlayerPanel::FindPadAgain() {
-    if (!isPadTaken || previouslyActivePad) return;
+    const bool isPadLost = isPadTaken && !previouslyActivePad;
+    if (!isPadLost) return;
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
         if (pad->isBack && Input::Player(0).Has(pad)) previouslyActivePad = pad;
 }
 
+// Waits until the second player presses something on a free device, or somebody leaves the page.
 void AddPlayerPanel::Update() {
     FindPadAgain();
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const auto pressed = Input::FindPressedElement();
-    const auto isOn = [&](ControllerType type) { return pressed && pressed->controller->type == type; };
+    const Ref<Controller> device = pressed ? pressed->controller : nullptr;
     const bool isCancel = MainMenu::WasCancelPressed();
-    const bool isPad = isOn(ControllerType::Joystick), isKey = isOn(ControllerType::Keyboard) && !isCancel;
-    if (isSwap && isCancel) return Back();
-    // The second player may join with the keyboard if the first player has a pad.
-    const Ref<Controller> pad = isPad ? pressed->controller : nullptr;
-    const bool isFree = isPad ? !(pad == previouslyActivePad) : isKey && (previouslyActivePad || isSwap);
-    if (isFree) return Join(pad);
+    const bool isPad = IsPad(device);
+    const bool isKey = device && device->type == ControllerType::Keyboard && !isCancel;
+    if (isCancel && isSwap) return Back();
+
+    const bool isFreePad = isPad && !(device == previouslyActivePad);
+    const bool isFreeKeyboard = isKey && (previouslyActivePad || isSwap);
+    if (isFreePad) return Join(device);
+    if (isFreeKeyboard) return Join({});
+
     if (isCancel) return Back();
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (isPad || isKey) controllerUsedText->SetActive(true);
@@ -77,26 +91,32 @@ void AddPlayerPanel::Update() {
 
 void AddPlayerPanel::Back() {
     isGoingToContinue = false;
-    UIRoot::Get()->MainMenu()->Back(Object());
+    Menu().Back(Object());
 }
 
+// A second player without a pad takes the keyboard.
 void AddPlayerPanel::Join(const Ref<Controller>& pad) {
-    GameMaster::SetCoopActive(true, pad, false);
-    if (!CommonElementsLoader::isMainMenu) { // right into the game
+    constexpr bool kOnline = false;
+    GameMaster::SetCoopActive(true, pad, kOnline);
+    const bool isRunUnderWay = !CommonElementsLoader::isMainMenu;
+    if (isRunUnderWay) {
         Object().SetActive(false);
-        return UIRoot::Get()->PauseMenuPanel()->Continue();
+        UIRoot::Get()->PauseMenuPanel()->Continue();
+    } else {
+        GoToRun();
     }
-    Close();
 }
 
 // The friend who shared the stored run isn't here. He gets his hero back when he joins.
 void AddPlayerPanel::GoOnAlone() {
     UIRoot::Get()->MainPanel()->DisableCoop();
-    Close();
+    GoToRun();
 }
 
-void AddPlayerPanel::Close() {
-    const bool continues = std::exchange(isGoingToContinue, false) && GameData::canContinueLastGame;
+// Leads from the title to the stored run, if that was chosen, or else to a new one.
+void AddPlayerPanel::GoToRun() {
+    const bool continues = isGoingToContinue && GameData::canContinueLastGame;
+    isGoingToContinue = false;
     Object().SetActive(false);
     MainPanel& title = *UIRoot::Get()->MainPanel();
     if (continues)

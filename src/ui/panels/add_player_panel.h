@@ -19,10 +19,11 @@ public:
     void Update() override;
 
 private:
+    void FindOutWhoseDevicesAreFree();
     void FindPadAgain();
     void Join(const Ref<Controller>& pad);
     void GoOnAlone();
-    void Close();
+    void GoToRun();
 
     bool isPadTaken = false; // the first player plays with one
     bool isSwap = false;     // the first player gets what the second one doesn't take

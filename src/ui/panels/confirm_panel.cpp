@@ -1,5 +1,6 @@
 #include "ui/panels/confirm_panel.h"
 
+#include "common/parts/lifetimes.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "ui/gameplay_tools.h"
@@ -12,9 +13,10 @@ namespace {
 using Panel = MainMenu::Panel;
 }
 
+// Shows the question in place of the screen that asks, and goes back there after No.
 void ConfirmPanel::Ask(Panel from, const Ref<SceneObject>& screen, std::function<void()> yes,
                        std::string_view question) {
-    beforeThat_ = Menu().formerPanel;
+    wayBackOfAsker_ = Menu().formerPanel;
     Menu().GoToPanel(Panel::Confirm, from, screen);
     questionText->text = LocalizedText(question);
     yesButton->clicked.RemoveAll();
@@ -22,7 +24,8 @@ void ConfirmPanel::Ask(Panel from, const Ref<SceneObject>& screen, std::function
 }
 
 void ConfirmPanel::Enabled() {
-    if (logo) logo->SetActive(Menu().formerPanel == Panel::Pause);
+    const bool isAskedInRun = Menu().formerPanel == Panel::Pause;
+    SetShown(logo, isAskedInRun);
     Menu().ShowHowToGoBack(*this, [this] { Back(); });
     GameplayTools::HighlightFirstButton(Object());
 }
@@ -33,11 +36,13 @@ void ConfirmPanel::Update() {
 
 void ConfirmPanel::Back() {
     Menu().Back(Object());
-    Menu().formerPanel = beforeThat_;
+    Menu().formerPanel = wayBackOfAsker_;
 }
 
 // An option that has done its work hides the question; the options come back then.
 void ConfirmPanel::Disabled() {
-    if (!Object().IsActiveSelf() && Menu().currentPanel == Panel::Confirm && Menu().formerPanel == Panel::Options)
-        Menu().Back();
+    const bool wasHiddenItself = !Object().IsActiveSelf(); // not the whole menu
+    const bool isOpen = Menu().currentPanel == Panel::Confirm;
+    const bool isAboutOption = Menu().formerPanel == Panel::Options;
+    if (wasHiddenItself && isOpen && isAboutOption) Menu().Back();
 }

@@ -24,5 +24,5 @@ public:
     void Disabled() override;
 
 private:
-    MainMenu::Panel beforeThat_ = MainMenu::Panel::Main; // where the screen that asks leads back to
+    MainMenu::Panel wayBackOfAsker_ = MainMenu::Panel::Main; // where the screen that asks leads back to
 };

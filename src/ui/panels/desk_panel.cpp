@@ -43,8 +43,10 @@ COMPONENT(DeskPanel)
 namespace {
 using DeskMode = GameData::GameMode;
 
-constexpr int kEpilogueLockComic = 4;
+constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
+constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
+constexpr bool kWithPad = true, kMotionless = true;
 constexpr float kPageTurnAxis = 0.9f; // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
@@ -59,8 +61,10 @@ int WinsOver(DamageSource enemy) {
 // Returns how many main bosses of a book were beaten; books count from 1 here.
 int MainBossesBeaten(int book) {
     int beaten = 0;
-    for (size_t i = 0; i < Index(DamageSource::NumElements); ++i)
-        beaten += DamageInfo::IsWorldMainBoss(book, DamageSource(i)) && WinsOver(DamageSource(i)) > 0;
+    for (size_t i = 0; i < Index(DamageSource::NumElements); ++i) {
+        const DamageSource enemy = DamageSource(i);
+        if (DamageInfo::IsWorldMainBoss(book, enemy) && WinsOver(enemy) > 0) ++beaten;
+    }
     return beaten;
 }
 
@@ -75,10 +79,27 @@ bool IsModeForThisParty() {
 
 // Returns whether a story that has begun goes on in a book before this comic.
 bool SkipsStory(int comic) {
+    if (!IsStoryMode()) return false;
     const GameData& data = *GameData::FindInstance();
-    const int next = int(data.lastStoryVariantIdx) + 1;
-    if (!IsStoryMode() || next == 0 || next >= ssize(data.storyFragmentsList)) return false;
-    return data.storyFragmentsList[size_t(next)].worldIndex - 1 < comic; // that list counts books from 1
+    const int nextPart = int(data.lastStoryVariantIdx) + 1;
+    const bool isUnderWay = nextPart > 0 && nextPart < ssize(data.storyFragmentsList);
+    if (!isUnderWay) return false;
+    const int bookOfNextPart = data.storyFragmentsList[size_t(nextPart)].worldIndex - 1; // the list counts from 1
+    return bookOfNextPart < comic;
+}
+
+bool IsForDevelopers() {
+    return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
+}
+
+// Returns whether a mode was unlocked that the player has never seen in the list of modes.
+bool HasNewMode() {
+    const GameData& data = *GameData::FindInstance();
+    for (int mode = 0; mode <= int(DeskMode::RhythmBased); ++mode) {
+        const bool wasShown = data.WasModeShownFlag & 1 << mode;
+        if (data.IsModeUnlocked(DeskMode(mode)) && !wasShown) return true;
+    }
+    return false;
 }
 
 bool IsCreatingLobby() {
@@ -92,16 +113,18 @@ bool WasPressedOnDesk(const char* action) {
 }
 }
 
-void DeskPanel::Comic::UnlockedComic(bool state) {
+// Opens or locks the comic. A preview build opens all, but a mode for one player stays closed to two.
+void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     GameData& data = *GameData::FindInstance();
-    const bool isAllowed = IsModeForThisParty();
-    isUnlocked = (state || data.BuildVersion()->isPreviewBuild) && isAllowed;
+    isUnlocked = (isEarned || data.BuildVersion()->isPreviewBuild) && IsModeForThisParty();
     isAvailableYet = true;
     for (const Ref<SceneObject>& lock : lockGraphicGameObjects) lock->SetActive(!isUnlocked);
-    infoText->text =
-        LocalizedText(!isAllowed                                      ? "MainMenu.Desk.NotAvailableInCoOp"
-                      : isUnlocked || data.IsPersistentUpgradesMode() ? "MainMenu.Desk.PlayGame"
-                                                                      : "MainMenu.Desk.UnavailableInThisMode");
+    if (!IsModeForThisParty())
+        infoText->text = LocalizedText("MainMenu.Desk.NotAvailableInCoOp");
+    else if (isUnlocked || data.IsPersistentUpgradesMode())
+        infoText->text = LocalizedText("MainMenu.Desk.PlayGame");
+    else
+        infoText->text = LocalizedText("MainMenu.Desk.UnavailableInThisMode");
 }
 
 void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
@@ -121,20 +144,18 @@ void DeskPanel::Enabled() {
     SetActivePage(ActivePage::Comics);
     goingToStartGame = false;
     UnlockComics();
-    DecideEpilogueLock();
     PutPlayableComicOnTop();
-    isPuppetActual = false;
+    isPuppetActual = false; // Update makes them anew
     if (TorvexMultiplayer::IsHost()) OfferDifficulty();
 }
 
 void DeskPanel::Start() {
-    needAutoOpenDifficulty = false;
     playGame = UIRoot::Get()->PlayGamePanel()->Object();
     mainMenu->DisplayScore();
 }
 
 void DeskPanel::Disabled() {
-    if (mainMenu) SetShown(DifficultyPrompt(true)->FindChild("HighLight"), false);
+    if (mainMenu) SetShown(DifficultyPrompt(kWithPad)->FindChild("HighLight"), false); // only pads have it
     DestoryPuppets();
 }
 
@@ -143,14 +164,16 @@ void DeskPanel::UnlockComics() {
     GameData& data = *GameData::FindInstance();
     comicsList.at(0).UnlockedComic(true);
     for (int i = 1; i < ssize(comicsList) - 1; ++i) {
-        const int beaten = MainBossesBeaten(i);
-        const bool isPlayedAlone = i < kEpilogue && MainBossesBeaten(i + 1) > 0 && data.IsSingleComicMode();
+        const int beatenBefore = MainBossesBeaten(i), beatenHere = MainBossesBeaten(i + 1); // books count from 1 there
+        const bool isPlayedAlone = data.IsSingleComicMode() && i < kEpilogue && beatenHere > 0;
+        const bool isInThisMode = data.IsPersistentUpgradesMode() || isPlayedAlone;
         Comic& comic = comicsList[size_t(i)];
-        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : kMainBossesOfBook - beaten);
-        comic.UnlockedComic(beaten == kMainBossesOfBook && (data.IsPersistentUpgradesMode() || isPlayedAlone));
+        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : kMainBossesOfBook - beatenBefore);
+        comic.UnlockedComic(isInThisMode && beatenBefore == kMainBossesOfBook);
     }
 }
 
+// While the story is in the epilogue, only that can be played.
 void DeskPanel::DecideEpilogueLock() {
     const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
     lockedInEpilogue = IsStoryMode() && IsEpilogueUnderWay(story) && !DeveloperTools::isPlayerImmortal;
@@ -167,8 +190,12 @@ void DeskPanel::ShowComic(int index) {
     for (int i = 0; i < ssize(comicsList); ++i) comicsList[size_t(i)].comicGraphicGameObject->SetActive(i == index);
 }
 
+// Puts the next comic on top. The last one in the list is only for the epilogue.
 void DeskPanel::SwapComic() {
-    if (isOnTop) ShowComic(iComic + 1 < ssize(comicsList) - 1 ? iComic + 1 : 0);
+    if (!isOnTop) return;
+    const int count = int(comicsList.size()) - 1;
+    const int next = iComic + 1;
+    ShowComic(next < count ? next : 0);
 }
 
 // A new player is asked how hard it should be; others are told of modes that they have unlocked.
@@ -184,12 +211,11 @@ void DeskPanel::OfferDifficulty() {
     }
 }
 
+// Opens the list of modes when there is a new one, unless the player is only passing through.
 void DeskPanel::CheckDifficultyPopup() {
-    if (std::exchange(upgradeIngoreModeCheck, false)) return;
-    const GameData& data = *GameData::FindInstance();
-    for (int mode = 0; mode <= int(DeskMode::RhythmBased); ++mode)
-        needAutoOpenDifficulty |= data.IsModeUnlocked(DeskMode(mode)) && !(data.WasModeShownFlag & 1 << mode);
-    if (std::exchange(needAutoOpenDifficulty, false)) ChangeDifficultyMenu();
+    const bool needAutoOpenDifficulty = HasNewMode() && !upgradeIngoreModeCheck;
+    upgradeIngoreModeCheck = false;
+    if (needAutoOpenDifficulty) ChangeDifficultyMenu();
 }
 
 void DeskPanel::ChangeDifficultyMenu() {
@@ -208,11 +234,14 @@ Routine DeskPanel::ComeBackFromModes() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }
 
+// The comic that the player has left on top stays there if it can be played in this mode.
 void DeskPanel::PutPlayableComicOnTop() {
     if (lockedInEpilogue) return;
-    ShowComic(iComic != kEpilogueLockComic && comicsList.at(size_t(iComic)).isUnlocked ? iComic : 0);
+    const bool canStay = iComic != kEpilogueLockComic && comicsList.at(size_t(iComic)).isUnlocked;
+    ShowComic(canStay ? iComic : 0);
 }
 
+// Takes the input back from a panel above, and shows what may have changed meanwhile.
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
     isOnTop = true;
@@ -220,28 +249,42 @@ void DeskPanel::JumpToTop() {
     mainMenu->buttons->Object().SetActive(true);
     mainMenu->SetFormerPanel(MainMenu::Panel::Main);
     mainMenu->SetCurrentPanel(MainMenu::Panel::Desk);
-    WriteTexts();
+    WriteArrows();
+    WriteTip();
+    WriteHandbookCover();
     DecideEpilogueLock();
-    shownPrompts_.reset();
+    shownPrompts_.reset(); // the panel above had its own
     ShowPrompts();
-    for (const StoryDeskGameobject& keepsake : storyDeskGameobject)
-        keepsake.gameObject->SetActive(GameData::FindInstance()->lastStoryVariantIdx >= keepsake.storyVariant &&
-                                       WinsOver(keepsake.damageSource) >= keepsake.requiredValue);
+    ShowKeepsakes();
 }
 
-void DeskPanel::WriteTexts() {
+void DeskPanel::WriteArrows() const {
     arrows.at(0)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.UpgradeHero");
     arrows.at(1)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.PlayGame");
+}
+
+void DeskPanel::WriteTip() const {
     const int tip = Random(1, numberOfTips + 1);
     tipTitle->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", tip);
     tipText->text = LocalizedText(Join("MainMenu.Desk.Tip", tip));
+}
 
+void DeskPanel::WriteHandbookCover() const {
     const int edition = GameData::FindInstance()->heroStats[StatsNames::HandbookVersion] + 1;
     handbookCoverText1->text = LocalizedText("MainMenu.Desk.HandbookCover1");
     handbookCoverText2->text = LocalizedText("MainMenu.Desk.HandbookCover2");
     CommonTools::ReplaceAll(handbookCoverText2->text, "#n", std::to_string(edition));
     handbookCoverSubtitleUpper->text = LocalizedText("MainMenu.Desk.HandbookCover.SubTitle1");
     handbookCoverSubtitleLower->text = LocalizedText("MainMenu.Desk.HandbookCover.SubTitle2");
+}
+
+void DeskPanel::ShowKeepsakes() const {
+    const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
+    for (const StoryDeskGameobject& keepsake : storyDeskGameobject) {
+        const bool isEarned =
+            story >= keepsake.storyVariant && WinsOver(keepsake.damageSource) >= keepsake.requiredValue;
+        keepsake.gameObject->SetActive(isEarned);
+    }
 }
 
 void DeskPanel::Update() {
@@ -255,20 +298,34 @@ void DeskPanel::Update() {
     case ActivePage::Comics: UpdateComicsPage(); break;
     case ActivePage::Hidden: UpdateHiddenPage(); break;
     }
-    if (!isOnTop || activePage == ActivePage::Hidden) return;
+    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
+    if (!isStillInUse) return;
 
-    const bool isOnComics = activePage == ActivePage::Comics;
-    if (GameMaster::GetAxis("HorizontalMenu") * (isOnComics ? -1.f : 1.f) > kPageTurnAxis) {
-        SetActivePage(isOnComics ? ActivePage::Handbook : ActivePage::Comics);
-        eventMenu_NextComic->Play();
-    }
+    TurnPageWithStick();
     // Submit belongs to the page, not to whatever the mouse has passed over.
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && GameMaster::GetButton("Submit"))
-        events->Select({});
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && GameMaster::GetButton("Submit")) events->Select({});
     mainMenu->DisplayScore();
     ShowPrompts();
+    KeepPuppetsUpToDate();
+}
+
+// The handbook lies on the left, and the comics on the right.
+void DeskPanel::TurnPageWithStick() {
+    const float toTheRight = GameMaster::GetAxis("HorizontalMenu");
+    if (activePage == ActivePage::Comics && toTheRight < -kPageTurnAxis) {
+        SetActivePage(ActivePage::Handbook);
+        eventMenu_NextComic->Play();
+    } else if (activePage == ActivePage::Handbook && toTheRight > kPageTurnAxis) {
+        SetActivePage(ActivePage::Comics);
+        eventMenu_NextComic->Play();
+    }
+}
+
+void DeskPanel::KeepPuppetsUpToDate() {
     const bool hasSomeoneComeOrGone = arePuppetsForTwo != SessionData::FindInstance()->IsCoOp();
-    if ((!isPuppetActual || hasSomeoneComeOrGone) && handbookVisibility->alpha > 0) ReloadPuppet();
+    const bool isHandbookShown = handbookVisibility->alpha > 0; // closed, on the desk
+    if ((!isPuppetActual || hasSomeoneComeOrGone) && isHandbookShown) ReloadPuppet();
 }
 
 void DeskPanel::UpdateHandbookPage() {
@@ -278,48 +335,64 @@ void DeskPanel::UpdateHandbookPage() {
 }
 
 void DeskPanel::UpdateComicsPage() {
-    GameData& data = *GameData::FindInstance();
-    const bool isForDevelopers = BuildVersion::runsInEditor || data.BuildVersion()->isDevBuild;
-    if (isOnTop && !lockedInEpilogue && WasPressedOnDesk("MenuAdditionalAction")) {
+    if (isOnTop) FollowComicPrompts();
+    ShowArrows(ActivePage::Comics);
+    if (lockedInEpilogue) KeepEpilogueComicOnTop();
+    if (isOnTop) FollowSubmit();
+}
+
+// The prompts can be clicked, too; these are their buttons.
+void DeskPanel::FollowComicPrompts() {
+    const GameData& data = *GameData::FindInstance();
+    if (!lockedInEpilogue && WasPressedOnDesk("MenuAdditionalAction")) {
         SwapComic();
         eventMenu_NextComic->Play();
     }
-    if (isOnTop && WasPressedOnDesk("MenuAdditionalAction2") &&
-        (data.IsModeUnlocked(DeskMode::Easy) || data.IsModeUnlocked(DeskMode::Hard) || isForDevelopers))
-        ChangeDifficultyMenu();
-    ShowArrows(ActivePage::Comics);
-    if (lockedInEpilogue) {
-        if (!comicsList[kEpilogueLockComic].comicGraphicGameObject->IsActive()) SetComicLockedInEpilogue();
-        Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
-    }
-    if (!isOnTop) return;
-
-    if (Input::IsHeld(Key::T) && Input::IsHeld(Key::Y) && (isForDevelopers || data.BuildVersion()->isExpoBuild))
-        return OpenCurrentlySelectedComic();
-    const Comic& comic = comicsList.at(size_t(iComic));
-    if (!(WasPressedOnDesk("Submit") || goingToStartGame) || !comic.isAvailableYet) return;
-    if (comic.isUnlocked) {
-        if (!goingToStartGame) StartGameButton(); // for its question
-        if (goingToStartGame) OpenCurrentlySelectedComic();
-    } else {
-        ExplainLock();
-    }
+    const bool hasChoiceOfModes =
+        data.IsModeUnlocked(DeskMode::Easy) || data.IsModeUnlocked(DeskMode::Hard) || IsForDevelopers();
+    if (hasChoiceOfModes && WasPressedOnDesk("MenuAdditionalAction2")) ChangeDifficultyMenu();
 }
 
+void DeskPanel::KeepEpilogueComicOnTop() {
+    if (!comicsList[kEpilogueLockComic].comicGraphicGameObject->IsActive()) SetComicLockedInEpilogue();
+    Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
+}
+
+// Opens the comic on top once the player has asked for it, or says why it is locked.
+void DeskPanel::FollowSubmit() {
+    const bool mayForceComic = IsForDevelopers() || GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    if (mayForceComic && Input::IsHeld(Key::T) && Input::IsHeld(Key::Y)) return OpenCurrentlySelectedComic();
+
+    const Comic& comic = comicsList.at(size_t(iComic));
+    const bool isAskedFor = goingToStartGame || WasPressedOnDesk("Submit");
+    if (!isAskedFor || !comic.isAvailableYet) return;
+    if (!comic.isUnlocked) return ExplainLock();
+    if (!goingToStartGame) StartGameButton(); // it may have a question first
+    if (goingToStartGame) OpenCurrentlySelectedComic();
+}
+
+// The desk leaves the screen, for the comic's first page or for the title.
 void DeskPanel::UpdateHiddenPage() {
     ShowArrows(ActivePage::Hidden);
-    if (!goingToStartGame) {
-        anim->SetTrigger("Hide");
-        mainMenu->StartRoutine(
-            mainMenu->GuiFadeGotoPanelAnimation(mainMenu->formerPanel, mainMenu->currentPanel, Object()));
-        mainMenu->buttons->DeactivateAllButtons();
-    } else if (!playGame->IsActive()) {
-        if (iComic == kEpilogueLockComic) iComic = kEpilogue;
-        UIRoot::Get()->PlayGamePanel()->Open(iComic);
-        DestoryPuppets();
-    }
+    if (!goingToStartGame)
+        FadeToFormerPanel();
+    else if (!playGame->IsActive())
+        OpenFirstPage();
     isOnTop = false;
     if (anim->IsIn("Desk_Hidden")) DestoryPuppets();
+}
+
+void DeskPanel::FadeToFormerPanel() {
+    anim->SetTrigger("Hide");
+    mainMenu->StartRoutine(
+        mainMenu->GuiFadeGotoPanelAnimation(mainMenu->formerPanel, mainMenu->currentPanel, Object()));
+    mainMenu->buttons->DeactivateAllButtons();
+}
+
+void DeskPanel::OpenFirstPage() {
+    if (iComic == kEpilogueLockComic) iComic = kEpilogue;
+    UIRoot::Get()->PlayGamePanel()->Open(iComic);
+    DestoryPuppets();
 }
 
 void DeskPanel::SetActivePage(ActivePage page) {
@@ -330,11 +403,13 @@ void DeskPanel::SetActivePage(ActivePage page) {
     Object().FindChild("HandBook")->GetComponent<Button>()->interactable = page == ActivePage::Handbook;
 }
 
+// Each page has an arrow to the other one.
 void DeskPanel::ShowArrows(ActivePage page) {
     arrows.at(0)->SetActive(page == ActivePage::Comics);
     arrows.at(1)->SetActive(page == ActivePage::Handbook);
 }
 
+// Goes back to the title, where nobody has joined on this device.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return;
     HideHandbook();
@@ -344,15 +419,16 @@ void DeskPanel::BackButton() {
     if (CommonElementsLoader::isMainMenu) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
+// Decides whether the comic on top may be opened. UpdateComicsPage then opens it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
-    if (comic.isUnlocked && comic.isAvailableYet) {
-        if (SkipsStory(iComic)) return Object().FindChild("AskStory")->SetActive(true);
-        goingToStartGame = true;
-    } else {
+    if (!comic.isUnlocked || !comic.isAvailableYet)
         ExplainLock();
-    }
+    else if (SkipsStory(iComic))
+        Object().FindChild("AskStory")->SetActive(true);
+    else
+        goingToStartGame = true;
 }
 
 void DeskPanel::OpenCurrentlySelectedComic() {
@@ -368,12 +444,13 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
         SoundTrigger::PlayUISound(kComicSounds[comicIndex], kComicSoundVolume);
 }
 
+// Shows which main bosses have to be beaten first. A comic that is locked for another reason says so itself.
 void DeskPanel::ExplainLock() {
-    const Ref<UIKilledBossesComicUnlocked> info = UIRoot::Get()->uiComicUnlocked;
-    const bool isForBosses = !IsHardOrHarder() && (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
-    if (!info || !isForBosses) return; // its own text says why
-    info->world = iComic - 1;
-    info->Object().SetActive(true);
+    const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
+    const bool isLockedByBosses = !IsHardOrHarder() && (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
+    if (!bossesToBeat || !isLockedByBosses) return;
+    bossesToBeat->world = iComic - 1;
+    bossesToBeat->Object().SetActive(true);
     isOnTop = false;
 }
 
@@ -397,70 +474,102 @@ bool DeskPanel::IsHandbookShut() const {
     return handbookPanel->Object().IsActive() && (book.IsIn("Handbook_CloseMid") || book.IsIn("Handbook_Hidden"));
 }
 
+// The closed one lies on the desk again.
 void DeskPanel::HideHandbook() {
     handbookPanel->Object().SetActive(false);
     handbookVisibility->alpha = 1;
 }
 
-// A player who came from the end of a run wants to play again.
+// Called when the handbook is put away.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
-    if (std::exchange(upgradeIngoreModeCheck, false)) SetActivePage(ActivePage::Comics);
+    const bool comesFromEndOfRun = upgradeIngoreModeCheck;
+    upgradeIngoreModeCheck = false;
+    if (comesFromEndOfRun) SetActivePage(ActivePage::Comics); // he wants to play again
     isPuppetActual = false; // what is made while the handbook closes would wake without its pose
 }
 
-// With a pad the first prompt on the right says how to select, and the others move up by one.
 const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
-    return mainMenu->buttons->RightButtons.at(size_t(withPad) + size_t(!lockedInEpilogue));
+    size_t place = 0;
+    if (withPad) ++place;           // "Select" is before it
+    if (!lockedInEpilogue) ++place; // and so is "Swap"
+    return mainMenu->buttons->RightButtons.at(place);
 }
 
+// Sets the prompts anew when something has changed on which they depend.
 void DeskPanel::ShowPrompts() {
     const PromptState state{activePage, int(UIButtons::DeviceInUse()), IsCreatingLobby()};
     if (shownPrompts_ == state || !GameMaster::HasSetMainController()) return;
     shownPrompts_ = state;
+    mainMenu->buttons->DeactivateAllButtons();
+    if (!state.isCreatingLobby) mainMenu->ShowHowToGoBack(*this, [this] { BackButton(); });
+    if (GameOptions::FindInstance()->isUsingPad) mainMenu->ShowHowToSelect();
+    if (activePage == ActivePage::Comics) ShowComicPrompts();
+}
+
+void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
-    prompts.DeactivateAllButtons();
-    if (!state.isCreatingLobby) mainMenu->ShowHowToGoBack(*this, [this] { BackButton(); });
-    if (withPad) mainMenu->ShowHowToSelect();
-    if (activePage != ActivePage::Comics) return;
-
-    if (!lockedInEpilogue)
-        prompts.Offer(prompts.RightButtons.at(size_t(withPad)), {"Swap", 3, 13}, *this, [this] { SwapComic(); });
+    if (!lockedInEpilogue) {
+        const Ref<SceneObject>& swap = prompts.RightButtons.at(withPad ? 1 : 0); // "Select" is before it
+        prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
+    }
     GameData& data = *GameData::FindInstance();
     if (!data.IsModeUnlocked(DeskMode::Easy)) return;
     const Ref<SceneObject>& difficulty = DifficultyPrompt(withPad);
-    prompts.Offer(difficulty, {"Difficulty", 2, 12}, *this, [this] { ChangeDifficultyMenu(); });
-    SetShown(difficulty->FindChild("HighLight"),
-             withPad && !TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited) &&
-                 !data.BuildVersion()->isExpoBuild);
+    prompts.Offer(difficulty, kDifficulty, *this, [this] { ChangeDifficultyMenu(); });
+    const bool wasFollowed = TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
+    SetShown(difficulty->FindChild("HighLight"), withPad && !wasFollowed && !data.BuildVersion()->isExpoBuild);
 }
 
+// Shows the heroes as they look now.
 void DeskPanel::ReloadPuppet() {
     SessionData::FindInstance()->player->Object().SetActive(true);
     RecreatePuppet();
     isPuppetActual = true;
 }
 
+// Makes puppets of all who play, and lays them out a little later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
-    const bool isCoOp = arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
-    const float coopView = isCoOp ? 7 : PuppetView::kCoopView;
-    puppets = GameplayTools::CreatePuppets(true, isCoOp ? 10 : 0, isCoOp, isCoOp ? 1 : 0.8f, isCoOp, coopView);
-    if (puppets.size() == 2) PuppetView::Shift(puppets[1], 3.7f);
-    if (isCoOp) movedPuppet = false;
-    PuppetView::Show(Object(), puppets, coopView);
+    arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
+    if (arePuppetsForTwo)
+        CreateTwoPuppets();
+    else
+        CreateOnePuppet();
     StartRoutine(ForceDeskMovePuppet());
+}
+
+void DeskPanel::CreateOnePuppet() {
+    constexpr bool kFacesLeft = false;
+    constexpr float kScale = 0.8f;
+    puppets = GameplayTools::CreatePuppets(kMotionless, 0, kFacesLeft, kScale, false, PuppetView::kCoopView);
+    PuppetView::Show(Object(), puppets);
+}
+
+void DeskPanel::CreateTwoPuppets() {
+    constexpr bool kFirstFacesLeft = true, kSecondFacesOtherWay = true;
+    constexpr float kShift = 10, kScale = 1, kView = 7; // the last is half the picture's height
+    puppets = GameplayTools::CreatePuppets(kMotionless, kShift, kFirstFacesLeft, kScale, kSecondFacesOtherWay, kView);
+    if (puppets.size() == 2) PuppetView::Shift(puppets[1], 3.7f);
+    movedPuppet = false;
+    PuppetView::Show(Object(), puppets, kView);
 }
 
 // Waits until the puppets have frozen, which puts them back to their first place.
 Routine DeskPanel::ForceDeskMovePuppet() {
     for (int i = 0; i < 3; ++i) co_await EndOfFrame();
-    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
-    if (std::exchange(movedPuppet, isCoOp) == isCoOp) co_return;
-    PuppetView::Place(Object(), isCoOp ? 1100 : 600, isCoOp ? Vec2(-100, -17) : Vec2(-20, -8));
-    if (isCoOp && !puppets.empty()) PuppetView::Shift(puppets[0], 2.5f);
+    const bool areTwo = SessionData::FindInstance()->IsCoOp();
+    const bool isLaidOut = movedPuppet == areTwo;
+    if (isLaidOut) co_return;
+    movedPuppet = areTwo;
+    if (areTwo) {
+        PuppetView::Place(Object(), 1100, {-100, -17});
+        if (!puppets.empty()) PuppetView::Shift(puppets[0], 2.5f);
+    } else {
+        PuppetView::Place(Object(), 600, {-20, -8});
+    }
 }
 
 void DeskPanel::DestoryPuppets() {

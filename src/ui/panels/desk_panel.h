@@ -25,7 +25,7 @@ public:
         FIELDS(comicGraphicGameObject, isUnlocked, isAvailableYet, lockGraphicGameObjects, bossesToKillToUnlockText,
                infoText)
 
-        void UnlockedComic(bool state);
+        void UnlockedComic(bool isEarned);
         void SetNumberOfBossesText(int numberOfBossesToKill) const;
     };
 
@@ -60,8 +60,7 @@ public:
     Ref<SceneObject> firstStartQuestion;
     bool lockedInEpilogue = false;
     Ref<SoundEventEmitter> eventMenu_NextComic;
-    bool movedPuppet = false; // the puppets' picture is laid out for two
-    bool needAutoOpenDifficulty = false;
+    bool movedPuppet = false;            // the puppets' picture is laid out for two
     bool upgradeIngoreModeCheck = false; // skips the next offer of a new mode
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
@@ -108,19 +107,32 @@ private:
     void OfferDifficulty();
     void CheckDifficultyPopup();
     Routine ComeBackFromModes();
-    void WriteTexts();
+    void WriteArrows() const;
+    void WriteTip() const;
+    void WriteHandbookCover() const;
+    void ShowKeepsakes() const;
+    void TurnPageWithStick();
+    void KeepPuppetsUpToDate();
     void UpdateHandbookPage();
-    void UpdateHiddenPage();
     void UpdateComicsPage();
+    void FollowComicPrompts();
+    void KeepEpilogueComicOnTop();
+    void FollowSubmit();
+    void UpdateHiddenPage();
+    void FadeToFormerPanel();
+    void OpenFirstPage();
     void ExplainLock();
     void OpenHandbook();
     bool IsHandbookShut() const;
     void HideHandbook();
     void ShowArrows(ActivePage page);
     void ShowPrompts();
+    void ShowComicPrompts();
     const Ref<SceneObject>& DifficultyPrompt(bool withPad) const;
     void ReloadPuppet();
     void RecreatePuppet();
+    void CreateOnePuppet();
+    void CreateTwoPuppets();
     Routine ForceDeskMovePuppet();
 
     std::optional<PromptState> shownPrompts_;

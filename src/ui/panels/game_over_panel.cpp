@@ -46,6 +46,25 @@ constexpr int kGameOverTitles = 3, kDeathComments = 4;
 constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
+
+// Mode Harder keeps neither for the next run.
+void LoseInkAndLevels() {
+    GameData& data = *GameData::FindInstance();
+    data.ink() = 0;
+    data.playerHeroLevel() = 1;
+}
+
+// The page pours the ink out of the HUD's counter.
+void ShowInkOfHudAlone() {
+    GameplayTools::InGameUI(false, false, true);
+    GameMaster::gm->inGameUi->SetScoreUiLook(false);
+}
+
+void ShowThanks(int completedMode) {
+    const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo);
+    thanks->completedMode = completedMode;
+    thanks->Object().SetActive(true);
+}
 }
 
 void GameOverPanel::Enabled() {
@@ -53,17 +72,14 @@ void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
-    if (data.gameMode == RunMode::Harder) {
-        data.ink() = 0;
-        data.playerHeroLevel() = 1;
-    }
+    if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
     InitializeInkCalculations();
-    const int pointsElsewhere = data.IsSingleComicMode() ? levelsToShow : 0;
+    const int pointsElsewhere = data.IsSingleComicMode() ? levelsToShow : 0; // asked before SkipPouring forgets it
     if (!data.IsPersistentUpgradesMode()) SkipPouring();
     DisplaySessionStats();
     GameMaster::gm->Pause(Object());
-    GameplayTools::InGameUI(false, false, true);
-    GameMaster::gm->inGameUi->SetScoreUiLook(false);
+    ShowInkOfHudAlone();
+
     FillTextFields();
     if (!isEndGamePanel) {
         ShowKiller();
@@ -72,10 +88,15 @@ void GameOverPanel::Enabled() {
     }
     LayOutForMode();
     if (pointsElsewhere > 0) ShowPointsElsewhere(pointsElsewhere);
-    if (isEndGamePanel) Celebrate();
+    if (isEndGamePanel) {
+        ShowPuppets();
+        GameplayTools::CompleteGame();
+        OfferToLeave();
+    }
+
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
-    data.Store(false, false);
+    data.Store(false, false);                                // the profile, without a run
 }
 
 void GameOverPanel::Disabled() {
@@ -84,37 +105,42 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
+// Stores this run's records in the profile. What was a record once stays one for the whole run.
 void GameOverPanel::NoteRecords() {
+    constexpr bool kStores = true;
     GameData& data = *GameData::FindInstance();
-    const bool isRecord[] = {data.BestEnemiesKilled(), data.BestCombo(true), data.BestDPS(), data.BestInkCollected()};
-    std::array<bool, 4>& ofRun = SessionData::FindInstance()->isRecord;
-    for (size_t i = 0; i < std::size(isRecord); ++i) ofRun[i] |= isRecord[i];
+    auto& [killed, combo, damage, ink] = SessionData::FindInstance()->isRecord;
+    if (data.BestEnemiesKilled()) killed = true;
+    if (data.BestCombo(kStores)) combo = true;
+    if (data.BestDPS()) damage = true;
+    if (data.BestInkCollected()) ink = true;
 }
 
 void GameOverPanel::DisplaySessionStats() {
     NoteRecords();
     const SessionData& session = *SessionData::FindInstance();
-    const auto [killed, combo, damage, ink] = session.isRecord;
     const HeroStats& run = session.heroStats;
-    const float dps = float(run[StatsNames::DamageDealt]) / session.sessionTime;
+    const float damagePerSecond = float(run[StatsNames::DamageDealt]) / session.sessionTime;
+    const int inkVanished = std::max(0, run.GetCalculatedVanishedInk()); // some items give ink without a drop
+    const auto [killed, combo, damage, ink] = session.isRecord;
     const struct {
         const char* name;
         std::string value;
         bool isRecord;
-    } lines[] = {
-        {"EnemiesKilled", Join(run.GetEnemiesKilles()), killed},
-        {"MaxCombo", Join(run.GetMaxCombo()), combo},
-        {"DamagePerSecond", ShownNumber(std::round(100 * dps) / 100), damage},
-        {"InkCollected", Join(run.GetInkCollected()), ink},
-        {"InkVanished", Join(std::max(0, run.GetCalculatedVanishedInk())), false}, // some items give ink without a drop
-        {"RuntimeTimer", InGameUI::CalculateTime(), false}};
+    } lines[] = {{"EnemiesKilled", Join(run.GetEnemiesKilles()), killed},
+                 {"MaxCombo", Join(run.GetMaxCombo()), combo},
+                 {"DamagePerSecond", ShownNumber(std::round(100 * damagePerSecond) / 100), damage},
+                 {"InkCollected", Join(run.GetInkCollected()), ink},
+                 {"InkVanished", Join(inkVanished), false},
+                 {"RuntimeTimer", InGameUI::CalculateTime(), false}};
     for (size_t i = 0; i < std::size(lines); ++i) {
+        const auto& [name, value, isRecord] = lines[i];
         const StatRow& row = statRows.at(i);
-        row.label->text = LocalizedText(Join("GameOver.StatName.", lines[i].name));
-        row.value->text = lines[i].value;
-        row.label->color = row.value->color = lines[i].isRecord ? CommonTools::uiYellowColor : Color();
+        row.label->text = LocalizedText(Join("GameOver.StatName.", name));
+        row.value->text = value;
+        row.label->color = row.value->color = isRecord ? CommonTools::uiYellowColor : Color();
         row.personalBest->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
-        row.personalBest->SetActive(lines[i].isRecord && canPlayAgain());
+        row.personalBest->SetActive(isRecord && canPlayAgain());
     }
 }
 
@@ -134,11 +160,14 @@ void GameOverPanel::FillCompletionTexts() {
         LocalizedText(data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted");
     titleTextShadow->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
+
+    const bool opensModes = data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard;
+    const bool isFirstTime = data.highestDifficultyCompleted < mode;
+    gameModesUnlocked->Object().Parent()->SetActive(opensModes && isFirstTime);
+    gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
+
     statsHeader->Object().Parent()->SetActive(!data.IsSingleComicMode());
     statsHeader->text = LocalizedText("GameOver.GameCompleted.StatsHeader");
-    gameModesUnlocked->Object().Parent()->SetActive(
-        data.highestDifficultyCompleted < mode && (data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard));
-    gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
     const auto share = [](const char* key, float part) {
         return Join(LocalizedText(key), " - ", Round(100 * part), "%");
     };
@@ -159,31 +188,37 @@ void GameOverPanel::ShowKiller() {
 }
 
 void GameOverPanel::ShowHero() {
+    const std::vector<Asset<Sprite>>& pictures =
+        GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
     const int head =
         player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int usual = player->GetMPAdjustedChosenGender();
-    const int index = head > 0 && head + 1 < ssize(possiblePlayerImages) ? head + 1 : usual;
-    playerPic->sprite =
-        (GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages).at(size_t(index));
+    const int pictureOfHead = head + 1; // the first two show the usual man and woman
+    const bool hasPicture = head > 0 && pictureOfHead < ssize(possiblePlayerImages);
+    const int shown = hasPicture ? pictureOfHead : player->GetMPAdjustedChosenGender();
+    playerPic->sprite = pictures.at(size_t(shown));
 }
 
+// Only the host chooses how to go on; a client can at least leave. A player who has just got his first skill points is
+// sent to the skills first.
 void GameOverPanel::SetUpButtons() {
-    GameData& data = *GameData::FindInstance();
     const bool isHost = TorvexMultiplayer::IsHost();
+    const bool hasUpgrades = GameData::FindInstance()->IsPersistentUpgradesMode();
     SetShown(reduceDifficultyTutorial, false);
     hint->localizedKey = isHost ? "GameOver.UpgradeFirst" : "GameOver.HostDecides";
     hint->UpdateText();
     hint->Object().Parent()->SetActive(!isHost || !canPlayAgain());
     AskWhetherToQuit(false);
-    upgradeButton->Object().SetActive(data.IsPersistentUpgradesMode());
+    upgradeButton->Object().SetActive(hasUpgrades);
     upgradeButton->interactable = isHost;
     playButton->interactable = isHost && canPlayAgain();
-    quitButton->interactable = !isHost || canPlayAgain(); // who isn't the host can at least leave
+    quitButton->interactable = !isHost || canPlayAgain();
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
     if (!isHost) return; // he may still press jump, and must not leave by that
-    const bool canSpendPoints = data.IsPersistentUpgradesMode() && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
-    StartRoutine(GameplayTools::HighlightButtonNextFrame(canSpendPoints ? Object() : playButton->Object()));
+
+    const bool canSpendPoints = hasUpgrades && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
+    const Ref<SceneObject> toSelect = canSpendPoints ? Object() : playButton->Object(); // the first button: skills
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(toSelect));
 }
 
 void GameOverPanel::AskWhetherToQuit(bool isAsked) {
@@ -210,19 +245,26 @@ void GameOverPanel::ShowPointsElsewhere(int count) {
     skillPointsValue->text = Join('+', count);
 }
 
-void GameOverPanel::Celebrate() {
+void GameOverPanel::ShowPuppets() {
     PuppetView::DestroyAll(puppets);
-    puppets = GameplayTools::CreatePuppets(true, -1, false, 1, false, PuppetView::kCoopView);
+    constexpr bool kMotionless = true, kFaceLeft = false, kSecondFacesOtherWay = false;
+    constexpr float kSideShift = -1, kScale = 1;
+    puppets = GameplayTools::CreatePuppets(kMotionless, kSideShift, kFaceLeft, kScale, kSecondFacesOtherWay,
+                                           PuppetView::kCoopView);
     PuppetView::Show(Object(), puppets);
     movedPuppet = false;
-    GameplayTools::CompleteGame();
+}
+
+void GameOverPanel::OfferToLeave() {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }
 
 // Waits a frame, because the puppets freeze at the end of their first one, which puts them back to their first place.
 void GameOverPanel::PlacePuppets() {
-    if (timeIsEnabled == 0 || std::exchange(movedPuppet, true)) return;
+    const bool isFirstFrame = timeIsEnabled == 0;
+    if (isFirstFrame || movedPuppet) return;
+    movedPuppet = true;
     const bool areTwo = puppets.size() == 2;
     PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
     if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
@@ -230,31 +272,41 @@ void GameOverPanel::PlacePuppets() {
 
 // A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
 // selects one. A player who still runs when the page comes has to push anew.
-void GameOverPanel::FollowKeys() {
+void GameOverPanel::SelectOnFirstPress() {
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
     const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
     if (isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
-    if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
 }
 
 void GameOverPanel::Update() {
-    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive())
-        reduceDifficultyTutorialTimer += Time::UnscaledDelta();
-    if (isEndGamePanel)
+    const float passed = Time::UnscaledDelta();
+    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive()) reduceDifficultyTutorialTimer += passed;
+    if (isEndGamePanel) {
         PlacePuppets();
-    else
-        FollowKeys();
-    timeIsEnabled += Time::UnscaledDelta();
-    if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
-    if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) {
-        if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
-        QuitToMenu();
+    } else {
+        SelectOnFirstPress();
+        if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
     }
-    if (TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData &&
-        std::exchange(startPlayAgainCoroutineWhenWorldDataAvailable, false))
-        GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
+    timeIsEnabled += passed;
+    if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
+    if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) LeaveWonRun();
+    if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 
+void GameOverPanel::LeaveWonRun() {
+    if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
+    QuitToMenu();
+}
+
+// The host has chosen to play again. His friend follows as soon as he has the new page.
+void GameOverPanel::FollowHostIntoRun() {
+    const bool hasPage = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
+    if (!hasPage) return;
+    startPlayAgainCoroutineWhenWorldDataAvailable = false;
+    GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
+}
+
+// A client would leave his friend's run, so he is asked first.
 void GameOverPanel::QuitButton() {
     if (TorvexMultiplayer::IsHost())
         QuitToMenu();
@@ -262,22 +314,30 @@ void GameOverPanel::QuitButton() {
         AskWhetherToQuit(true);
 }
 
-// The fade runs on the root of the interface, because the panel hides itself meanwhile.
+// Tells the other device what was chosen, and carries it out behind a black page.
 void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
-        [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); }, {0, 0, 0, 1}));
+    const auto invoke = [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); };
+    // The fade runs on the root of the interface, because the panel hides itself meanwhile.
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(invoke, kBlackPage));
     if (TorvexMultiplayer::IsHost()) UIActionMessage::Send(action);
 }
 
+// The host has chosen: his friend leaves with him, or waits for the new run.
 void GameOverPanel::RemoteActionTaken(int actionIndex) {
-    if (actionIndex == kQuitToMenu) return QuitToMenu();
-    if (actionIndex != kUpgradeHero && actionIndex != kPlayAgain) return;
+    if (actionIndex == kQuitToMenu)
+        QuitToMenu();
+    else if (actionIndex == kUpgradeHero)
+        AwaitHost("OnlineSessionStatus.AwaitingForHostToStart");
+    else if (actionIndex == kPlayAgain)
+        AwaitHost("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+}
+
+void GameOverPanel::AwaitHost(const char* notice) {
     AskWhetherToQuit(false);
     quitButton->interactable = false; // an impatient press would leave the host; the notice has a way out of its own
-    TorvexMultiplayer::Get()->isAwaitingForWorldData = startPlayAgainCoroutineWhenWorldDataAvailable = true;
-    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(actionIndex == kUpgradeHero
-                                                                  ? "OnlineSessionStatus.AwaitingForHostToStart"
-                                                                  : "OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    startPlayAgainCoroutineWhenWorldDataAvailable = true;
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(notice);
 }
 
 bool GameOverPanel::IsHintUnread() const {
@@ -285,14 +345,15 @@ bool GameOverPanel::IsHintUnread() const {
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
 
-void GameOverPanel::EndRun() {
+void GameOverPanel::HideHudAndEndRun() {
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
 }
 
+// Leads across the desk to the first page of the handbook, where the skills are.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
-    EndRun();
+    HideHudAndEndRun();
     Menu().Object().SetActive(true);
     Menu().ActivateBackground();
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
@@ -308,21 +369,19 @@ void GameOverPanel::UpgradeHeroAction() {
 void GameOverPanel::PlayAgainAction() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::InGameUI(true);
-    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
+    constexpr bool kCleanSession = true;
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), kCleanSession);
     Object().SetActive(false);
 }
 
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
-    const int mode = int(GameData::FindInstance()->gameMode);
-    EndRun();
-    GameData::FindInstance()->Store(false, false);
+    const int mode = int(GameData::FindInstance()->gameMode); // a client soon has his own back
+    HideHudAndEndRun();
+    GameData::FindInstance()->Store(false, false); // the profile, without a run
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
-    if (!isEndGamePanel) return;
-    const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo);
-    thanks->completedMode = mode;
-    thanks->Object().SetActive(true);
+    if (isEndGamePanel) ShowThanks(mode);
 }

@@ -94,8 +94,11 @@ public:
 private:
     void Choose(Action action, void (GameOverPanel::*carryOut)());
     void AskWhetherToQuit(bool isAsked);
+    void LeaveWonRun();
+    void FollowHostIntoRun();
+    void AwaitHost(const char* notice);
     bool IsHintUnread() const;
-    void EndRun();
+    void HideHudAndEndRun();
     void DisplaySessionStats();
     void ShowKiller();
     void ShowHero();
@@ -104,9 +107,10 @@ private:
     void SetUpButtons();
     void LayOutForMode();
     void ShowPointsElsewhere(int count);
-    void Celebrate();
+    void ShowPuppets();
+    void OfferToLeave();
     void PlacePuppets();
-    void FollowKeys();
+    void SelectOnFirstPress();
     void SkipPouring();
     void DrainInk(int price);
     void FillBar();

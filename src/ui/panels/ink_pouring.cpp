@@ -13,27 +13,31 @@
 #include "ui/panels/game_over_panel.h"
 
 namespace {
-constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5; // much ink drains faster
+constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5;
 constexpr float kLevelUpVolume = 0.6f;
 }
 
 bool GameOverPanel::canPlayAgain() const {
-    return hadSkillPoints || !willGetSkillPoint || !GameData::FindInstance()->IsPersistentUpgradesMode();
+    const bool isFirstSkillPoint = willGetSkillPoint && !hadSkillPoints;
+    return !isFirstSkillPoint || !GameData::FindInstance()->IsPersistentUpgradesMode();
 }
 
 void GameOverPanel::InitializeInkCalculations() {
     GameData& data = *GameData::FindInstance();
     actualInkValue = data.ink();
-    inkProgressIndicator = initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
+    initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
+    inkProgressIndicator = initialInk;
     willGetSkillPoint = data.CheckLevelUp();
     hadSkillPoints = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter()) > 1;
     levelsToShow = data.InstantlyCalculateAllSkillPoints();
     ShowInk();
 }
 
+// Shows at once how it ends.
 void GameOverPanel::SkipPouring() {
     levelsToShow = 0;
-    actualInkValue = inkProgressIndicator = GameData::FindInstance()->ink();
+    actualInkValue = GameData::FindInstance()->ink();
+    inkProgressIndicator = actualInkValue;
     ShowInk();
 }
 
@@ -45,15 +49,22 @@ void GameOverPanel::StopPouring() {
 void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
     const int price = PriceOfShownLevel();
     const bool buysLevel = levelsToShow > 0;
-    buysLevel ? DrainInk(price) : FillBar();
+    if (buysLevel)
+        DrainInk(price);
+    else
+        FillBar();
     ShowInk();
-    if (playSounds) PlayLevelUpSound(buysLevel || inkProgressIndicator < actualInkValue);
-    if (buysLevel && Round(inkProgressIndicator) >= price) ShowLevelUp(price, playSounds);
+
+    const bool isPouring = buysLevel || inkProgressIndicator < actualInkValue;
+    if (playSounds) PlayLevelUpSound(isPouring);
+    const bool isBarFull = Round(inkProgressIndicator) >= price;
+    if (buysLevel && isBarFull) ShowLevelUp(price, playSounds);
 }
 
+// Moves ink from the counter to the bar. Much ink flows faster.
 void GameOverPanel::DrainInk(int price) {
-    const int levelsPerSecond =
-        std::clamp(int(actualInkValue) / std::max(kLeastInkPerSpeedStep, 2 * price), 1, kMostLevelsPerSecond);
+    const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
+    const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
     const double amount = std::max(1., double(Time::UnscaledDelta()) * price * levelsPerSecond);
     const double moved = std::min(amount, actualInkValue);
     actualInkValue -= moved;
@@ -66,8 +77,12 @@ void GameOverPanel::FillBar() {
     inkProgressIndicator = std::min(inkProgressIndicator + amount, actualInkValue);
 }
 
+// The full bar pays for the level, and what it has too much flows back. What the bar showed at first is in the counter,
+// too, so it is taken out there.
 void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
-    actualInkValue += std::exchange(inkProgressIndicator, 0) - price - std::exchange(initialInk, 0);
+    actualInkValue += inkProgressIndicator - price - initialInk;
+    inkProgressIndicator = 0;
+    initialInk = 0;
     --levelsToShow;
     if (playSounds) {
         PlayLevelUpSound(false);
@@ -93,11 +108,12 @@ void GameOverPanel::ShowInk() {
     if (const Ref<InGameUI> hud = Hud()) hud->pouringInk = Round(actualInkValue);
 }
 
+// Starts or ends the sound that goes on while ink is pouring.
 void GameOverPanel::PlayLevelUpSound(bool isPouring) {
-    const Ref<SoundEventEmitter> pouring = GetComponent<SoundEventEmitter>();
-    if (!pouring || pouring->IsPlaying() == isPouring) return;
+    const Ref<SoundEventEmitter> sound = GetComponent<SoundEventEmitter>();
+    if (!sound || sound->IsPlaying() == isPouring) return;
     if (isPouring)
-        pouring->Play();
+        sound->Play();
     else
-        pouring->Stop(true);
+        sound->Stop(true);
 }

@@ -37,8 +37,22 @@ using Panel = MainMenu::Panel;
 // A friend's press must neither answer these questions nor change somebody else's buttons.
 constexpr Panel kForWhoOpened[] = {Panel::Controls, Panel::Confirm, Panel::Quit, Panel::LoseProgress};
 
+void LetSteer(Panel panel) {
+    const Ref<InputPlayer> opener = GameMaster::GetMainController();
+    const bool isForOpener = opener && std::ranges::count(kForWhoOpened, panel);
+    EventSystem::LetSteer(isForOpener ? std::vector{opener->id} : std::vector{0, 1});
+}
+
 bool IsUsable(const Ref<Button>& button) {
     return button->interactable && button->Object().IsActiveSelf();
+}
+
+// Returns whether a preview build has yet to ask with which hero the player begins.
+bool IsNewToPreview() {
+    constexpr int kLastBuildWithoutPreview = 22;
+    GameData& data = *GameData::FindInstance();
+    const BuildVersion& build = *data.BuildVersion();
+    return build.isPreviewBuild && !build.isExpoBuild && data.lastPlayedBuild <= kLastBuildWithoutPreview;
 }
 }
 
@@ -52,22 +66,14 @@ Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
     return found;
 }
 
+// Opens a screen. The one before hides itself.
 void MainMenu::GoToPanel(Panel panel) {
-    Ref<SceneObject> screen = ScreenOf(panel);
+    const Ref<SceneObject> screen = ScreenOf(panel);
     if (!screen) return;
-    const Ref<InputPlayer> opener = GameMaster::GetMainController();
-    const bool isForOpener = opener && std::ranges::count(kForWhoOpened, panel);
-    EventSystem::LetSteer(isForOpener ? std::vector{opener->id} : std::vector{0, 1});
-    const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
+    LetSteer(panel);
     if (panel == Panel::PressStart) Object().SetActive(true);
     buttons->DeactivateAllButtons();
-    if (isTitle || panel == Panel::Pause) {
-        GameplayTools::InGameUI(false);
-        BlackBackground(isTitle);
-    }
-    if (isTitle) ActivateBackground();
-    if (panel == Panel::Pause || panel == Panel::Desk) DeactivateBackground();
-    if (isTitle) HideScore();
+    SetUpBackground(panel);
 
     currentPanelObject = screen;
     shownInFrame_ = Time::Frame();
@@ -77,6 +83,23 @@ void MainMenu::GoToPanel(Panel panel) {
     if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
 }
 
+// The other screens keep the background of the one from which they were opened.
+void MainMenu::SetUpBackground(Panel panel) {
+    if (panel == Panel::Main || panel == Panel::PressStart) {
+        GameplayTools::InGameUI(false);
+        BlackBackground(true);
+        ActivateBackground();
+        HideScore();
+    } else if (panel == Panel::Pause) {
+        GameplayTools::InGameUI(false);
+        BlackBackground(false);
+        DeactivateBackground();
+    } else if (panel == Panel::Desk) {
+        DeactivateBackground();
+    }
+}
+
+// Opens a screen in place of another one, to which Back leads.
 void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject) {
     if (!ScreenOf(where)) return LogWarning("There is no screen ", NameOf(where), " yet.");
     formerPanel = from;
@@ -85,8 +108,10 @@ void MainMenu::GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromOb
     GoToPanel(where);
 }
 
+// Opens the former screen, and selects the button that led away from it.
 void MainMenu::Back() {
-    const Ref<SceneObject> button = std::exchange(leftFrom_[formerPanel], {});
+    const Ref<SceneObject> button = leftFrom_[formerPanel];
+    leftFrom_.erase(formerPanel);
     GoToPanel(formerPanel);
     const Ref<EventSystem> events = EventSystem::Current();
     if (events && button && button->IsActive()) events->Select(button);
@@ -112,20 +137,22 @@ void MainMenu::Close() {
     Renderer::SkipFirstPicture(); // of the play that goes on: a friend may have joined
 }
 
+// Fingers have buttons to move, and no keys.
 MainMenu::Panel MainMenu::ControlsInUse() {
     return UIButtons::DeviceInUse() == InputKind::Touch ? Panel::ControlCustomization : Panel::Controls;
 }
 
+// Shows how many skill points can be spent.
 void MainMenu::DisplayScore() {
-    Ref<GameData> profile = GameData::FindInstance();
+    const Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());
-    if (int count = profile->actualSkillPointCounter(); count != skillPointsDisplayedValue) {
+    const int count = profile->actualSkillPointCounter();
+    if (count != skillPointsDisplayedValue) {
         skillPointsDisplayedValue = count;
         skillPoints->text = std::to_string(count);
     }
-    if (Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(kInactiveToo);
-        animator && animator->IsActiveAndEnabled())
-        animator->SetBool("Active", skillPointsDisplayedValue > 0);
+    const Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(kInactiveToo);
+    if (animator && animator->IsActiveAndEnabled()) animator->SetBool("Active", count > 0);
 }
 
 void MainMenu::HideScore() {
@@ -142,9 +169,10 @@ void MainMenu::BlackBackground(bool enabled) {
 }
 
 Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject) {
-    return GameplayTools::FadeOutAndInvokeMethod(
-        [menu = Ref<MainMenu>(this), gotoPanel, from, fromObject] { menu->GoToPanel(gotoPanel, from, fromObject); },
-        {0, 0, 0, 1});
+    const auto goThere = [menu = Ref<MainMenu>(this), gotoPanel, from, fromObject] {
+        menu->GoToPanel(gotoPanel, from, fromObject);
+    };
+    return GameplayTools::FadeOutAndInvokeMethod(goThere, kBlackPage);
 }
 
 void MainMenu::ShowHowToSelect() {
@@ -158,23 +186,29 @@ void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
 }
 
 bool MainMenu::WasCancelPressed() {
-    Ref<GameOptions> options = GameOptions::FindInstance();
-    if ((options && options->blockInput) || Menu().shownInFrame_ == Time::Frame()) return false;
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    const bool isBlocked = options && options->blockInput;
+    const bool hasScreenJustOpened = Menu().shownInFrame_ == Time::Frame(); // by the same press
+    if (isBlocked || hasScreenJustOpened) return false;
     const Ref<EventSystem> events = EventSystem::Current();
     const auto hasCancelled = [](int player) { return Input::Player(player).WasPressed("Cancel"); };
     return events && std::ranges::any_of(events->players, hasCancelled);
 }
 
+// Returns the buttons of a list, and hides those whose screen doesn't exist.
 std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const {
+    const std::vector<Ref<SceneObject>> entries = layoutGroup.Object().Children();
     std::vector<Ref<Button>> list;
-    for (const Ref<SceneObject>& child : layoutGroup.Object().Children()) {
-        const Panel screen = list.size() < panels.size() ? panels[list.size()] : Panel::None;
-        if (screen != Panel::None && !ScreenOf(screen)) child->SetActive(false);
-        list.push_back(child->GetComponent<Button>());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const Panel leadsTo = i < panels.size() ? panels[i] : Panel::None;
+        const bool leadsNowhere = leadsTo != Panel::None && !ScreenOf(leadsTo);
+        if (leadsNowhere) entries[i]->SetActive(false);
+        list.push_back(entries[i]->GetComponent<Button>());
     }
     return list;
 }
 
+// Makes up and down go round through the buttons that can be used.
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);
@@ -183,14 +217,17 @@ void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
         button.navigation = Selectable::Navigation::Explicit;
         button.left = buttons[0]->left;
         button.right = buttons[0]->right;
-        button.up = i > 0 ? usable[i - 1] : usable.back();
-        if (usable.size() > 1) button.down = i + 1 < usable.size() ? usable[i + 1] : usable.front();
+        const bool isFirst = i == 0, isLast = i + 1 == usable.size();
+        button.up = isFirst ? usable.back() : usable[i - 1];
+        if (usable.size() > 1) button.down = isLast ? usable.front() : usable[i + 1];
     }
 }
 
+// The buttons that are shown share the height of the list.
 void MainMenu::FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup) {
-    auto shown =
-        std::count_if(buttons.begin(), buttons.end(), [](auto& button) { return button->Object().IsActiveSelf(); });
+    int shown = 0;
+    for (const Ref<Button>& button : buttons)
+        if (button->Object().IsActiveSelf()) ++shown;
     if (shown > 0) layoutGroup.cellSize.y = RectOf(layoutGroup).Size().y / float(shown);
 }
 
@@ -198,18 +235,24 @@ void MainMenu::Created() {
     const std::string& scene = Scenes::Active().name;
     if (scene == "UIElements") return Scenes::Load("MainMenu"); // the interface alone is no game
     KeepAcrossScenes(Object().Parent());
-    if (scene != "MainMenu") {
-        currentPanel = Panel::None;
-        UIRoot::Get()->MainPanel()->Object().SetActive(false);
-        Object().SetActive(false);
-        DeactivateBackground();
-    }
-    for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(kInactiveToo))
-        if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
+    if (scene != "MainMenu") HideDuringPlay();
+    GiveSoundsToButtons();
     if (skillPointsDisplay) skillPointsDisplay->SetSiblingIndex(screens->ChildCount() - 1); // in front of the screens
     if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
-    GameMaster::SetCursorVisible(false, true);
     GameplayTools::InGameUI(false);
+}
+
+// The program may also begin in a room.
+void MainMenu::HideDuringPlay() {
+    currentPanel = Panel::None;
+    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+    Object().SetActive(false);
+    DeactivateBackground();
+}
+
+void MainMenu::GiveSoundsToButtons() {
+    for (const Ref<Button>& button : Object().Parent()->GetComponentsInChildren<Button>(kInactiveToo))
+        if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
 }
 
 void MainMenu::Start() {
@@ -217,36 +260,33 @@ void MainMenu::Start() {
     SetShown(attractMode, false);
 }
 
-// The player who presses first on the start screen controls the game. Without that screen the first player does.
+// Opens the first screen. The player who presses first on the start screen controls the game. Without that screen the
+// first player does.
 void MainMenu::Greet() {
-    constexpr int kLastBuildWithoutPreview = 22;
     SessionData::FindInstance()->player->ResetPlayer(false);
     GameplayTools::InGameUI(false);
     GameData& data = *GameData::FindInstance();
     if (data.statsSharingFlag == GameData::StatsSharingFlag::NotSet) // there is nothing to ask: nothing is sent
         data.statsSharingFlag = GameData::StatsSharingFlag::SharingAnonymous;
-    const BuildVersion& build = *data.BuildVersion();
-    if (build.isPreviewBuild && !build.isExpoBuild && data.lastPlayedBuild <= kLastBuildWithoutPreview) {
+    if (IsNewToPreview()) {
         ActivateBackground();
-        return screens->FindChild("PreviewQuestion")->SetActive(true);
+        screens->FindChild("PreviewQuestion")->SetActive(true);
+    } else if (ScreenOf(Panel::PressStart)) {
+        GoToPanel(Panel::PressStart);
+    } else {
+        GoToMainMenu(true);
     }
-    if (ScreenOf(Panel::PressStart)) return GoToPanel(Panel::PressStart);
-    GoToMainMenu(true);
-}
-
-void MainMenu::Enabled() {
-    GameMaster::SetCursorVisible(true, false);
 }
 
 void MainMenu::Update() {
-    TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
+    TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes the menu is no jump
 }
 
 void MainMenu::Disabled() {
-    GameMaster::SetCursorVisible(false, false);
     buttons->DeactivateAllButtons();
     EventSystem::LetBothSteer();
-    GameplayTools::InGameUI(!CurrentRoom() || !CurrentRoom()->isStoryLevel);
+    const bool isInStoryRoom = CurrentRoom() && CurrentRoom()->isStoryLevel; // which has no HUD
+    GameplayTools::InGameUI(!isInStoryRoom);
     StopRoutines();
 }
 

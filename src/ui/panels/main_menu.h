@@ -7,6 +7,9 @@ class GridLayout;
 class Text;
 class UIButtons;
 
+// For GameplayTools::FadeOutAndInvokeMethod, where it hides a change of screens.
+constexpr Color kBlackPage{0, 0, 0, 1};
+
 // For components of screens: Opened is called after Enabled, each time the menu opens the screen.
 class MenuScreen {
 public:
@@ -71,11 +74,13 @@ public:
 
     void Created() override;
     void Start() override;
-    void Enabled() override;
     void Update() override;
     void Disabled() override;
 
 private:
+    void SetUpBackground(Panel panel);
+    void HideDuringPlay();
+    void GiveSoundsToButtons();
     void Greet();
 
     int shownInFrame_ = 0;                       // of the current panel, which doesn't answer the press that led to it

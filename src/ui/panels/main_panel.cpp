@@ -44,6 +44,17 @@ void LoadHero() {
 void EndOnlineSession() {
     if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
 }
+
+// Returns whether the player has accepted an invitation, or has begun the program with a wish for an online game.
+bool IsOnWayToOnlineGame() {
+    return LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty();
+}
+
+std::string ContinueText(const StoredRun& run) {
+    if (run.isOnline) return "MainMenu.MainPanel.HostContinue";
+    if (run.isForTwo) return "MainMenu.MainPanel.CoopContinue";
+    return "MainMenu.MainPanel.Continue";
+}
 }
 
 void MainPanel::Created() {
@@ -60,13 +71,14 @@ void MainPanel::Enabled() {
     // The heroes wait out of sight.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         if (hero) PlaceHero(*hero, {-100, -100});
-    if (std::exchange(shouldAnimateLogo, false) && logoAnimator) logoAnimator->SetTrigger("t_show");
+    if (shouldAnimateLogo && logoAnimator) logoAnimator->SetTrigger("t_show");
+    shouldAnimateLogo = false;
     offersRun_ = false;
 }
 
 void MainPanel::Opened() {
     isOnTop = true;
-    if (Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
+    if (const Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
     ShowButtons();
     Menu().ShowHowToSelect();
 }
@@ -74,44 +86,54 @@ void MainPanel::Opened() {
 void MainPanel::Update() {
     if (CommonElementsLoader::isMainMenu) GameMaster::gm->inputEventSystem->SetActive(true);
     GameplayTools::InGameUI(false);
-    GameMaster::SetCursorVisible(true, false);
     ShowButtons();
     KeepSelection();
     if (CommonElementsLoader::isMainMenu && !instantlyGoToDeskAfterGameCompleted) EndOnlineSession();
     if (!GameMaster::HasSetMainController()) return;
-    if (GameData::FindInstance()->BuildVersion()->isExpoBuild && !didGoToAttractMode &&
-        Menu().ScreenOf(Panel::AttractMode)) {
+
+    if (IsAttractModeDue()) {
         didGoToAttractMode = true;
         return LeaveTo(Panel::AttractMode);
     }
-    if (CommonElementsLoader::isMainMenu &&
-        (LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty())) {
-        isOnTop = false;
-        proceedWithCoop(true, false);
+    if (CommonElementsLoader::isMainMenu && IsOnWayToOnlineGame()) GoToCoop(true);
+    if (instantlyGoToDeskAfterGameCompleted) {
+        instantlyGoToDeskAfterGameCompleted = false;
+        return LeaveTo(Panel::Desk);
     }
-    if (std::exchange(instantlyGoToDeskAfterGameCompleted, false)) return LeaveTo(Panel::Desk);
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
+}
+
+// At a trade show the game shows itself once before anybody plays.
+bool MainPanel::IsAttractModeDue() const {
+    const bool isAtTradeShow = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    return isAtTradeShow && !didGoToAttractMode && Menu().ScreenOf(Panel::AttractMode);
 }
 
 // What can be continued may change at any time; the list closes up around what is left.
 void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
     GameData::CheckCanContinueLastGame();
-    buttons[0]->Object().SetActive(GameData::canContinueLastGame);
-    if (!std::exchange(offersRun_, GameData::canContinueLastGame)) {
-        CoopContinueButtonText();
-        if (offersRun_) LoadHero();
-    }
+    ShowContinueButton();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
+void MainPanel::ShowContinueButton() {
+    const bool isNew = GameData::canContinueLastGame && !offersRun_;
+    offersRun_ = GameData::canContinueLastGame;
+    buttons[0]->Object().SetActive(offersRun_);
+    if (!isNew) return;
+    CoopContinueButtonText();
+    LoadHero();
+}
+
+// With a pad nobody could choose a button while none is selected.
 void MainPanel::KeepSelection() {
-    Ref<EventSystem> events = EventSystem::Current();
+    const Ref<EventSystem> events = EventSystem::Current();
     if (!events || events->Selected()) return;
-    auto first = std::find_if(buttons.begin(), buttons.end(), [](auto& button) { return button->Object().IsActive(); });
-    if (first != buttons.end()) events->Select((*first)->Object());
+    for (const Ref<Button>& button : buttons)
+        if (button->Object().IsActive()) return events->Select(button->Object());
 }
 
 void MainPanel::FocusChanged(bool) {
@@ -123,6 +145,7 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
+// Begins a run for one player. A stored run is given up first, if he agrees.
 void MainPanel::PlayButton() {
     if (!LobbiesListPanel::sessionHandle.empty()) return; // the title leads to the online games by itself, see Update
     isOnTop = false;
@@ -137,20 +160,21 @@ bool MainPanel::IsPlayerNew() {
 }
 
 void MainPanel::StartRun() {
-    Menu().StartRoutine(
-        Menu().GuiFadeGotoPanelAnimation(IsPlayerNew() ? Panel::Intro : Panel::Desk, Panel::Main, Object()));
+    const Panel next = IsPlayerNew() ? Panel::Intro : Panel::Desk;
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(next, Panel::Main, Object()));
 }
 
+// A run for two goes on once the second player is there.
 void MainPanel::ContinueButton() {
-    Ref<GameData> profile = GameData::FindInstance();
+    const Ref<GameData> profile = GameData::FindInstance();
     if (!GameData::canContinueLastGame || !profile->AcceptStoredRun()) return;
     const StoredRun run = StoredRun::Look();
     if (run.isOnline) {
-        if (Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
+        if (const Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
         isOnTop = false;
         proceedWithCoop(true, true);
     } else if (run.isForTwo) {
-        if (Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
+        if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
         LeaveTo(Panel::AddPlayer);
     } else {
         ContinueSavedGame(Object());
@@ -162,18 +186,21 @@ void MainPanel::GoToCoop(bool online) {
     proceedWithCoop(online, false);
 }
 
+// Leads to where the second player joins. Whoever has a stored run and doesn't go on with it is asked first whether to
+// give it up.
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     Panel target = online ? Panel::LobbiesList : Panel::AddPlayer;
     if (GameData::canContinueLastGame) {
         using Mode = GameMaster::MultiplayerMode;
-        GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop;
+        GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // where that question leads
         target = isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress;
-    } else if (Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) {
+    } else if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) {
         panel->isGoingToContinue = false;
     }
     Menu().GoToPanel(target, Panel::Main, Object());
 }
 
+// Leads past the desk to the first page of the comic in which the stored run goes on.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     UIRoot& screens = *UIRoot::Get();
     GameData::FindInstance()->continuingLastGame = true;
@@ -184,13 +211,11 @@ void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     screens.PlayGamePanel()->Open(StoredRun::Look().comic);
 }
 
+// The button that goes on with the stored run says for whom that was.
 void MainPanel::CoopContinueButtonText() {
     if (!GameData::canContinueLastGame) return;
-    const StoredRun run = StoredRun::Look();
     const Ref<LocalizedTextLabel> label = buttons[0]->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
-    const std::string key = run.isOnline   ? "MainMenu.MainPanel.HostContinue"
-                            : run.isForTwo ? "MainMenu.MainPanel.CoopContinue"
-                                           : "MainMenu.MainPanel.Continue";
+    const std::string key = ContinueText(StoredRun::Look());
     if (key == label->localizedKey) return;
     label->localizedKey = key;
     label->UpdateText();
@@ -200,6 +225,8 @@ void MainPanel::HighlightFirstButton() {
     GameplayTools::HighlightFirstButton(layoutGroup->Object());
 }
 
+// The second player leaves.
 void MainPanel::DisableCoop() {
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
+    constexpr bool kOnline = false;
+    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, kOnline);
 }

@@ -46,7 +46,9 @@ public:
 
 private:
     void LeaveTo(MainMenu::Panel where);
+    bool IsAttractModeDue() const;
     void ShowButtons();
+    void ShowContinueButton();
     void KeepSelection();
 
     bool offersRun_ = false; // the first button is there, and says what it goes on with

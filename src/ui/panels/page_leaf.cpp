@@ -13,25 +13,33 @@ constexpr Color kLeafBack{1, 0.953f, 0.863f};
 constexpr float kShowThrough = 0.1f; // how much of the drawing is seen from behind
 constexpr float kLeafShadow = 0.35f;
 
-// The page is wrapped round a roll that lies across it.
-struct PageRoll {
-    Vec2 across; // from the fold to the lifted corner
-    float fold, radius;
-
+// The page is wrapped round a roll that lies across it and wanders to the left. All points are those of the flat page.
+class PageRoll {
+public:
     PageRoll(const Rect& page, float turned) {
         const float tilt = kFoldTilt * (1 - turned);
-        across = {std::cos(tilt), -std::sin(tilt)};
-        fold = Lerp(Reach({page.Max().x, page.y}), Reach({page.x, page.Max().y}), turned);
-        radius = page.width * kRollRadius * (0.04f + std::sin(turned * kPi));
+        across_ = {std::cos(tilt), -std::sin(tilt)};
+        const float atFirst = WayAcross({page.Max().x, page.y}), atLast = WayAcross({page.x, page.Max().y});
+        fold_ = Lerp(atFirst, atLast, turned);
+        radius_ = page.width * kRollRadius * (0.04f + std::sin(turned * kPi));
     }
-    float Reach(Vec2 point) const { return point.x * across.x + point.y * across.y; }
-    float AngleAt(Vec2 point) const { return std::clamp((Reach(point) - fold) / radius, 0.f, kPi); }
-    float HeightAt(Vec2 point) const { return radius * (1 - std::cos(AngleAt(point))); }
+
+    // 0 where the page still lies flat, and half a turn where it lies on its face.
+    float AngleAt(Vec2 point) const { return std::clamp((WayAcross(point) - fold_) / radius_, 0.f, kPi); }
+    float HeightAt(Vec2 point) const { return radius_ * (1 - std::cos(AngleAt(point))); }
+
+    // Where the point is seen from above.
     Vec2 Bend(Vec2 point) const {
-        const float beyond = std::max(0.f, Reach(point) - fold);
-        const float lyingBack = std::max(0.f, beyond - kPi * radius);
-        return point + across * (radius * std::sin(AngleAt(point)) - lyingBack - beyond);
+        const float beyondFold = std::max(0.f, WayAcross(point) - fold_);
+        const float beyondRoll = std::max(0.f, beyondFold - kPi * radius_); // lies on its face, and leads back
+        return point + across_ * (radius_ * std::sin(AngleAt(point)) - beyondRoll - beyondFold);
     }
+
+private:
+    float WayAcross(Vec2 point) const { return point.Dot(across_); }
+
+    Vec2 across_; // from the fold to the lifted corner
+    float fold_, radius_;
 };
 
 enum class LeafLayer { Front, Shadow, Back }; // in the order of drawing
@@ -45,38 +53,62 @@ Painter::Colors ShadeOfLeaf(const Painter& painter, LeafLayer layer, float angle
     return {painter.Pack({drawing, drawing, drawing, alpha}).color,
             painter.Pack(kLeafBack * Color{paper, paper, paper, alpha}).color};
 }
+
+// A page on its way over, in cells that are small enough to look round.
+struct TurningPage {
+    Painter& painter;
+    const Placement& place;
+    Rect page, uv;
+    float alpha;
+    PageRoll roll;
+
+    void Paint(LeafLayer layer) const {
+        for (int x = 0; x < kLeafColumns; ++x)
+            for (int y = 0; y < kLeafRows; ++y) {
+                const Vec2 cell{float(x), float(y)};
+                const Vec2 middle = PointAt(ShareOf(cell + Vec2(0.5f, 0.5f)));
+                const bool showsFront = roll.AngleAt(middle) <= kPi / 2;
+                const bool isLayerOfFront = layer == LeafLayer::Front; // the shadow belongs to the back
+                if (showsFront == isLayerOfFront) PaintCell(layer, cell);
+            }
+    }
+
+    void PaintCell(LeafLayer layer, Vec2 cell) const {
+        constexpr Vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+        constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+        const Painter::Mesh mesh = painter.Add(std::size(kCorners), std::size(kTriangles));
+        for (size_t i = 0; i < std::size(kCorners); ++i)
+            mesh.vertices[i] = CornerOf(layer, ShareOf(cell + kCorners[i]));
+        for (size_t i = 0; i < std::size(kTriangles); ++i) mesh.indices[i] = mesh.first + kTriangles[i];
+    }
+
+    Vertex CornerOf(LeafLayer layer, Vec2 share) const {
+        const Vec2 point = PointAt(share);
+        Vec2 seenAt = roll.Bend(point);
+        if (layer == LeafLayer::Shadow) seenAt = seenAt + Vec2(0.3f, -0.2f) * roll.HeightAt(point);
+        const Painter::Colors shade = ShadeOfLeaf(painter, layer, roll.AngleAt(point), alpha);
+        const Vec2 ofPicture{uv.x + share.x * uv.width, uv.y + (1 - share.y) * uv.height};
+        return {place.ToWorld(seenAt), ofPicture, shade.color, shade.glow};
+    }
+
+    // Both of the page's sides count from 0 to 1.
+    static Vec2 ShareOf(Vec2 cell) { return cell * Vec2(1.f / kLeafColumns, 1.f / kLeafRows); }
+    Vec2 PointAt(Vec2 share) const { return page.Min() + share * Vec2(page.width, page.height); }
+};
 }
 
 void PageLeaf::Paint(Painter& painter, const Placement& place, float alpha) {
     Texture* picture = sprite ? sprite->GetTexture() : texture.Get();
     if (!picture) return;
-    const Rect page = GetRect().Local(), uv = sprite ? sprite->uv : part;
+    const Rect page = GetRect().Local();
+    const Rect uv = sprite ? sprite->uv : part;
     painter.Use(picture, material.Get());
-    if (turned <= 0)
-        return painter.Quad({place.ToWorld(page.Min()), place.ToWorld(Vec2{page.x, page.Max().y}),
-                             place.ToWorld(page.Max()), place.ToWorld(Vec2{page.Max().x, page.y})},
-                            {1, 1, 1, alpha}, uv);
-
-    const PageRoll roll(page, std::min(turned, 1.f));
-    const auto pointAt = [&](Vec2 share) { return page.Min() + share * Vec2(page.width, page.height); };
-    const auto paintCell = [&](LeafLayer layer, Vec2 cell) {
-        constexpr Vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}}, kCell{1.f / kLeafColumns, 1.f / kLeafRows};
-        constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
-        const bool showsBack = roll.AngleAt(pointAt((cell + Vec2(0.5f, 0.5f)) * kCell)) > kPi / 2;
-        if (showsBack == (layer == LeafLayer::Front)) return;
-        const Painter::Mesh mesh = painter.Add(4, 6);
-        for (size_t i = 0; i < 4; ++i) {
-            const Vec2 share = (cell + kCorners[i]) * kCell, point = pointAt(share);
-            const Vec2 cast = layer == LeafLayer::Shadow ? Vec2(0.3f, -0.2f) * roll.HeightAt(point) : Vec2();
-            const Painter::Colors shade = ShadeOfLeaf(painter, layer, roll.AngleAt(point), alpha);
-            mesh.vertices[i] = {place.ToWorld(roll.Bend(point) + cast),
-                                {uv.x + share.x * uv.width, uv.y + (1 - share.y) * uv.height},
-                                shade.color,
-                                shade.glow};
-        }
-        for (size_t i = 0; i < 6; ++i) mesh.indices[i] = mesh.first + kTriangles[i];
-    };
-    for (LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back})
-        for (int x = 0; x < kLeafColumns; ++x)
-            for (int y = 0; y < kLeafRows; ++y) paintCell(layer, {float(x), float(y)});
+    if (turned <= 0) {
+        painter.Quad({place.ToWorld(page.Min()), place.ToWorld(Vec2{page.x, page.Max().y}), place.ToWorld(page.Max()),
+                      place.ToWorld(Vec2{page.Max().x, page.y})},
+                     {1, 1, 1, alpha}, uv);
+        return;
+    }
+    const TurningPage turning{painter, place, page, uv, alpha, PageRoll(page, std::min(turned, 1.f))};
+    for (const LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back}) turning.Paint(layer);
 }

@@ -25,14 +25,24 @@ bool AreDiagnosticsOn() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
+void ReportTooManyKills(int killed, int met, int unseen) {
+    if (!AreDiagnosticsOn()) return;
+    if (GameData::FindInstance()->cheatedComboOnPage)
+        LogWarning("Enemies killed value is bigger then 100. Cheated combo on page");
+    else
+        LogError("Something went wrong. Enemies killed value is bigger then 100. Enemies killed = ", killed,
+                 "Enemies met = ", met, " not explored area added: ", unseen, ". VALUE CLAMPED TO 100");
+}
+
 void CompletePageChallenges() {
-    for (const auto type :
-         {GameData::ChallengeType::PageClearLimitedTime, GameData::ChallengeType::PageClearWithoutHit})
+    using enum GameData::ChallengeType;
+    for (const GameData::ChallengeType type : {PageClearLimitedTime, PageClearWithoutHit})
         if (GameData::FindInstance()->challenges[Index(type)].CanBeCompleted())
             HeroStats::CompleteChallenge(int(type), {});
 }
 }
 
+// Something out of nothing counts as more than everything.
 int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
     if (maximum == 0) return actual > 0 ? std::numeric_limits<int>::max() : 0;
     return int(std::floor(float(actual) / float(maximum) * 100));
@@ -42,60 +52,61 @@ void PageStatsBox::Enabled() {
     windowTitle->text = LocalizedText("PageStats.Title");
     for (size_t row = 0; row < std::size(kSummaryNames); ++row)
         statsNames.at(row)->text = LocalizedText(kSummaryNames[row]);
-    if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats);
+    if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats); // else somebody has filled the rows
     areStatsSetUp = false;
 
-    const bool choosesSkills =
-        TorvexMultiplayer::IsHost() && GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
+    const bool isHardMode = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
+    const bool choosesSkills = isHardMode && TorvexMultiplayer::IsHost();
     GetComponentInChildren<SkillSelection>(kInactiveToo)->Object().SetActive(choosesSkills);
 }
 
 void PageStatsBox::FillFromRun(const HeroStats& portals) {
     using enum StatsNames;
+    const World& world = *World::FindInstance();
     const HeroStats& run = SessionData::FindInstance()->heroStats;
-    World::FindInstance()->worldMap->UpdateObjectMarkers(); // counts a boss who fell since the map was last open
+    world.worldMap->UpdateObjectMarkers(); // counts a boss who fell since the map was last open
     ManuallyOverrideDisplayedValues(portals[IntrestPointsDiscovered], portals[IntrestPointsPlacedOnMap],
                                     run[OnPageEnemiesKilled], run[OnPageEnemiesMet], run[OnPageAreaVisited],
-                                    World::FindInstance()->loadedWorldArea, run[OnPageMaxCombo]);
+                                    world.loadedWorldArea, run[OnPageMaxCombo]);
 }
 
+// Fills all rows. The host also completes the challenges that the page has won, and tells the client the figures.
 void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                                    int levelsExplored, int allLevels, int combo) {
     Log("enemies killed ", enemiesKilled, " enemies met ", enemiesMet, " levelsExplored ", levelsExplored,
         " allLevels ", allLevels);
     areStatsSetUp = true;
-    if (portalsOpened > allPortals) {
-        LogError("Something went wrong. Portals opened value (", portalsOpened, ") is bigger then all portals (",
-                 allPortals, ")");
-        portalsOpened = allPortals;
-    }
-    ShowRow(kPortalsRow, Join(portalsOpened, "/", allPortals), portalsOpened == allPortals);
+    ShowPortals(portalsOpened, allPortals);
     const int killPercent = ShowKills(enemiesKilled, enemiesMet, allLevels - levelsExplored);
     ShowExplored(levelsExplored, allLevels);
-    ShowRow(kComboRow, Join(combo), false);
-    const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
-    bestCombo->SetActive(isBestOfRun && GameData::FindInstance()->BestCombo(false));
+    ShowCombo(combo);
 
     if (TorvexMultiplayer::IsClient()) return;
     if (killPercent == 100) CompletePageChallenges();
     PageStatsBoxMessage::Send(*this);
 }
 
+void PageStatsBox::ShowPortals(int opened, int all) const {
+    if (opened > all) {
+        LogError("Something went wrong. Portals opened value (", opened, ") is bigger then all portals (", all, ")");
+        opened = all;
+    }
+    ShowRow(kPortalsRow, Join(opened, "/", all), opened == all);
+}
+
 // Nobody has counted the enemies of rooms that were never entered, so their number is guessed.
 int PageStatsBox::ShowKills(int killed, int met, int unexplored) const {
     const int hiders = SessionData::FindInstance()->heroStats[StatsNames::OnPageInvisibleEnemiesAlive];
-    if (unexplored == 0 && met - killed == hiders && hiders <= kForgivenHiders) killed = met;
+    const bool areOnlyHidersLeft = unexplored == 0 && met - killed == hiders;
+    if (areOnlyHidersLeft && hiders <= kForgivenHiders) killed = met;
+
     const int unseen = Random(2, 5) * unexplored;
-    const int percent = CalculateStatPercent(killed, met + unseen);
-    if (percent > 100 && AreDiagnosticsOn()) {
-        if (GameData::FindInstance()->cheatedComboOnPage)
-            LogWarning("Enemies killed value is bigger then 100. Cheated combo on page");
-        else
-            LogError("Something went wrong. Enemies killed value is bigger then 100. Enemies killed = ", killed,
-                     "Enemies met = ", met, " not explored area added: ", unseen, ". VALUE CLAMPED TO 100");
-    }
-    ShowRow(kKillsRow, Join(std::min(percent, 100), "%"), killed == met + unseen || percent > 100);
-    return std::min(percent, 100);
+    const int all = met + unseen;
+    const int percent = CalculateStatPercent(killed, all);
+    if (percent > 100) ReportTooManyKills(killed, met, unseen);
+    const int shownPercent = std::min(percent, 100);
+    ShowRow(kKillsRow, Join(shownPercent, "%"), killed == all || percent > 100);
+    return shownPercent;
 }
 
 void PageStatsBox::ShowExplored(int explored, int all) const {
@@ -104,6 +115,13 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
         LogError("Something went wrong. Levels Explored Percent Value is bigger then 100. levels Explored = ", explored,
                  " All Levels = ", all, " -- (should be 24). VALUE CLAMPED TO 100");
     ShowRow(kExploredRow, Join(std::min(percent, 100), "%"), explored >= all);
+}
+
+void PageStatsBox::ShowCombo(int combo) const {
+    ShowRow(kComboRow, Join(combo), false);
+    constexpr bool kStoresRecord = false;
+    const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
+    bestCombo->SetActive(isBestOfRun && GameData::FindInstance()->BestCombo(kStoresRecord));
 }
 
 void PageStatsBox::ShowRow(size_t row, std::string value, bool isComplete) const {

@@ -22,6 +22,8 @@ public:
 
 private:
     void ShowRow(size_t row, std::string value, bool isComplete) const;
+    void ShowPortals(int opened, int all) const;
     int ShowKills(int killed, int met, int unexplored) const; // returns the percentage
     void ShowExplored(int explored, int all) const;
+    void ShowCombo(int combo) const;
 };

@@ -39,25 +39,39 @@ void PauseMenuPanel::Created() {
 }
 
 void PauseMenuPanel::Enabled() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    const bool isOnline = IsPlayedOnline();
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
-    const bool isEasy = mode == GameData::GameMode::Easy;
-    const bool isForOne = mode == GameData::GameMode::TimeShift && !SessionData::FindInstance()->IsCoOp();
-    coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
-    const SessionData& session = *SessionData::FindInstance();
-    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
-    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
-    easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
-    restartButton->interactable = isHost;
-    saveAndQuitButton->interactable = GameData::CanSaveAndQuit(); // only on the host
-    whyNotSaved->Object().SetActive(!saveAndQuitButton->interactable);
-    whyNotSaved->localizedKey = isHost ? "MainMenu.PauseMenu.NotSavedHere" : "MainMenu.PauseMenu.SavedByHost";
-    whyNotSaved->UpdateText();
+    OfferButtons();
+    OfferToSave();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestPauseRow);
-    if (std::exchange(shouldAnimateLogo, false)) logoAnimator->SetTrigger("t_show");
+    if (shouldAnimateLogo) logoAnimator->SetTrigger("t_show");
+    shouldAnimateLogo = false;
+}
+
+// Shows the buttons that mean something in this run.
+void PauseMenuPanel::OfferButtons() const {
+    const SessionData& session = *SessionData::FindInstance();
+    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const bool isOnline = IsPlayedOnline();
+
+    const bool isForOne = mode == GameData::GameMode::TimeShift && !session.IsCoOp();
+    coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
+    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
+    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
+    const bool isEasy = mode == GameData::GameMode::Easy;
+    easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
+    restartButton->interactable = isHost;
+}
+
+// Where the run can't be stored, the menu says why.
+void PauseMenuPanel::OfferToSave() const {
+    const bool canSave = GameData::CanSaveAndQuit();
+    saveAndQuitButton->interactable = canSave;
+    whyNotSaved->Object().SetActive(!canSave);
+    whyNotSaved->localizedKey =
+        TorvexMultiplayer::IsHost() ? "MainMenu.PauseMenu.NotSavedHere" : "MainMenu.PauseMenu.SavedByHost";
+    whyNotSaved->UpdateText();
 }
 
 void PauseMenuPanel::Opened() {
@@ -73,51 +87,57 @@ void PauseMenuPanel::HighlightFirstButton() {
 }
 
 void PauseMenuPanel::Update() {
-    UIRoot& root = *UIRoot::Get();
     if (DevicePopup::IsMenuCovered()) return;
     if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) {
         PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
         Continue();
     }
-    buttonsCanvasGroup->blocksPointer = !root.ConfirmPanel()->IsActiveAndEnabled();
+    buttonsCanvasGroup->blocksPointer = !UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
     // The press that closes this menu is no jump.
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        hero->blockUseInput = hero->blockJumpInput = true;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->blockUseInput = true;
+        hero->blockJumpInput = true;
+    }
 }
 
 void PauseMenuPanel::Continue() {
     Menu().Close();
 }
 
+// A window opens that doesn't wait until this player is back.
 void PauseMenuPanel::GiveWay() {
     if (Menu().Object().IsActive()) UIRoot::Get()->PauseMenuPanel()->Continue();
 }
 
+// Asks whether the second local player shall leave.
 void PauseMenuPanel::PlayAloneButton() {
     const auto sendAway = [this] {
-        GameMaster::SetCoopActive(false, {}, false);
+        constexpr bool kOnline = false;
+        GameMaster::SetCoopActive(false, {}, kOnline);
         UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
         Continue();
     };
     UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), sendAway, "MainMenu.PlayAlone.Text");
 }
 
+// Asks whether the run shall begin anew.
 void PauseMenuPanel::OnButtonClickResetSession() {
-    UIRoot::Get()->ConfirmPanel()->Ask(
-        MainMenu::Panel::Pause, Object(), [this] { ResetSession(); }, "MainMenu.ConfirmPanel.Restart");
+    const auto reset = [this] { ResetSession(); };
+    UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Pause, Object(), reset, "MainMenu.ConfirmPanel.Restart");
 }
 
+// Begins the run anew, behind a black page.
 void PauseMenuPanel::ResetSession() {
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
-        [panel = Ref<PauseMenuPanel>(this)] { panel->ResetAction(); }, {0, 0, 0, 1}));
+    const auto reset = [panel = Ref<PauseMenuPanel>(this)] { panel->ResetAction(); };
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(reset, kBlackPage));
 }
 
 void PauseMenuPanel::ResetAction() {
-    UIRoot& root = *UIRoot::Get();
+    constexpr bool kCleanSession = true;
     if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
     GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
-    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), true);
-    root.ConfirmPanel()->Object().SetActive(false);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), kCleanSession);
+    UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
     Continue();
 }
 

@@ -54,5 +54,7 @@ public:
     void Opened() override;
 
 private:
+    void OfferButtons() const;
+    void OfferToSave() const;
     void LeaveTo(MainMenu::Panel where);
 };

@@ -54,19 +54,33 @@ void PlayGamePanel::Enabled() {
     anim->SetTrigger("Start");
     GameplayTools::InGameUI(false);
     Desk().isOnTop = false;
-    for (size_t i = 0; i < storyTexts.size(); ++i) {
-        const bool hasStory = comicNumber != kEpilogue;
-        if (hasStory) storyTexts[i]->text = LocalizedText(Join("PlayGamePanel.Comic", comicNumber, ".StoryText", i));
-        storyTexts[i]->Object().Parent()->SetActive(hasStory);
-    }
-    const SessionData& session = *SessionData::FindInstance();
-    session.players.at(1)->Object().SetActive(session.IsCoOp());
-    puppets = GameplayTools::CreatePuppets(true, -0.55f, true, 0.87f, false, PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets);
-    isAlreadyStarting = initialized = goingToMrScrivo = false;
+    WriteStory();
+    CreatePuppets();
+    isAlreadyStarting = false;
+    initialized = false;
+    goingToMrScrivo = false;
     loadingProgressImage->fillAmount = 0;
     ShowLoadingBar(false);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+}
+
+// The epilogue's first page has no captions.
+void PlayGamePanel::WriteStory() const {
+    const bool hasStory = comicNumber != kEpilogue;
+    for (size_t i = 0; i < storyTexts.size(); ++i) {
+        if (hasStory) storyTexts[i]->text = LocalizedText(Join("PlayGamePanel.Comic", comicNumber, ".StoryText", i));
+        storyTexts[i]->Object().Parent()->SetActive(hasStory);
+    }
+}
+
+void PlayGamePanel::CreatePuppets() {
+    const SessionData& session = *SessionData::FindInstance();
+    session.players.at(1)->Object().SetActive(session.IsCoOp());
+    constexpr bool kMotionless = true, kFaceLeft = true, kSecondFacesOtherWay = false;
+    constexpr float kSideShift = -0.55f, kScale = 0.87f;
+    puppets = GameplayTools::CreatePuppets(kMotionless, kSideShift, kFaceLeft, kScale, kSecondFacesOtherWay,
+                                           PuppetView::kCoopView);
+    PuppetView::Show(Object(), puppets);
 }
 
 void PlayGamePanel::Disabled() {
@@ -76,43 +90,61 @@ void PlayGamePanel::Disabled() {
 }
 
 void PlayGamePanel::Update() {
-    const World& world = *World::FindInstance();
-    if (!initialized && anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt) PlacePuppets();
+    if (!initialized && anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt) {
+        initialized = true;
+        PlacePuppets();
+        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's tune ends
+    }
     if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
-    if (!isAlreadyStarting) {
-        if (!anim->InTransition() && anim->IsIn("Start") && anim->StateTime() >= 1) StartLoading();
-    } else if (!world.HasGrid()) { // there is no page to play, and the title is on its way
-        Desk().Object().SetActive(false);
-        return Object().SetActive(false);
-    } else {
-        if (world.isDoneLoading && !isAlreadyFinishing) OfferToContinue();
-        if (isAlreadyFinishing) EnterComic();
-    }
+    if (isAlreadyStarting && !World::FindInstance()->HasGrid()) return GiveUp();
+    GoOnTowardsRoom();
     if (isAlreadyStarting) UpdateLoadingBar();
-
-    if (anim->IsIn("Hidden")) {
-        if (goingToHide) Desk().isPuppetActual = false;
-        if (std::exchange(goingToHide, false) || (isAlreadyFinishing && !Desk().Object().IsActive()))
-            Object().SetActive(false);
-    }
+    if (anim->IsIn("Hidden")) HideIfDone();
     // The press that closes this page is no jump.
     PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
-    hero.blockJumpInput = hero.userControl->uiBlockJump = true;
+    hero.blockJumpInput = true;
+    hero.userControl->uiBlockJump = true;
+}
+
+// There is no page to play, and the title is on its way.
+void PlayGamePanel::GiveUp() {
+    Desk().Object().SetActive(false);
+    Object().SetActive(false);
+}
+
+// The rooms are loaded once this page has come, the player says when he has read it, and then it leaves.
+void PlayGamePanel::GoOnTowardsRoom() {
+    if (!isAlreadyStarting) {
+        const bool hasCome = !anim->InTransition() && anim->IsIn("Start") && anim->StateTime() >= 1;
+        if (hasCome) StartLoading();
+        return;
+    }
+    if (World::FindInstance()->isDoneLoading && !isAlreadyFinishing) OfferToContinue();
+    if (isAlreadyFinishing) EnterComic();
+}
+
+// Switches off what has left the screen.
+void PlayGamePanel::HideIfDone() {
+    const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
+    if (goingToHide) Desk().isPuppetActual = false;
+    if (goingToHide || isRoomUncovered) Object().SetActive(false);
+    goingToHide = false;
 }
 
 void PlayGamePanel::PlacePuppets() {
     PuppetView::PlaceBeforeBook(Object(), puppets, comicNumber == kEpilogue);
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
-    initialized = true;
-    GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
 }
 
 // The bar is shown a frame ahead, so that it is seen during the long frame that generates the page.
 void PlayGamePanel::StartLoading() {
-    if (!loadingProgressImageBG->Object().IsActiveSelf()) return ShowLoadingBar(true);
-    if (TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData)
+    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
+    if (!isBarShown) return ShowLoadingBar(true);
+    const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
+    if (lacksHostsPage)
         return UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(
             "OnlineSessionStatus.AwaitingForHostToLoadLevels");
+
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
     isAlreadyFinishing = false;
@@ -123,10 +155,13 @@ void PlayGamePanel::StartLoading() {
     continueClicked = false;
 }
 
+// Begins the run behind this page, and puts the menu away.
 void PlayGamePanel::InitStartGame() {
-    if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps))
-        Tutorial::SkipTutorial(true);
-    GameplayTools::RestartGame(comicNumber, true);
+    const bool areLessonsOver =
+        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps);
+    if (areLessonsOver) Tutorial::SkipTutorial(true);
+    constexpr bool kCleanSession = true;
+    GameplayTools::RestartGame(comicNumber, kCleanSession);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
     Menu().GoToMainMenu(false);
@@ -138,23 +173,31 @@ void PlayGamePanel::InitStartGame() {
 
 // A friend who is still loading is waited for here, or the room would begin behind the notice.
 void PlayGamePanel::OfferToContinue() {
-    UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    if (!prompt->IsActive() && !DeveloperTools::hidePlatformDependantUI) {
-        prompts.Object().SetActive(true);
-        prompts.Offer(prompt, Prompt::Continue, *this, [this] { ClickContinue(); });
-        gfx_->SetEnabled(true);
-    } else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading) {
-        anim->SetEnabled(true);
-        isAlreadyFinishing = true;
-        anim->SetTrigger("Next");
-        anim->ResetTrigger("Start");
-        FinishStartGame();
-        enteringComicTime = 0;
-        TorvexMultiplayer::Get()->UpdateLobbyStatus();
-    }
+    const bool isOffered = Menu().buttons->RightButtons.at(0)->IsActive() || DeveloperTools::hidePlatformDependantUI;
+    if (!isOffered)
+        ShowContinuePrompt();
+    else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading)
+        Leave();
 }
 
+void PlayGamePanel::ShowContinuePrompt() {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.Object().SetActive(true);
+    prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { ClickContinue(); });
+    gfx_->SetEnabled(true);
+}
+
+void PlayGamePanel::Leave() {
+    isAlreadyFinishing = true;
+    anim->SetEnabled(true);
+    anim->SetTrigger("Next");
+    anim->ResetTrigger("Start");
+    FinishStartGame();
+    enteringComicTime = 0;
+    TorvexMultiplayer::Get()->UpdateLobbyStatus();
+}
+
+// Play begins, in a first run with the tutorial's introduction.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
@@ -162,11 +205,13 @@ void PlayGamePanel::FinishStartGame() {
             sprites->ReplaceSprites(false, false);
     GameMaster::gm->UnPause(Object());
     const bool isFirstRun = WorldGenerator::initialLevel == WorldGenerator::kTutorialStart;
-    if (!isFirstRun || World::FindInstance()->worldLoadedFromSave) return;
-    UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
-    goingToMrScrivo = true;
+    if (isFirstRun && !World::FindInstance()->worldLoadedFromSave) {
+        UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
+        goingToMrScrivo = true;
+    }
 }
 
+// Uncovers the room once this page has had time to leave.
 void PlayGamePanel::EnterComic() {
     enteringComicTime += Time::UnscaledDelta();
     if (enteringComicTime <= kEnteringTime || !Desk().Object().IsActive()) return;
@@ -174,7 +219,8 @@ void PlayGamePanel::EnterComic() {
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
     if (World::FindInstance()->goingToNextWorld) return; // a friend was quick to the exit
-    GameplayTools::InGameUI(!std::exchange(goingToMrScrivo, false));
+    GameplayTools::InGameUI(!goingToMrScrivo);           // the introduction has no HUD
+    goingToMrScrivo = false;
 }
 
 void PlayGamePanel::UpdateLoadingBar() {
@@ -193,6 +239,7 @@ void PlayGamePanel::ShowLoadingBar(bool isShown) {
     loadingProgressImage->Object().SetActive(isShown);
 }
 
+// Stops all that moves on this page and on the desk behind it, or lets it go on.
 void PlayGamePanel::FreezePage(bool isFrozen) {
     for (const Ref<Animator>& animator : {anim, Desk().anim, gfx_})
         if (animator) animator->SetEnabled(!isFrozen);

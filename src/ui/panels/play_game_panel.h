@@ -36,10 +36,17 @@ public:
     void Disabled() override;
 
 private:
+    void WriteStory() const;
+    void CreatePuppets();
     void PlacePuppets();
+    void GiveUp();
+    void GoOnTowardsRoom();
     void StartLoading();
     void OfferToContinue();
+    void ShowContinuePrompt();
+    void Leave();
     void EnterComic();
+    void HideIfDone();
     void UpdateLoadingBar();
     void ShowLoadingBar(bool isShown);
     void FreezePage(bool isFrozen);

@@ -51,10 +51,13 @@ void QuitPanel::Update() {
     if (MainMenu::WasCancelPressed()) NoButton();
 }
 
+// From the title this ends the program, and from a run it leads to the title.
 void QuitPanel::YesButton() {
-    if (Menu().formerPanel == Panel::Main) return Engine::Quit();
+    const bool isFromTitle = Menu().formerPanel == Panel::Main;
+    if (isFromTitle) return Engine::Quit();
+    constexpr bool kWithRun = true, kOnLoadingRoom = false;
     if (saveBeforeQuit)
-        GameData::FindInstance()->Store(true, false);
+        GameData::FindInstance()->Store(kWithRun, kOnLoadingRoom);
     else
         GameData::canContinueLastGame = false;
     QuitToMenu();
@@ -64,26 +67,29 @@ void QuitPanel::NoButton() {
     if (!disableBack) Menu().Back(Object());
 }
 
+// The fade runs on the root of the interface, because this panel hides itself meanwhile.
 void QuitPanel::QuitToMenu() {
     disableBack = true;
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
-        [panel = Ref<QuitPanel>(this)] { panel->QuitToMenuAction(); }, {0, 0, 0, 1}));
+    const auto quit = [panel = Ref<QuitPanel>(this)] { panel->QuitToMenuAction(); };
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(quit, kBlackPage));
 }
 
 void QuitPanel::QuitToMenuAction() {
-    GameplayTools::QuitGameAndGotoMenu(false, !saveBeforeQuit);
+    constexpr bool kDestroyEverything = false;
+    const bool shouldSave = !saveBeforeQuit; // else the run has been stored already
+    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, shouldSave);
     Object().SetActive(false);
 }
 
 void QuitPanel::HighlightFirstButton() {
     const Button& answer = *FirstAnswer();
-    if (Ref<EventSystem> events = EventSystem::Current()) events->Select(answer.Object());
-    if (Ref<Animator> animator = answer.GetComponent<Animator>()) animator->SetTrigger("Highlighted");
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(answer.Object());
+    if (const Ref<Animator> animator = answer.GetComponent<Animator>()) animator->SetTrigger("Highlighted");
 }
 
 void LoseProgressPanel::ShowQuestion(bool isFromTitle) const {
-    const bool isGuest = !isFromTitle && TorvexMultiplayer::HasJoined();
-    questionText->text = LocalizedText(isGuest ? "LoseProgressPanel.LeaveFriend" : "LoseProgressPanel.Question");
+    const bool leavesFriend = !isFromTitle && TorvexMultiplayer::HasJoined();
+    questionText->text = LocalizedText(leavesFriend ? "LoseProgressPanel.LeaveFriend" : "LoseProgressPanel.Question");
 }
 
 // A friend who is about to join may press a button before he has read anything.
@@ -92,25 +98,31 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
+// From a run this leads to the title. On the title the stored run is given up, and the new one begins.
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false;
-    if (Menu().formerPanel == Panel::Pause) return QuitToMenu();
+    const bool isFromRun = Menu().formerPanel == Panel::Pause;
+    if (isFromRun) return QuitToMenu();
     GameData::FindInstance()->continuingLastGame = false;
     GameplayTools::GiveUpStoredRun();
-    using Mode = GameMaster::MultiplayerMode;
-    const Mode mode = GameMaster::gm->multiplayerMode;
-    if (mode == Mode::Singleplayer)
-        UIRoot::Get()->MainPanel()->PlayButton();
-    else
-        Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(
-            mode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList, Panel::Main, Object()));
+    BeginNewRun();
     Object().SetActive(false);
     ShowContinueButton();
 }
 
+void LoseProgressPanel::BeginNewRun() {
+    using Mode = GameMaster::MultiplayerMode;
+    const Mode mode = GameMaster::gm->multiplayerMode;
+    if (mode == Mode::Singleplayer) return UIRoot::Get()->MainPanel()->PlayButton();
+    const Panel whereFriendJoins = mode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList;
+    Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(whereFriendJoins, Panel::Main, Object()));
+}
+
 void LoseProgressPanel::NoButton() {
     QuitPanel::NoButton();
-    if (Menu().formerPanel != Panel::Pause) ShowContinueButton();
+    const bool isFromRun = Menu().formerPanel == Panel::Pause;
+    if (!isFromRun) ShowContinueButton();
+    // An invitation would ask the same question again.
     LobbiesListPanel::connectToLobby = 0;
     LobbiesListPanel::sessionHandle.clear();
 }

@@ -38,4 +38,7 @@ public:
 protected:
     void ShowQuestion(bool isFromTitle) const override;
     Ref<Button> FirstAnswer() const override;
+
+private:
+    void BeginNewRun();
 };

@@ -27,6 +27,7 @@ public:
 
 private:
     void ShowHowToStart();
+    void StartWith(const Ref<InputPlayer>& player);
 
     Ref<Image> backgroundImage;
     bool isLoading = false;
@@ -36,9 +37,10 @@ COMPONENT(UIPressStart)
 namespace {
 // Whoever has the mouse may also click, and a finger belongs to the first player.
 Ref<InputPlayer> FindJoiningPlayer() {
-    if (Ref<InputPlayer> player = CommonTools::GetJoiningPlayer()) return player;
+    if (const Ref<InputPlayer> player = CommonTools::GetJoiningPlayer()) return player;
     if (!Input::WasPointerPressed()) return {};
-    return !Input::Player(0).HasMouse() && Input::Player(1).HasMouse() ? Input::Player(1) : Input::Player(0);
+    const bool isSecondsMouse = Input::Player(1).HasMouse() && !Input::Player(0).HasMouse();
+    return Input::Player(isSecondsMouse ? 1 : 0);
 }
 }
 
@@ -49,7 +51,7 @@ void UIPressStart::Enabled() {
     loadingProfileObject->SetActive(false);
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
     GameplayTools::InGameUI(false);
-    UIRoot::Get()->MainMenu()->buttons->DeactivateAllButtons();
+    Menu().buttons->DeactivateAllButtons();
 }
 
 // Everybody sees the button of the device that was used last.
@@ -65,8 +67,10 @@ void UIPressStart::Update() {
     if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
     ShowHowToStart();
     GameplayTools::InGameUI(false);
-    Ref<InputPlayer> player = FindJoiningPlayer();
-    if (!player) return;
+    if (const Ref<InputPlayer> player = FindJoiningPlayer()) StartWith(player);
+}
+
+void UIPressStart::StartWith(const Ref<InputPlayer>& player) {
     isLoading = true;
     GameMaster::gm->controllerPlayer = player;
     SessionData::FindInstance()->player->controller = player;
@@ -75,12 +79,13 @@ void UIPressStart::Update() {
     Renderer::SkipFirstPicture(); // the profile is usually there in the next frame
 }
 
+// Leads to the title, or asks for another press while there is no profile.
 void UIPressStart::OnFinishLoadingProfile(bool success) {
     isLoading = false;
     loadingProfileObject->SetActive(false);
     if (!success) return pressStartObject->SetActive(true);
     if (backgroundImage) backgroundImage->SetEnabled(false);
-    UIRoot::Get()->MainMenu()->GoToMainMenu(true);
+    Menu().GoToMainMenu(true);
     UIRoot::Get()->MainPanel()->HighlightFirstButton();
     Object().SetActive(false);
 }

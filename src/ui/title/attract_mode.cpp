@@ -32,23 +32,32 @@ public:
 
     void Update() override {
         timer_ += Time::UnscaledDelta();
-        const Stills& stills = StillsOfLanguage();
-        const float progress = timer_ / kSecondsPerStill;
-        const bool loops = Build().isExpoBuild, isOver = !loops && progress >= float(stills.size());
-        if (!isOver) {
-            screen->sprite = stills.at(size_t(progress) % stills.size());
-            const float zoom = 1 + kStillZoom * std::fmod(progress, 1.f);
-            screen->Object().SetLocalScale({zoom, zoom, 1});
-        }
-        const bool isPressed = Input::WasAnythingPressed();
-        if (!(isPressed && (loops || timer_ > kDeafAtFirst)) && !(isOver && timer_ > kShortestShow)) return;
-        Object().SetActive(false);
-        Menu().GoToMainMenu(true);
+        const bool isAtTradeShow = Build().isExpoBuild;
+        const bool wereAllShown = timer_ / kSecondsPerStill >= float(StillsOfLanguage().size());
+        const bool isOver = wereAllShown && !isAtTradeShow;
+        if (!isOver) ShowStill();
+
+        const bool isHearing = isAtTradeShow || timer_ > kDeafAtFirst;
+        const bool isStopped = isHearing && Input::WasAnythingPressed();
+        if (isStopped || (isOver && timer_ > kShortestShow)) GoToTitle();
     }
 
     void Disabled() override { music->Stop(true); }
 
 private:
+    void ShowStill() {
+        const Stills& stills = StillsOfLanguage();
+        const float progress = timer_ / kSecondsPerStill; // in stills
+        screen->sprite = stills.at(size_t(progress) % stills.size());
+        const float zoom = 1 + kStillZoom * std::fmod(progress, 1.f);
+        screen->Object().SetLocalScale({zoom, zoom, 1});
+    }
+
+    void GoToTitle() {
+        Object().SetActive(false);
+        Menu().GoToMainMenu(true);
+    }
+
     static const BuildVersion& Build() { return *GameData::FindInstance()->BuildVersion(); }
 
     const Stills& StillsOfLanguage() const {

@@ -16,6 +16,7 @@ public:
     FIELDS(animator)
     NEEDS("animator states: Start End", "animator parameters: Skip", "children: PlayerRender")
 
+    // Leaves the page, also while it is still coming in.
     void Continue() {
         if (animator->IsIn("Start"))
             animator->CrossFade("End", 0);
@@ -25,30 +26,38 @@ public:
     OPERATIONS(Continue)
 
     void Opened() override {
-        constexpr float kPuppetScale = 0.85f;
         animator->ResetTrigger("Skip");
         Cutscene::OfferToContinue(*this, [this] { Continue(); });
         Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
-        PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
-        hero.Object().SetActive(true);
-        PuppetView::DestroyAll(puppets_);
-        puppets_ = {hero.CreatePuppet()};
-        StartRoutine(hero.MotionlessPuppet(puppets_[0], false, kPuppetScale));
-        PuppetView::Show(Object(), puppets_);
+        ShowHero();
     }
 
     void Update() override {
         if (GameOptions::FindInstance()->blockInput) return;
         if (MainMenu::WasCancelPressed()) return GoBack();
         if (GameMaster::GetButtonDown("Submit")) Continue();
-        if (animator->HasPassed("End")) // the desk then asks a new player's questions
-            Menu().StartRoutine(
-                Menu().GuiFadeGotoPanelAnimation(MainMenu::Panel::Desk, MainMenu::Panel::Main, Object()));
+        if (animator->HasPassed("End")) GoToDesk();
     }
 
     void Disabled() override { PuppetView::DestroyAll(puppets_); }
 
 private:
+    void ShowHero() {
+        constexpr bool kFacesLeft = false;
+        constexpr float kPuppetScale = 0.85f;
+        PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
+        hero.Object().SetActive(true);
+        PuppetView::DestroyAll(puppets_);
+        puppets_ = {hero.CreatePuppet()};
+        StartRoutine(hero.MotionlessPuppet(puppets_[0], kFacesLeft, kPuppetScale));
+        PuppetView::Show(Object(), puppets_);
+    }
+
+    // There a new player is asked how he wants to play.
+    void GoToDesk() {
+        Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(MainMenu::Panel::Desk, MainMenu::Panel::Main, Object()));
+    }
+
     // Whoever had joined on this device would be in the way of an online game.
     void GoBack() {
         if (SessionData::FindInstance()->isLocalCoOp()) UIRoot::Get()->MainPanel()->DisableCoop();

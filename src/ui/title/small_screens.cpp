@@ -63,14 +63,19 @@ public:
     void PlayCoOp() { Menu().GoToPanel(MainMenu::Panel::LobbiesList, MainMenu::Panel::Main, Object()); }
     OPERATIONS(PlayCoOp)
 
-    void Enabled() override { isSkipped_ = std::exchange(wasShown_, true); }
+    void Enabled() override {
+        isSkipped_ = wasRead_;
+        wasRead_ = true;
+    }
     void Update() override {
-        if (std::exchange(isSkipped_, false)) return PlayCoOp();
-        SmallScreen::Update();
+        if (!isSkipped_) return SmallScreen::Update();
+        isSkipped_ = false;
+        PlayCoOp();
     }
 
 private:
-    bool wasShown_ = false, isSkipped_ = false;
+    bool wasRead_ = false;
+    bool isSkipped_ = false; // this time the screen only leads on
 };
 COMPONENT(OnlineCoopBetaPopUp)
 
@@ -83,14 +88,17 @@ public:
     FIELDS(welcomeText, commentText, emailText)
 
     void OnClickSubmit() {
-        if (submitted_) return Back();
-        submit_ = true;
+        if (isAccepted_)
+            Back();
+        else
+            isSubmitted_ = true;
     }
     OPERATIONS(OnClickSubmit)
 
     void Enabled() override {
         Input::SetTyping(true);
-        submit_ = submitted_ = false;
+        isSubmitted_ = false;
+        isAccepted_ = false;
         email_.clear();
         welcomeText->SetActive(true);
         commentText->Object().SetActive(false);
@@ -98,40 +106,53 @@ public:
     void Disabled() override { Input::SetTyping(false); }
 
     void Update() override {
-        constexpr Color kTyping{0, 0, 0, 1}, kSubmitted{0.8f, 0.8f, 0.8f, 1};
-        if (!submitted_)
+        if (!isAccepted_)
             for (const char typed : Input::TypedText()) Type(typed);
-        if (std::exchange(submit_, false)) Submit();
-        flashingTime_ = std::fmod(flashingTime_ + Time::UnscaledDelta(), 1.f);
-        emailText->text = EscapeTags(email_) + (flashingTime_ < 0.5f && !submitted_ ? "|" : "");
-        emailText->color = submitted_ ? kSubmitted : kTyping;
+        if (isSubmitted_) CheckAddress();
+        isSubmitted_ = false;
+        ShowAddress();
         SmallScreen::Update();
     }
 
 private:
     void Type(char typed) {
         if (typed == '\n' || typed == '\r')
-            submit_ = true;
-        else if (typed != '\b')
-            email_ += typed;
+            isSubmitted_ = true;
+        else if (typed == '\b')
+            EraseLastLetter();
         else
-            while (!email_.empty()) { // a letter may be several bytes long
-                const bool isLettersFirstByte = (email_.back() & 0xc0) != 0x80;
-                email_.pop_back();
-                if (isLettersFirstByte) break;
-            }
+            email_ += typed;
     }
 
-    void Submit() {
-        submitted_ = email_.find('@') != email_.npos && email_.find('.') != email_.npos;
-        commentText->localizedKey = submitted_ ? "UINewsletterPanel.NotSent" : "UINewsletterPanel.Invalid";
+    // A letter may be several bytes long. All but its first one begin with the bits 10.
+    void EraseLastLetter() {
+        bool isLetterErased = false;
+        while (!isLetterErased && !email_.empty()) {
+            isLetterErased = (email_.back() & 0xc0) != 0x80;
+            email_.pop_back();
+        }
+    }
+
+    void CheckAddress() {
+        isAccepted_ = email_.find('@') != email_.npos && email_.find('.') != email_.npos;
+        commentText->localizedKey = isAccepted_ ? "UINewsletterPanel.NotSent" : "UINewsletterPanel.Invalid";
         commentText->Object().SetActive(true);
         commentText->UpdateText();
     }
 
+    // While an address can be typed, a caret blinks behind it.
+    void ShowAddress() {
+        constexpr Color kTyping{0, 0, 0, 1}, kAccepted{0.8f, 0.8f, 0.8f, 1};
+        blinkingTime_ = std::fmod(blinkingTime_ + Time::UnscaledDelta(), 1.f);
+        const bool showsCaret = !isAccepted_ && blinkingTime_ < 0.5f;
+        emailText->text = EscapeTags(email_) + (showsCaret ? "|" : "");
+        emailText->color = isAccepted_ ? kAccepted : kTyping;
+    }
+
     std::string email_;
-    bool submit_ = false, submitted_ = false;
-    float flashingTime_ = 0; // seconds into the caret's blink
+    bool isSubmitted_ = false; // since the last frame
+    bool isAccepted_ = false;  // it has the form of an address
+    float blinkingTime_ = 0;   // seconds
 };
 COMPONENT(UINewsletterPanel)
 }

@@ -16,12 +16,15 @@
 namespace {
 using Analytics = DeveloperTools::AnalyticsEventType;
 
+constexpr Prompt kThanked{"Confirm", 1, 4};
+
 void Share(const std::string& address, Analytics event) {
     OpenWebPage(address);
     DeveloperTools::AnalyticsCustomEvent(event);
 }
 }
 
+// Leads to the title, or ends the program if the player wanted that.
 void ThankYouForPlayingPanel::GoBackToMenu() {
     if (isOnQuit) return Engine::Quit();
     Object().SetActive(false);
@@ -40,14 +43,15 @@ void ThankYouForPlayingPanel::Enabled() {
     UIRoot& screens = *UIRoot::Get();
     screens.MainPanel()->Object().SetActive(false);
     buttonText->text = LocalizedText(isOnQuit ? "MainMenu.MainPanel.Quit" : "ThankYouForPlayingPanel.ButtonTxt");
-    thanksMsgText->text = LocalizedText(isOnQuit ? "ThankYouForPlayingPanel.ThanksMsg01"
-                                                 : Join("ThankYouForPlayingPanel.ThanksMsgMode", completedMode));
+    const std::string thanks =
+        isOnQuit ? "ThankYouForPlayingPanel.ThanksMsg01" : Join("ThankYouForPlayingPanel.ThanksMsgMode", completedMode);
+    thanksMsgText->text = LocalizedText(thanks);
     twitterButton->SetActive(!twitterAddress.empty());
     facebookButton->SetActive(!facebookAddress.empty());
 
     UIButtons& prompts = *screens.UIButtons();
     prompts.DeactivateAllButtons();
-    prompts.Offer(prompts.RightButtons.at(0), {"Confirm", 1, 4}, *this, [this] { GoBackToMenu(); });
+    prompts.Offer(prompts.RightButtons.at(0), kThanked, *this, [this] { GoBackToMenu(); });
 }
 
 void ThankYouForPlayingPanel::Update() {
@@ -58,7 +62,9 @@ void ThankYouForPlayingPanel::Update() {
 
 // The title comes back only now, so that it doesn't see the same press.
 void ThankYouForPlayingPanel::LateUpdate() {
-    if (std::exchange(isAnswered_, false)) GoBackToMenu();
+    if (!isAnswered_) return;
+    isAnswered_ = false;
+    GoBackToMenu();
 }
 COMPONENT(ThankYouForPlayingPanel)
 
@@ -69,15 +75,19 @@ public:
     bool testQuit = false; // acts once like a wish to quit
     FIELDS(allowQuitting, testQuit)
 
+    // Returns whether the program may end.
     bool QuitRequested() override {
-        isThankingDue_ = !std::exchange(allowQuitting, true);
+        isThankingDue_ = !allowQuitting;
+        allowQuitting = true;
         return !isThankingDue_;
     }
 
     // The scene changes here, and not while the engine is still asking its components.
     void Update() override {
-        if (std::exchange(testQuit, false)) QuitRequested();
-        if (!std::exchange(isThankingDue_, false)) return;
+        if (testQuit) QuitRequested();
+        testQuit = false;
+        if (!isThankingDue_) return;
+        isThankingDue_ = false;
         UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo)->isOnQuit = true;
         EndWorldPanel::ShowThankYouForPLaying();
     }
