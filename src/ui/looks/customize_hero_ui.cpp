@@ -170,8 +170,8 @@ void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
     PlatformerCharacter2D& hero = *EditedHero();
     const GameData& data = *GameData::FindInstance();
     // A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
-    const bool keepsGender = IsFemaleChosen() == actualySelectedGender;
-    if (keepsGender) Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
+    const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
+    if (!isGenderTriedOn) Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
     hero.StoreCustomiaztionInPlayer(data.playerCustomizables, data.playerCustomColors);
     if (hero.chosenGender != Chosen(Option::Gender).value) hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();

@@ -94,7 +94,7 @@ void AddPlayerPanel::Back() {
     Menu().Back(Object());
 }
 
-// A second player without a pad takes the keyboard.
+// `pad` is empty for a second player who takes the keyboard.
 void AddPlayerPanel::Join(const Ref<Controller>& pad) {
     constexpr bool kOnline = false;
     GameMaster::SetCoopActive(true, pad, kOnline);

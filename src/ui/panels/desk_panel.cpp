@@ -341,7 +341,7 @@ void DeskPanel::UpdateComicsPage() {
     if (isOnTop) FollowSubmit();
 }
 
-// The prompts can be clicked, too; these are their buttons.
+// Does what the prompts say when their buttons are pressed. They can also be clicked.
 void DeskPanel::FollowComicPrompts() {
     const GameData& data = *GameData::FindInstance();
     if (!lockedInEpilogue && WasPressedOnDesk("MenuAdditionalAction")) {

@@ -67,6 +67,7 @@ void ShowThanks(int completedMode) {
 }
 }
 
+// The run is over: its ink becomes levels, the page tells how it went, and it can't be continued any more.
 void GameOverPanel::Enabled() {
     GameData& data = *GameData::FindInstance();
     timeIsEnabled = 0;
@@ -138,7 +139,9 @@ void GameOverPanel::DisplaySessionStats() {
         const StatRow& row = statRows.at(i);
         row.label->text = LocalizedText(Join("GameOver.StatName.", name));
         row.value->text = value;
-        row.label->color = row.value->color = isRecord ? CommonTools::uiYellowColor : Color();
+        const Color color = isRecord ? CommonTools::uiYellowColor : Color();
+        row.label->color = color;
+        row.value->color = color;
         row.personalBest->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
         row.personalBest->SetActive(isRecord && canPlayAgain());
     }

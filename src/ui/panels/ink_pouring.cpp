@@ -22,6 +22,7 @@ bool GameOverPanel::canPlayAgain() const {
     return !isFirstSkillPoint || !GameData::FindInstance()->IsPersistentUpgradesMode();
 }
 
+// The profile turns all ink into levels at once. What is noted before that is for showing how it came.
 void GameOverPanel::InitializeInkCalculations() {
     GameData& data = *GameData::FindInstance();
     actualInkValue = data.ink();
@@ -46,6 +47,7 @@ void GameOverPanel::StopPouring() {
     if (const Ref<InGameUI> hud = Hud()) hud->pouringInk.reset();
 }
 
+// One frame of pouring ink onto the bar. Each full bar shows one more level.
 void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
     const int price = PriceOfShownLevel();
     const bool buysLevel = levelsToShow > 0;

@@ -75,7 +75,7 @@ void PlayGamePanel::WriteStory() const {
 
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
-    session.players.at(1)->Object().SetActive(session.IsCoOp());
+    session.players.at(1)->Object().SetActive(session.IsCoOp()); // he is hidden while he doesn't play
     constexpr bool kMotionless = true, kFaceLeft = true, kSecondFacesOtherWay = false;
     constexpr float kSideShift = -0.55f, kScale = 0.87f;
     puppets = GameplayTools::CreatePuppets(kMotionless, kSideShift, kFaceLeft, kScale, kSecondFacesOtherWay,
