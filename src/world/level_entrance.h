@@ -57,15 +57,26 @@ public:
     void Update() override;
 
 private:
+    // What the heroes want at this opening, all together.
+    struct Wishes {
+        bool someoneLeaves = false, someoneStays = false, someoneTurnsBack = false;
+    };
+
+    void Open(Level& room);
+    void DressWall();
     void CreateLights(const Level& room);
+    void LightWayToNextPage() const;
     void WarnOfDarkness() const;
     void MarkBoss();
     void KeepEnemiesInside() const;
-    bool Hold(PlatformerCharacter2D& hero) const;
-    bool JudgePush(size_t hero, bool isPushing);
+    Wishes HoldHeroes();
+    void NoteWhoStays(const PlatformerCharacter2D& hero, Wishes& wishes) const;
+    bool IsGoingOut(const PlatformerCharacter2D& hero) const;
+    bool IsPushingOut(const PlatformerCharacter2D& hero) const;
+    void HoldBack(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
-    void DecideToLeave(bool someoneStays, bool someoneTurnsBack);
-    Vec2 AtDepth(Vec2 place, float depth) const; // the same place, so far inside the room
+    void DecideToLeave(const Wishes& wishes);
+    Vec2 AtDepth(Vec2 place, float depth) const;
     void StopWaiting();
 
     std::weak_ptr<Level> behind_; // the room that it leads to

@@ -1,8 +1,11 @@
 #pragma once
+#include "common/direction.h"
 #include "engine/objects/component.h"
 
 class BlockadeWall;
 class LevelEntrance;
+class PlatformerCharacter2D;
+struct Level;
 
 // For whoever opens the room again: every such component on the object of a RoomClosing is given its blockades.
 class BlockadeOwner {
@@ -37,7 +40,11 @@ public:
 
 private:
     void Close();
+    bool CatchesHeroes(const Level& room) const;
     Ref<SceneObject> Block(LevelEntrance& entrance);
+    void HandOver(const Ref<BlockadeWall>& wall);
+    void NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade);
+    void PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const;
     void OpenWhenClear();
 };
 

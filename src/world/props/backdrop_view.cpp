@@ -15,10 +15,10 @@ public:
         const std::shared_ptr<Level> room = CurrentRoom();
         if (!room) return;
         const Vec2 cell = room->gridPosition;
-        const float side = std::sin(2.4f * cell.x + 4.1f * cell.y);
+        const float slide = kSlide * std::sin(2.4f * cell.x + 4.1f * cell.y); // neighbours get quite different ones
         for (const Ref<SceneObject>& layer : Object().Children()) {
             const Vec3 place = layer->LocalPosition();
-            layer->SetLocalPosition(place + Vec3(side * kSlide * place.z, 0, 0));
+            layer->SetLocalPosition(place + Vec3(slide * place.z, 0, 0));
         }
         if (landmarks) ShowOnly(landmarks->Children(), TurnOfRoom(landmarks->ChildCount()));
     }

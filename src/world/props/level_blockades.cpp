@@ -30,7 +30,7 @@ Ref<TerrainPath> FindPath(const Scene& scene, std::string_view name) {
     return object ? object->GetComponent<TerrainPath>() : nullptr;
 }
 
-// In the epilogue a room may have another outline for each of its settings.
+// In the epilogue a room may have another outline for each of its settings. That one comes after the common one.
 TerrainPath& ChooseOutline(const Scene& scene) {
     const Ref<SceneObject> geometry = scene.Root("__LevelGeometry");
     const auto setting = geometry ? geometry->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
@@ -42,102 +42,163 @@ TerrainPath& ChooseOutline(const Scene& scene) {
     return *last;
 }
 
-// Takes out the corners of walled-up openings, and then those that are left in the middle of a straight wall.
-void Cut(TerrainPath& path, std::vector<int>& removed) {
-    std::ranges::sort(removed);
-    path.RemoveVertices(removed);
+bool IsStraight(Vec2 a, Vec2 b, Vec2 c) {
+    const bool isUpright = a.x == b.x && b.x == c.x, isFlat = a.y == b.y && b.y == c.y;
+    return isUpright || isFlat;
+}
+
+// Removes corners that lie in the middle of a straight wall. Those of an opening that is shut for now must stay.
+void RemoveNeedlessCorners(TerrainPath& path) {
+    const auto isOfShutOpening = [&path](Vec2 corner) { return std::ranges::count(path.excluded, corner) != 0; };
     std::vector<Vec2>& line = path.vertices;
-    for (size_t i = 0; i < line.size() && line.size() > 3;) {
+    size_t i = 0;
+    while (i < line.size() && line.size() > 3) {
         const size_t middle = (i + 1) % line.size();
         const Vec2 a = line[i], b = line[middle], c = line[(i + 2) % line.size()];
-        const bool isStraight = (a.x == b.x && b.x == c.x) || (a.y == b.y && b.y == c.y);
-        if (isStraight && std::ranges::none_of(path.excluded, [&](Vec2 p) { return p == a || p == b || p == c; }))
+        const bool isNeedless =
+            IsStraight(a, b, c) && !isOfShutOpening(a) && !isOfShutOpening(b) && !isOfShutOpening(c);
+        if (isNeedless)
             line.erase(line.begin() + long(middle));
         else
             ++i;
     }
+}
+
+// Walls openings up by taking their corners out of the rock.
+void Cut(TerrainPath& path, std::vector<int>& removed) {
+    std::ranges::sort(removed);
+    path.RemoveVertices(removed);
+    RemoveNeedlessCorners(path);
     path.Rebuild();
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
 
+// A floor that can be jumped through.
+bool IsVisibleFloor(const TerrainPath& path) {
+    const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
+    const bool isFloor = NameHas(path.Name(), "OneWay") && !NameHas(path.Name(), "(Clone)");
+    return isFloor && picture && picture->IsEnabled();
+}
+
+// Rock and floors throw shadows on the rock behind them.
 void CastShadows(const Scene& scene) {
     const std::vector<Ref<TerrainPath>> paths = FindAllIn<TerrainPath>(scene);
     for (const Ref<TerrainPath>& path : paths) {
-        const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
-        const bool isFloor =
-            NameHas(path->Name(), "OneWay") && !NameHas(path->Name(), "(Clone)") && picture && picture->IsEnabled();
-        if (!IsSolidRock(*path) && !isFloor) continue;
+        const bool castsShadows = IsSolidRock(*path) || IsVisibleFloor(*path);
+        if (!castsShadows) continue;
         for (const Ref<TerrainPath>& background : paths)
             if (IsBackRock(*background)) shadows::GenerateShadows(*path, *background);
     }
 }
 
+// Whatever stands before the heroes is drawn on a layer of its own.
 void BringToFront(const Scene& scene) {
     if (const Ref<SceneObject> front = scene.Root("__Foreground"))
         GameplayTools::SetChildrenLayers(front, kForegroundLayer);
-    if (const Ref<SceneObject> entrances = scene.Root("__Entrances"))
-        for (const char* name : {"Foreground", "_Fore"})
-            for (const Ref<SceneObject>& object : CommonTools::FindAllInHierarchy(entrances, name, true))
-                GameplayTools::SetChildrenLayers(object, kForegroundLayer);
+    const Ref<SceneObject> entrances = scene.Root("__Entrances");
+    if (!entrances) return;
+    constexpr bool kPartOfName = true;
+    for (const char* name : {"Foreground", "_Fore"})
+        for (const Ref<SceneObject>& object : CommonTools::FindAllInHierarchy(entrances, name, kPartOfName))
+            GameplayTools::SetChildrenLayers(object, kForegroundLayer);
 }
 
+Ref<FlightMap> CreateEmptyFlightMap() {
+    const Ref<SceneObject> original = GameMaster::gm->pathFindingTemplate;
+    if (original) return Instantiate(original)->GetComponent<FlightMap>();
+    return SceneObject::Make("FlightMap")->AddComponent<FlightMap>();
+}
+
+// Flyers find their way around the room's rock by this map.
 Ref<FlightMap> MakeFlightMap(const Scene& scene) {
-    const Ref<SceneObject> prefab = GameMaster::gm->pathFindingTemplate;
-    const Ref<FlightMap> map = prefab ? Instantiate(prefab)->GetComponent<FlightMap>()
-                                      : SceneObject::Make("FlightMap")->AddComponent<FlightMap>();
-    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene))
-        if (path->Name() == kOutline)
-            map->outline = path->Outline();
-        else if (IsSolidRock(*path))
-            map->obstacles.push_back(path->Outline());
+    const Ref<FlightMap> map = CreateEmptyFlightMap();
+    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
+        const bool isIsland = IsSolidRock(*path) && path->Name() != kOutline;
+        if (path->Name() == kOutline) map->outline = path->Outline();
+        if (isIsland) map->obstacles.push_back(path->Outline());
+    }
     map->Generate();
     return map;
 }
+
+// Makes the empty object for all boxes of one kind of surface. It is switched on when they are complete.
+Ref<SceneObject> MakeRegion(const std::string& surface, const TerrainPath& path) {
+    const Ref<SceneObject> region = SceneObject::Make(surface + "Collider", path.Object());
+    region->SetActive(false);
+    region->tag = surface;
+    region->layer = Layers::Find("TerrainType");
+    return region;
 }
 
+void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
+    constexpr float kThickness = 1;
+    const Vec2 way = to - from;
+    BoxCollider& box = *region.AddComponent<BoxCollider>();
+    box.isTrigger = true;
+    box.size = {way.x == 0 ? kThickness : std::abs(way.x), way.y == 0 ? kThickness : std::abs(way.y)};
+    box.offset = from + way / 2;
+}
+
+// Openings that the page doesn't use become walls. Others may be shut only until the room is opened.
+void CutOutline(Level& room) {
+    TerrainPath& outline = ChooseOutline(*room.loadedScene);
+    // The numbers count the corners as they were drawn, so these are looked up before any is cut.
+    for (const int corner : room.removedColliderVerts) outline.excluded.push_back(outline.vertices.at(size_t(corner)));
+    room.removedColliderVerts.clear();
+    Cut(outline, room.removedEntranceVerts);
+}
+
+// The room can be played without its back and its shadows, so a fault in these is only logged.
+void CutBackRock(Level& room) {
+    try {
+        const Ref<TerrainPath> back = FindPath(*room.loadedScene, kBackOutline);
+        if (!back) return;
+        Cut(*back, room.removedEntranceBackgroundVerts);
+        CastShadows(*room.loadedScene);
+    } catch (const std::exception& error) {
+        LogError(error.what());
+    }
+}
+
+void ColorRoom(Level& room) {
+    const bool isAlwaysInPencil = room.isSecretLevel || room.isStoryLevel;
+    if (isAlwaysInPencil) {
+        DrawGroundInPencil(*room.loadedScene);
+    } else if (!room.isMainBossLevel) {
+        room.UpdateLevelColor();
+        room.AddSketchLevelColor();
+    }
+}
+}
+
+// A room's rock gets its final shape and look. Then all is made that depends on the shape, and enemies are chosen.
 void Level::ProcessBlockades() {
     const Scene& scene = *loadedScene;
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
     for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
-
-    // The numbers count the corners as they were drawn, so these are looked up before any is cut.
-    TerrainPath& outline = ChooseOutline(scene);
-    for (int index : std::exchange(removedColliderVerts, {}))
-        outline.excluded.push_back(outline.vertices.at(size_t(index)));
-    Cut(outline, removedEntranceVerts);
+    CutOutline(*this);
     FindLowestCollider();
     for (const Ref<LitTerrain>& island : FindAllIn<LitTerrain>(scene))
         if (!island->lightCollider) island->Rebuild();
+    CutBackRock(*this);
+    ColorRoom(*this);
 
-    // The room can be played without its back and its shadows.
-    try {
-        if (const Ref<TerrainPath> back = FindPath(scene, kBackOutline)) {
-            Cut(*back, removedEntranceBackgroundVerts);
-            CastShadows(scene);
-        }
-    } catch (const std::exception& error) {
-        LogError(error.what());
-    }
-
-    if (isSecretLevel || isStoryLevel) {
-        DrawGroundInPencil(scene);
-    } else if (!isMainBossLevel) {
-        UpdateLevelColor();
-        AddSketchLevelColor();
-    }
     GenerateCollisionRegions();
     BringToFront(scene);
     aiMap = MakeFlightMap(scene); // now, so that the heroes' arrival costs no time
-    if (!description.name.starts_with("W00_") && !isBenchmarkLevel) ReplaceEnemies();
+    const bool belongsToBook = !description.name.starts_with("W00_");
+    if (belongsToBook && !isBenchmarkLevel) ReplaceEnemies();
 }
 
 // Corners that the collider leaves out for now count, too: the heroes will leave through them.
 void Level::FindLowestCollider() {
     lowestColliderYPosition = std::numeric_limits<float>::max();
-    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene))
-        if (path->Object().layer == 0 && path->IsEnabled())
-            for (const Vec2 corner : path->vertices)
-                lowestColliderYPosition = std::min(lowestColliderYPosition, path->Position().y + corner.y);
+    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
+        const bool isSolid = path->Object().layer == 0 && path->IsEnabled();
+        if (!isSolid) continue;
+        for (const Vec2 corner : path->vertices)
+            lowestColliderYPosition = std::min(lowestColliderYPosition, path->Position().y + corner.y);
+    }
 }
 
 // The rock never changes after the set-up, so its map is kept.
@@ -150,22 +211,14 @@ void Level::CreateAIMap() {
 void Level::GenerateCollisionRegions() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (!IsSolidRock(*path)) continue;
-        auto makeRegion = [&](const std::string& surface) {
-            const Ref<SceneObject> region = SceneObject::Make(surface + "Collider", path->Object());
-            region->SetActive(false);
-            region->tag = surface;
-            region->layer = Layers::Find("TerrainType");
-            return region;
-        };
-        const Ref<SceneObject> grass = makeRegion("Grass"), rock = makeRegion("Rock");
-        const float floorsRun = path->Name() == kOutline ? -1 : 1; // the room's outline has its rock outside
+        const Ref<SceneObject> grass = MakeRegion("Grass", *path), rock = MakeRegion("Rock", *path);
+        const bool isRockOutside = path->Name() == kOutline;
         const std::vector<Vec2>& line = path->vertices;
         for (size_t i = 0; i < line.size(); ++i) {
-            const Vec2 way = line[(i + 1) % line.size()] - line[i];
-            BoxCollider& box = *(way.y == 0 && floorsRun * way.x > 0 ? grass : rock)->AddComponent<BoxCollider>();
-            box.isTrigger = true;
-            box.size = {way.x == 0 ? 1 : std::abs(way.x), way.y == 0 ? 1 : std::abs(way.y)};
-            box.offset = line[i] + way / 2;
+            const Vec2 from = line[i], to = line[(i + 1) % line.size()];
+            // Outlines run clockwise, so an island's floors run to the right, and those of the room to the left.
+            const bool isFloor = from.y == to.y && (isRockOutside ? to.x < from.x : to.x > from.x);
+            AddBoxOnEdge(isFloor ? *grass : *rock, from, to);
         }
         grass->SetActive(true);
         rock->SetActive(true);

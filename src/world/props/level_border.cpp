@@ -7,7 +7,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kCornerMark = 1000; // in place of an angle
+constexpr float kCornerMark = 1000; // in place of an angle, for the corner of the page
 constexpr Vec2 kPageStart{-1, 1}, kPageEnd{1, -1};
 
 Ref<SceneObject> FindBorder(std::string_view name) {
@@ -19,30 +19,60 @@ Ref<SceneObject> FindBorder(std::string_view name) {
     return nullptr;
 }
 
+// A piece is turned toward the opening that it stands for.
 bool CheckAngleMatchEntranceDirection(const LevelEntrance& entrance, float angle) {
     constexpr float kAngles[] = {90, 0, 270, 180}; // up, right, down, left
     return std::abs(Rotation(angle - kAngles[Index(entrance.direction)]).Signed()) < 0.01f;
 }
 
-// An opening may lie a little off its cell's middle, so the piece slides along the border to meet it.
-void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
+float Distance(const LevelEntrance& entrance, const SceneObject& piece) {
+    return Vec2(entrance.Position() - piece.Position()).Length();
+}
+
+// Returns the opening for which the piece stands in the border; none if its cell has no opening there.
+Ref<LevelEntrance> FindOpeningOf(const SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
     const float angle = piece.WorldRotation().Degrees();
-    auto distance = [&](const Ref<LevelEntrance>& entrance) {
-        return Vec2(entrance->Position() - piece.Position()).Length();
-    };
     Ref<LevelEntrance> nearest;
-    for (const Ref<LevelEntrance>& entrance : entrances)
-        if (CheckAngleMatchEntranceDirection(*entrance, angle) && (!nearest || distance(entrance) < distance(nearest)))
-            nearest = entrance;
-    // The nearest opening belongs to another piece if this cell has none.
-    if (!nearest || distance(nearest) > LevelDescription::LevelSegmentSize.y / 2) return;
-    nearest->entranceAdd = piece;
-    const bool isInWall = nearest->direction == Direction::Left || nearest->direction == Direction::Right;
-    const Vec3 own = piece.Position(), opening = nearest->Position();
-    piece.SetPosition({isInWall ? own.x : opening.x, isInWall ? opening.y : own.y, own.z});
+    for (const Ref<LevelEntrance>& entrance : entrances) {
+        if (!CheckAngleMatchEntranceDirection(*entrance, angle)) continue;
+        if (!nearest || Distance(*entrance, piece) < Distance(*nearest, piece)) nearest = entrance;
+    }
+    const bool isOfOtherCell = nearest && Distance(*nearest, piece) > LevelDescription::LevelSegmentSize.y / 2;
+    return isOfOtherCell ? nullptr : nearest;
+}
+
+// Gives the piece to its opening. That may lie a little off its cell's middle, so the piece slides along the border to
+// meet it.
+void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
+    const Ref<LevelEntrance> entrance = FindOpeningOf(piece, entrances);
+    if (!entrance) return;
+    entrance->entranceAdd = piece;
+    Vec3 place = piece.Position();
+    const bool isInWall = entrance->direction == Direction::Left || entrance->direction == Direction::Right;
+    if (isInWall)
+        place.y = entrance->Position().y;
+    else
+        place.x = entrance->Position().x;
+    piece.SetPosition(place);
+}
+
+// Makes a piece for an opening, hidden until the opening has been used. `spot` is its place in the border and its
+// angle.
+void PlacePiece(const Ref<SceneObject>& original, const Ref<SceneObject>& border, Vec3 spot, const Level& room,
+                const std::vector<Ref<LevelEntrance>>& entrances) {
+    SceneObject& piece = *Instantiate(original, border);
+    piece.SetLocalPosition({spot.x, spot.y});
+    piece.SetLocalRotation(Rotation(spot.z));
+    piece.SetActive(false);
+    piece.VisitBelow<Animator>([](Animator& animator) { animator.keepState = true; });
+    // The first panel of a page has no neighbours to its left and above.
+    const float angle = Rotation(spot.z).Degrees();
+    const bool isRightOrBelow = angle == 0 || angle == 270;
+    if (room.getBorders() != kPageStart || isRightOrBelow) Link(piece, entrances);
 }
 }
 
+// The room's scene has a border for the epilogue and one for the other books.
 void Level::SetComicBorderTransform() {
     if (IsInEpilogue()) epilogueBorderTransform = FindBorder("F2D_SketchBorder");
     comicBorderTransform = FindBorder("F2D_ComicBorder");
@@ -51,31 +81,24 @@ void Level::SetComicBorderTransform() {
 void Level::PlaceComicBorderDecorations() {
     if (isMainBossLevel) return;
     const World& world = *World::FindInstance();
-    const bool isEpilogue = world.worldIndex == kEpilogue;
-    const Ref<SceneObject> border = isEpilogue ? epilogueBorderTransform : comicBorderTransform;
     const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include);
     if (world.worldLoadedFromSave)
         for (size_t i = 0; i < std::min(entrances.size(), numVisitedEntrances.size()); ++i)
             entrances[i]->numWasUsed = numVisitedEntrances[i];
 
-    auto place = [&](Vec3 spot) {
-        if (spot.z == kCornerMark) {
-            if (getBorders() == kPageEnd)
+    const bool isEpilogue = world.worldIndex == kEpilogue;
+    const Ref<SceneObject> border = isEpilogue ? epilogueBorderTransform : comicBorderTransform;
+    const Ref<SceneObject> original = isEpilogue ? world.epilogueBorderEntrance : world.comicBorderEntrance;
+    const auto& spotsBySize =
+        isEpilogue ? world.epilogueBorderEntrancesPositionsList : world.comicBorderEntrancesPositionsList;
+    const std::string size = Join(gridSize.x, gridSize.y);
+    for (const World::LevelEntrancePositionListByLevelSize& list : spotsBySize) {
+        if (list.sizeOfLevel != size) continue;
+        for (const Vec3 spot : list.enterancesPositions) {
+            const bool isCorner = spot.z == kCornerMark;
+            if (!isCorner && border) PlacePiece(original, border, spot, *this, entrances);
+            if (isCorner && getBorders() == kPageEnd)
                 Instantiate(world.comicBorderCorner, border)->SetLocalPosition({spot.x + entranceAddOffset, spot.y});
-            return;
         }
-        if (!border) return;
-        SceneObject& piece =
-            *Instantiate(isEpilogue ? world.epilogueBorderEntrance : world.comicBorderEntrance, border);
-        piece.SetLocalPosition({spot.x, spot.y});
-        piece.SetLocalRotation(Rotation(spot.z));
-        piece.SetActive(false);
-        piece.VisitBelow<Animator>([](Animator& animator) { animator.keepState = true; });
-        // The first panel of a page has no neighbours to its left and above.
-        const float angle = Rotation(spot.z).Degrees();
-        if (getBorders() != kPageStart || angle == 0 || angle == 270) Link(piece, entrances);
-    };
-    for (const auto& list :
-         isEpilogue ? world.epilogueBorderEntrancesPositionsList : world.comicBorderEntrancesPositionsList)
-        if (list.sizeOfLevel == Join(gridSize.x, gridSize.y)) std::ranges::for_each(list.enterancesPositions, place);
+    }
 }

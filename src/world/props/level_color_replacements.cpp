@@ -4,10 +4,12 @@
 
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
-    if (isSketchReplacement) {
-        if (world.sketchMaterialReplacements) Destroy(world.sketchMaterialReplacements->Object()); // of the book before
-        KeepAcrossScenes(Object());
+    if (!isSketchReplacement) {
+        world.levelColorReplacements = *this;
+        return;
     }
-    (isSketchReplacement ? world.sketchMaterialReplacements : world.levelColorReplacements) = *this;
+    if (world.sketchMaterialReplacements) Destroy(world.sketchMaterialReplacements->Object()); // of the book before
+    KeepAcrossScenes(Object());
+    world.sketchMaterialReplacements = *this;
 }
 COMPONENT(LevelColorReplacements)

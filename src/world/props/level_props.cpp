@@ -34,7 +34,8 @@ constexpr DamageSource kSpikeSources[] = {DamageSource::Spikes, DamageSource::W0
 constexpr Vec3 kAboveTheGround{0, 2}; // where a wave's enemy is drawn
 constexpr size_t kFewestTrapPoints = 3;
 
-bool MayHaveDestructibles(const ChooseVariant& chooser) {
+// Returns false for a chooser that was drawn wrong, and says so.
+bool HasValidChoice(const ChooseVariant& chooser) {
     if (chooser.variants.empty()) {
         LogWarning("Missing variants in ", chooser.Name());
         return false;
@@ -43,13 +44,21 @@ bool MayHaveDestructibles(const ChooseVariant& chooser) {
         LogWarning("Incorrent variant ", chooser.chosenVariant, " chosen in ", chooser.Name());
         return false;
     }
-    if (CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()) ||
-        chooser.GetComponentInChildren<TerrainPath>(kInactiveToo))
-        return false;
-    const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
-    return chosen && chosen->IsActive() && (chosen->ChildCount() == 0 || Rolls(kLayoutChance));
+    return true;
 }
 
+// Things to smash stand in layouts of enemies, but not in all of them, and not where a chooser changes the ground.
+bool RollsDestructibles(const ChooseVariant& chooser) {
+    if (!HasValidChoice(chooser)) return false;
+    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
+    if (holdsChooser || chooser.GetComponentInChildren<TerrainPath>(kInactiveToo)) return false;
+    const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
+    if (!chosen || !chosen->IsActive()) return false;
+    const bool isEmpty = chosen->ChildCount() == 0;
+    return isEmpty || Rolls(kLayoutChance);
+}
+
+// Returns where the wanted kinds of enemies stand or have their places.
 std::vector<Vec3> PlacesOf(const SceneObject& top, bool isWanted(DamageSource)) {
     std::vector<Vec3> places;
     ForEachEnemyBelow(top, [&](SceneObject& object, const DamageableObjectEnemy& enemy) {
@@ -70,100 +79,148 @@ bool IsBarrel(const Component& candidate) {
     const Ref<DamageableObjectEnemy> enemy = place ? place->Enemy() : candidate.GetComponent<DamageableObjectEnemy>();
     return enemy && enemy->damageInfo.source == DamageSource::W02ExplosiveBarrel;
 }
+
+bool IsTooClose(Vec3 place, const std::vector<Vec3>& taken) {
+    return std::ranges::any_of(taken, [place](Vec3 other) { return (other - place).Length() < kApart; });
 }
 
+// Makes a thing to smash so far to the right of an enemy, unless that is too close to another one.
+void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::vector<Vec3>& taken) {
+    const Vec3 place = enemy + Vec3(float(aside), kDrop);
+    if (IsTooClose(place, taken)) return;
+    Instantiate(RandomOf(WorldPrefabReference::GetInstance()->destructibleDecorations), place, Rotation(0), parent);
+    taken.push_back(place);
+}
+
+// Spikes are drawn as a line along the ground, and stick out of that.
+void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
+    const Vec2 from = line.front(), to = line.back(), along = to - from;
+    const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
+    strip.tag = "Spikes";
+    const Ref<PolygonCollider> area = strip.AddComponent<PolygonCollider>();
+    area->isTrigger = true;
+    area->points = {from, from + out, to + out, to};
+    const Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
+    trigger->dealDamage = true;
+    trigger->damageVelocity = out * kSpikePush;
+    trigger->attackDamage = 10 + 5 * worldIndex;
+    trigger->damageCooldownStart = kSpikesHurtEvery;
+    trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
+}
+
+// Returns the choosers of which `branch` may be a variant: its parent or, if that is none, whatever stands beside it.
+std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
+    const Ref<SceneObject> parent = branch->Parent();
+    if (const Ref<ChooseVariant> chooser = parent->GetComponent<ChooseVariant>()) return {chooser};
+    std::vector<Ref<ChooseVariant>> choosers;
+    for (const Ref<SceneObject>& sibling : parent->Children())
+        if (const Ref<ChooseVariant> chooser = sibling->GetComponent<ChooseVariant>()) choosers.push_back(chooser);
+    return choosers;
+}
+
+// Returns the root below which the room's enemies were drawn.
+Ref<SceneObject> FindGameplays() {
+    Ref<SceneObject> gameplays;
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots())
+        if (NameHas(root->name, "Gameplays")) gameplays = root;
+    return gameplays;
+}
+
+std::vector<Vec3> TrapPointsAbove(const SceneObject& gameplays, bool isWanted(DamageSource)) {
+    std::vector<Vec3> points = PlacesOf(gameplays, isWanted);
+    for (Vec3& point : points) point += kAboveTheGround;
+    return points;
+}
+
+bool IsTrap(Component& part) {
+    if (As<RemovableTrap>(&part)) return true;
+    return As<CheckPlayerTrigger>(&part) && part.Name().starts_with("W04_Spikes_0");
+}
+
+bool IsPool(Component& part) {
+    return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
+}
+
+// The room's seed and the trap's place decide, so that the same traps are missing whenever the room is set up.
+bool IsLeftOut(Vec3 place, int seed, int percent) {
+    std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
+    std::array<uint32_t, 1> roll;
+    mix.generate(roll.begin(), roll.end());
+    return int(roll[0] % 100) < percent;
+}
+}
+
+// Puts things to smash beside some enemies, one or two to a layout.
 void Level::CreateDestructibles() {
     const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     if (!registry || registry->destructibleDecorations.empty()) return;
+    const bool isJungle = World::FindInstance()->worldIndex == kJungle;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!MayHaveDestructibles(*chooser)) continue;
-        const std::vector<Vec3> places = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
-        if (places.empty() || !Rolls(kEnemyChance)) continue;
-        const bool isPair = Rolls(World::FindInstance()->worldIndex == kJungle ? kJunglePairChance : kPairChance);
-        for (int i = 0; i < (isPair ? 2 : 1); ++i) {
-            Vec3 place = RandomOf(places);
-            place += Vec3(float(isPair ? 2 * i - 1 : Random(-1, 1)), kDrop);
-            if (std::ranges::any_of(taken, [&](Vec3 other) { return (other - place).Length() < kApart; })) continue;
-            Instantiate(RandomOf(registry->destructibleDecorations), place, Rotation(0), chooser->Object());
-            taken.push_back(place);
+        if (!RollsDestructibles(*chooser)) continue;
+        const std::vector<Vec3> enemies = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
+        if (enemies.empty() || !Rolls(kEnemyChance)) continue;
+        const bool isPair = Rolls(isJungle ? kJunglePairChance : kPairChance);
+        if (isPair) {
+            PutThingBeside(RandomOf(enemies), -1, chooser->Object(), taken);
+            PutThingBeside(RandomOf(enemies), 1, chooser->Object(), taken);
+        } else {
+            const Vec3 enemy = RandomOf(enemies);
+            PutThingBeside(enemy, Random(-1, 1), chooser->Object(), taken);
         }
     }
 }
 
 void Level::CreateSpikes() {
-    const int world = World::FindInstance()->worldIndex;
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
-        if (!NameHas(strip.name, "F2D_Spikes") || strip.GetComponent<CheckPlayerTrigger>()) continue;
-        const std::vector<Vec2>& line = path->vertices;
-        const Vec2 along = line.back() - line.front(), out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
-        strip.tag = "Spikes";
-        Ref<PolygonCollider> area = strip.AddComponent<PolygonCollider>();
-        area->isTrigger = true;
-        area->points = {line.front(), line.front() + out, line.back() + out, line.back()};
-        Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
-        trigger->dealDamage = true;
-        trigger->damageVelocity = out * kSpikePush;
-        trigger->attackDamage = 10 + 5 * world;
-        trigger->damageCooldownStart = kSpikesHurtEvery;
-        trigger->damageInfo.source = kSpikeSources[std::clamp(world, 0, 3)];
+        const bool hurtsAlready = bool(strip.GetComponent<CheckPlayerTrigger>());
+        if (NameHas(strip.name, "F2D_Spikes") && !hurtsAlready)
+            MakeSpikesHurt(strip, path->vertices, World::FindInstance()->worldIndex);
     }
 }
 
-// A chooser may also stand beside the variants that it chooses among.
+// Goes up from the object, and makes each chooser on the way choose the branch in which the object stands.
 void Level::ActivateObjectVariant(const Component& chosenObject) {
-    for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent()) {
-        const Ref<SceneObject> parent = branch->Parent();
-        for (const Ref<SceneObject>& holder :
-             parent->GetComponent<ChooseVariant>() ? std::vector{parent} : parent->Children())
-            if (const Ref<ChooseVariant> chooser = holder->GetComponent<ChooseVariant>()) {
-                chooser->CheckAutogenerateVariants();
-                chooser->SetVariant(branch);
-                chooser->Apply();
-            }
-    }
+    for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
+        for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
+            chooser->CheckAutogenerateVariants();
+            chooser->SetVariant(branch);
+            chooser->Apply();
+        }
 }
 
+// The trap's enemies come where the room's basic ones were drawn, or where any were if those are too few for a wave.
 void Level::GenerateSketchTrapSpawnPoints() {
-    Ref<SceneObject> gameplays;
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots())
-        if (NameHas(root->name, "Gameplays")) gameplays = root;
+    const Ref<SceneObject> gameplays = FindGameplays();
     if (!gameplays) return;
-    const auto mark = [&](bool isWanted(DamageSource)) {
-        sketchTrapSpawnPointsPositions = PlacesOf(*gameplays, isWanted);
-        for (Vec3& place : sketchTrapSpawnPointsPositions) place += kAboveTheGround;
-    };
-    mark(IsBasicWalker);
-    if (SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size() < kFewestTrapPoints)
-        mark(IsRealEnemy); // or no wave would be one
+    sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsBasicWalker);
+    const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
+    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsRealEnemy);
 }
 
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& replaceableEnemy) {
-    bool hasOne = false;
-    for (const Ref<Component>& candidate : replaceableEnemy)
-        if (candidate && IsBarrel(*candidate) && std::exchange(hasOne, true)) DestroyNow(candidate->Object());
+    bool hasBarrel = false;
+    for (const Ref<Component>& candidate : replaceableEnemy) {
+        if (!candidate || !IsBarrel(*candidate)) continue;
+        if (hasBarrel) DestroyNow(candidate->Object());
+        hasBarrel = true;
+    }
     std::erase_if(replaceableEnemy, [](const Ref<Component>& candidate) { return !candidate; });
     return replaceableEnemy;
 }
 
-// A stored run keeps the choice by its seed, as it keeps the variants of the room's other parts.
+// A room that is thinned has no pools, and some of its traps are missing. A stored run keeps the choice by its seed, as
+// it keeps the variants of the room's other parts.
 void Level::RemoveTraps() {
     if (hasNPC == NPCType::General) removeTrapsPercentage = 0; // also once he has gone
     if (isSecretLevel || removeTrapsPercentage == 0) return;
-    const int seed = chosenVariants.try_emplace("Traps", Random(0, 1 << 20)).first->second;
-    const auto isLeftOut = [&](Vec3 place) {
-        std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
-        std::array<uint32_t, 1> roll;
-        mix.generate(roll.begin(), roll.end());
-        return int(roll[0] % 100) < removeTrapsPercentage;
-    };
-    for (const Ref<Component>& each : FindAllIn<Component>(Scenes::Active())) {
-        const std::string& name = each->Name();
-        const bool isTrap =
-            As<RemovableTrap>(&*each) || (As<CheckPlayerTrigger>(&*each) && name.starts_with("W04_Spikes_0"));
-        const bool isPool = As<ReplacePrefab>(&*each) && NameHasAny(name, {"W02_AcidPool_01", "W02_FirePool_01"});
-        if (isPool || (isTrap && isLeftOut(each->Position()))) each->Object().SetActive(false);
+    const int newSeed = Random(0, 1 << 20);
+    const int seed = chosenVariants.try_emplace("Traps", newSeed).first->second; // the room's own, if it has one
+    for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {
+        const bool isMissing =
+            IsPool(*part) || (IsTrap(*part) && IsLeftOut(part->Position(), seed, removeTrapsPercentage));
+        if (isMissing) part->Object().SetActive(false);
     }
 }
 
@@ -185,6 +242,9 @@ void Level::ChooseEpilogueVariants() {
         chooser->ChooseAccordingToEpilogueVariant();
 }
 
+// The room is in ink again, and shows what its pencil had hidden.
 void Level::SketchbookObjectEnable() {
-    ShowAll(std::exchange(sketchBookDisabledGameObjects, {}), true);
+    const std::vector<Ref<SceneObject>> hidden = std::move(sketchBookDisabledGameObjects);
+    sketchBookDisabledGameObjects.clear();
+    ShowAll(hidden, true);
 }

@@ -24,7 +24,7 @@ void Tell(Setting setting) {
     ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
 }
 
-// Applies a setting, which the room remembers for a client who comes later.
+// Settles what the room shows. The room remembers it for a client who comes later.
 void Decide(Setting setting) {
     Tell(setting);
     std::vector<int>& decided = CurrentRoom()->toForceGameplaySettingType;
@@ -32,31 +32,46 @@ void Decide(Setting setting) {
     decided.push_back(int(setting));
 }
 
-void SwitchVariant(LevelSettings& settings, bool active, const std::vector<Ref<SceneObject>>& shown,
-                   const std::vector<Ref<SceneObject>>& hidden) {
-    ShowAll(hidden, !active);
-    ShowAll(shown, active);
-    if (!active) return;
-    if (CurrentRoom()->hasNPC == NPCType::None) // whoever waited here has left
-        for (const Ref<SceneObject>& object : shown)
-            if (const Ref<RoomHost> host = object ? object->GetComponentInChildren<RoomHost>(kInactiveToo) : nullptr)
-                host->Object().SetActive(false);
+// The General and the narrator are part of what their event shows.
+void HidePeople(const std::vector<Ref<SceneObject>>& objects) {
+    for (const Ref<SceneObject>& object : objects) {
+        const Ref<RoomHost> person = object ? object->GetComponentInChildren<RoomHost>(kInactiveToo) : nullptr;
+        if (person) person->Object().SetActive(false);
+    }
+}
+
+// Gives the room to an event, which shows its own objects in place of others, or leaves the room without the event.
+void SwitchEvent(LevelSettings& settings, bool takesPlace, const std::vector<Ref<SceneObject>>& objectsOfEvent,
+                 const std::vector<Ref<SceneObject>>& objectsWithout) {
+    ShowAll(objectsWithout, !takesPlace);
+    ShowAll(objectsOfEvent, takesPlace);
+    if (!takesPlace) return;
+    const bool isOver = CurrentRoom()->hasNPC == NPCType::None; // whoever waited here has left
+    if (isOver) HidePeople(objectsOfEvent);
     settings.ForceDisableSaws();
     settings.SetDisableGameplays();
 }
 
-// The enemies were counted when the heroes came in, and a sketch trap waits for that count to reach 0.
+// The enemies were counted when the heroes came in, and a sketch trap waits for that count to reach 0. The list is a
+// copy, because it may be the room's own.
 void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;
-        if (std::erase(room.enemiesOnLevel, enemy)) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        const bool wasCounted = std::ranges::count(room.enemiesOnLevel, enemy) != 0;
+        if (wasCounted) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        std::erase(room.enemiesOnLevel, enemy);
         ForgetMeeting(*enemy);
         DestroyEnemyNow(*enemy);
     }
     ShowEnemiesInRoom();
 }
 
-// Some enemies have just been hidden to make way, and were counted before that.
+bool HasPoints(const Ref<SketchLevelTrap>& trap) {
+    return trap && !trap->waveSystemSpawnPoints.empty();
+}
+
+// Nobody fights where the General or the narrator waits. Some enemies have just been hidden to make way for him, and
+// were counted before that.
 void ClearForPeace(Level& room) {
     RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active(), Inactive::Include));
     for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
@@ -75,102 +90,130 @@ void LevelSettings::Start() {
 }
 
 void LevelSettings::Update() {
-    if (const auto room = CurrentRoom(); room && halfSketchGraphic)
-        halfSketchGraphic->SetActive(room->isHalfSketchActive);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (room && halfSketchGraphic) halfSketchGraphic->SetActive(room->isHalfSketchActive);
 }
 
+// Chooses what the room is to be: the General's challenge, a piece of the story, a trap, or only what was drawn. A
+// client repeats what its host has chosen.
 void LevelSettings::ChangeGp() {
     Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient()) {
-        for (int setting : room.toForceGameplaySettingType)
-            ChangeLevelSettingMessage::ForceLevelSettings(Setting(setting), false);
+        for (const int decided : room.toForceGameplaySettingType)
+            ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), false);
         return;
     }
 
-    // A room with a challenge shows it to whoever starts the game there. Other rooms keep their saws.
-    const bool isOpen = !GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
+    DecideChallenge(room);
+    DecideStory(room);
+    const bool becomesTrap = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
+    if (becomesTrap) {
+        Decide(Setting::CreateSketchTrap);
+        SetSketchTrapActive();
+    }
+    // In a stored run this is a room whose event is over, unless its sketch trap is yet to come.
+    const bool wasEventHere = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
+    if (wasEventHere && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
+}
+
+// A room with a challenge shows it to whoever starts the game there. Other rooms keep their saws.
+void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
     if (isTriedOut) {
         room.hasNPC = NPCType::General;
         room.hasPackage = true;
     }
+    const bool isOpen = !GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
     const bool hasChallenge = (room.hasNPC == NPCType::General && isOpen) || isTriedOut;
     Decide(hasChallenge ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(hasChallenge);
+}
 
-    const bool hasStory = (room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel) && storyEventActive;
+void LevelSettings::DecideStory(const Level& room) {
+    const bool isToldHere = room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel;
+    const bool hasStory = isToldHere && storyEventActive;
     Decide(hasStory ? Setting::Story : Setting::NoStory);
     SetStoryGameplayVariant(hasStory);
+}
 
-    if (isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel) {
-        Decide(Setting::CreateSketchTrap);
-        SetSketchTrapActive();
-    }
-
-    // In a stored run this is a room whose event is over, unless its sketch trap is yet to come.
-    if (!World::FindInstance()->worldLoadedFromSave || !room.disableGameplays || room.isSketchTrapLevel) return;
-    if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // the course stays, for a friend too
+// The event's course stays, without enemies.
+void LevelSettings::RestoreFinishedEvent(Level& room) {
+    if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // a friend sees the course, too
     SetGeneralGameplayVariant(true);
     SetStoryGameplayVariant(true);
     RemoveEnemies(room, room.enemiesOnLevel);
 }
 
+// The General's challenge gets the room, or leaves it alone.
 void LevelSettings::SetGeneralGameplayVariant(bool active) {
-    SwitchVariant(*this, active, challengeEnableObjects, challengeDisableObjects);
+    SwitchEvent(*this, active, challengeEnableObjects, challengeDisableObjects);
 }
 
+// A piece of the story gets the room, or leaves it alone.
 void LevelSettings::SetStoryGameplayVariant(bool active) {
-    SwitchVariant(*this, active, storyEventEnableGroup, storyEventDisableGroup);
+    SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
 // Lifts follow paths too, but the way through the room may need them. A challenge keeps its own saws.
 void LevelSettings::ForceDisableSaws() {
+    const Ref<Scene> scene = CurrentRoom()->loadedScene;
+    if (!scene) return;
     const auto isOfChallenge = [this](const SceneObject& saw) {
         return std::ranges::any_of(challengeEnableObjects,
                                    [&](const auto& group) { return group && saw.IsBelow(*group); });
     };
-    if (const Ref<Scene> scene = CurrentRoom()->loadedScene)
-        for (const Ref<ReplaceFollowPathObject>& saw : FindAllIn<ReplaceFollowPathObject>(*scene))
-            if (saw && !saw->GetComponent<MovingPlatform>() && !isOfChallenge(saw->Object())) DestroyNow(saw->Object());
+    for (const Ref<ReplaceFollowPathObject>& found : FindAllIn<ReplaceFollowPathObject>(*scene)) {
+        if (!found) continue; // it was a part of another one
+        const bool isLift = bool(found->GetComponent<MovingPlatform>());
+        if (!isLift && !isOfChallenge(found->Object())) DestroyNow(found->Object());
+    }
 }
 
+// Marks the room as taken by an event.
 void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
+// Makes the trap, which then waits for its moment. The epilogue has none.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
-    const int world = World::FindInstance()->worldIndex;
-    SetDisableGameplays();
     trapCreated = true;
+    SetDisableGameplays();
+    const int world = World::FindInstance()->worldIndex;
     if (world >= kEpilogue) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
     StartLastingRoutine(TrapPlayerInSketch());
 }
 
+// Waits until the trap may spring, and springs it.
 Routine LevelSettings::TrapPlayerInSketch() {
     co_await EndOfFrame();
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
-    auto hasPoints = [&] { return trap && !trap->waveSystemSpawnPoints.empty(); };
-    auto mayStart = [&] {
-        if (TorvexMultiplayer::IsClient() || !hasPoints()) return fromMessageActivatedTrap;
-        return CurrentRoom()->sketchTrapInstantStart ||
-               SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
-    };
-    while (!mayStart()) co_await NextFrame();
-    if (!hasPoints()) co_return;
+    while (!MaySketchTrapStart(trap)) co_await NextFrame();
+    if (!HasPoints(trap)) co_return;
     if (TorvexMultiplayer::IsHost()) Tell(Setting::SketchTrapActive);
-    isMimicTrapPackagePossible = isSkullTrapPackagePossible = false;
+    isMimicTrapPackagePossible = false;
+    isSkullTrapPackagePossible = false;
     sketchLevelTrap->SetActive(true);
+}
+
+// The host waits until the room's own enemies are dead, and then tells the client.
+bool LevelSettings::MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const {
+    const bool decidesHere = TorvexMultiplayer::IsHost() && HasPoints(trap);
+    if (!decidesHere) return fromMessageActivatedTrap;
+    const bool isRoomClear = SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
+    return CurrentRoom()->sketchTrapInstantStart || isRoomClear;
 }
 
 // Warns of the main boss, and so only stays in the last room before its page.
 class BossMainWarningSign : public Component {
 public:
     void Start() override {
+        constexpr Vec2 kLowerRightCorner{1, -1};
         const World& world = *World::FindInstance();
-        if (world.currentLevel->getBorders() != Vec2(1, -1) || world.worldSubIndex != kMainBossPage - 1)
-            Destroy(Object());
+        const bool isBossNext = world.worldSubIndex == kMainBossPage - 1;
+        const bool isLastRoom = world.currentLevel->getBorders() == kLowerRightCorner;
+        if (!isBossNext || !isLastRoom) Destroy(Object());
     }
 };
 

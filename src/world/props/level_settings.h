@@ -1,6 +1,9 @@
 #pragma once
 #include "core/profile/game_data.h"
 
+class SketchLevelTrap;
+struct Level;
+
 // The switches of a room, and what it shows when the General or the narrator waits in it.
 class LevelSettings : public Component {
 public:
@@ -28,6 +31,12 @@ public:
 
     void Start() override;
     void Update() override;
+
+private:
+    void DecideChallenge(Level& room);
+    void DecideStory(const Level& room);
+    void RestoreFinishedEvent(Level& room);
+    bool MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const;
 };
 
 // Marks the General or the narrator among the objects of a variant, which stay when he has left.

@@ -13,11 +13,12 @@ std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted
     std::vector<Vec2> sunk;
     const size_t count = outline.size();
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 before = outline[i] - outline[(i + count - 1) % count],
-                   behind = outline[(i + 1) % count] - outline[i];
-        const Vec2 along = (before.Unit() + behind.Unit()).Unit();
-        const Vec2 inward = Vec2(along.y, -along.x) * (isInverted ? -1.f : 1.f);
-        sunk.push_back(outline[i] + inward * Vec2(kIntoWalls, inward.y < 0 ? kIntoFloors : kIntoCeilings));
+        const Vec2 corner = outline[i], last = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
+        const Vec2 along = ((corner - last).Unit() + (next - corner).Unit()).Unit();
+        const Vec2 toTheRight{along.y, -along.x};
+        const Vec2 inward = toTheRight * (isInverted ? -1.f : 1.f);
+        const float upOrDown = inward.y < 0 ? kIntoFloors : kIntoCeilings;
+        sunk.push_back(corner + inward * Vec2(kIntoWalls, upOrDown));
     }
     return sunk;
 }
@@ -28,9 +29,11 @@ void UpdateLighting(TerrainRenderer& terrain) {
     terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
 }
 
+// The collider for light follows the rock.
 void LitTerrain::Rebuild() {
     TerrainPath::Rebuild();
-    if (Object().layer != 0 || !IsEnabled()) return;
+    const bool isSolid = Object().layer == 0 && IsEnabled();
+    if (!isSolid) return;
     if (!lightCollider) {
         lightCollider = SceneObject::Make("LightCollider", Object());
         lightCollider->layer = kLightLayer;

@@ -11,10 +11,12 @@ void MoveAccordingToLevelHeight::Created() {
 void MoveAccordingToLevelHeight::ChangePosition() {
     constexpr float kHeightByCells[] = {12, 6, 0};
     const World& world = *World::FindInstance();
-    if (world.worldIndex >= kEpilogue || world.currentLevel == currentLevel.lock()) return;
+    const bool isDone = world.currentLevel == currentLevel.lock();
+    if (isDone || world.worldIndex >= kEpilogue) return;
     currentLevel = world.currentLevel;
-    const size_t index = size_t(Round(world.currentLevel->gridSize.y) - 1);
+    const size_t cells = size_t(Round(world.currentLevel->gridSize.y));
+    const bool isListed = cells >= 1 && cells <= std::size(kHeightByCells);
     const Vec3 place = Object().LocalPosition();
-    if (index < std::size(kHeightByCells)) Object().SetLocalPosition({place.x, kHeightByCells[index], place.z});
+    if (isListed) Object().SetLocalPosition({place.x, kHeightByCells[cells - 1], place.z});
 }
 COMPONENT(MoveAccordingToLevelHeight)

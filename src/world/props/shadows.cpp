@@ -18,50 +18,71 @@ float LengthOf(const std::vector<Vec2>& line) {
     for (size_t i = 1; i < line.size(); ++i) length += (line[i] - line[i - 1]).Length();
     return length;
 }
+
+Vec2 ShadowOffset(const TerrainPath& blockades) {
+    const bool isFloor = blockades.fill == TerrainFill::None;
+    if (!isFloor) return kOffRock;
+    return World::FindInstance()->worldIndex == kHive ? kOffHiveFloor : kOffFloor;
+}
 }
 
+// Shadows fall to the lower right. `reverse` is for islands, whose outlines have their rock on the other side.
 bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
     return (direction.x >= 0 && direction.y >= 0) != reverse;
 }
 
+// Walks along the outline, and makes a shadow of each run of edges that cast one.
 void shadows::GenerateShadows(const TerrainPath& blockades, const TerrainPath& background) {
     const std::vector<Vec2>& line = blockades.vertices;
     const size_t count = line.size();
     if (count < 2) return;
     const bool isIsland = blockades.fill == TerrainFill::Closed;
-    auto casts = [&](size_t i) { return IsCastingShadowDirection(line[(i + 1) % count] - line[i % count], isIsland); };
-    Vec2 shift = kOffRock;
-    if (blockades.fill == TerrainFill::None)
-        shift = World::FindInstance()->worldIndex == kHive ? kOffHiveFloor : kOffFloor;
+    const Vec2 offset = ShadowOffset(blockades);
+    const auto casts = [&](size_t edge) {
+        return IsCastingShadowDirection(line[(edge + 1) % count] - line[edge % count], isIsland);
+    };
 
     // The walk begins on a lit edge, so that it cuts no shadow in two.
     size_t start = 0;
     while (start + 1 < count && casts(start)) ++start;
     if (start + 1 == count) start = 0;
+    const size_t end = start + count;
+
     std::vector<Vec2> run;
-    for (size_t i = start; i <= start + count; ++i) {
-        if (casts(i) || !run.empty()) run.push_back(line[i % count] + shift + Vec2(blockades.Position()));
-        if (run.empty() || (casts(i) && i != start + count)) continue;
+    for (size_t i = start; i <= end; ++i) {
+        const bool belongsToRun = casts(i) || !run.empty(); // the last corner of a run begins a lit edge
+        if (!belongsToRun) continue;
+        run.push_back(line[i % count] + offset + Vec2(blockades.Position()));
+        const bool isRunComplete = !casts(i) || i == end;
+        if (!isRunComplete) continue;
         if (isIsland) std::ranges::reverse(run);
-        CreateShadowsAlongPath(std::exchange(run, {}), blockades, background);
+        CreateShadowsAlongPath(run, blockades, background);
+        run.clear();
     }
 }
 
 // Only the stretches that fall on the back rock are seen, which is tested about once a unit.
 void shadows::CreateShadowsAlongPath(const std::vector<Vec2>& verts, const TerrainPath& blockades,
                                      const TerrainPath& backgroundPath) {
-    std::vector<Vec2> polygon = backgroundPath.vertices, shadow;
-    for (Vec2& corner : polygon) corner += backgroundPath.Position();
+    std::vector<Vec2> backRock = backgroundPath.vertices;
+    for (Vec2& corner : backRock) corner += backgroundPath.Position();
+    const bool isRockInside = backgroundPath.fill == TerrainFill::Closed;
+
+    std::vector<Vec2> shadow;
     for (size_t from = 0; from + 1 < verts.size(); ++from) {
         const Vec2 way = verts[from + 1] - verts[from];
         const int steps = std::max(Round(way.Length()), 1);
-        auto sample = [&](int i) { return verts[from] + way * (float(i) / float(steps)); };
-        for (int i = 0; i <= steps; ++i) {
-            if (InsidePolygon(polygon, sample(i)) == (backgroundPath.fill == TerrainFill::Closed)) {
-                if (i == steps || shadow.empty()) shadow.push_back(sample(i));
+        const auto pointAt = [&](int step) { return verts[from] + way * (float(step) / float(steps)); };
+        for (int step = 0; step <= steps; ++step) {
+            const bool isSeen = InsidePolygon(backRock, pointAt(step)) == isRockInside;
+            if (isSeen) {
+                const bool isCorner = step == steps;
+                if (shadow.empty() || isCorner) shadow.push_back(pointAt(step));
             } else if (!shadow.empty()) {
-                if (i >= 2 && sample(i - 2) != shadow.back()) shadow.push_back(sample(i - 2));
-                CreateShadowObject(std::exchange(shadow, {}), blockades.Object());
+                // It ends a little before the rock does.
+                if (step >= 2 && pointAt(step - 2) != shadow.back()) shadow.push_back(pointAt(step - 2));
+                CreateShadowObject(shadow, blockades.Object());
+                shadow.clear();
             }
         }
     }
@@ -93,6 +114,7 @@ void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
     shadow->SetParent(parent.Parent() ? parent.Parent() : Ref<SceneObject>(parent));
 }
 
+// Removes pieces at both ends that are too short.
 void shadows::RemoveBrokenVerts(std::vector<Vec2>& path) {
     while (path.size() > 2 && (path[1] - path[0]).Length() <= kShortestEnd) path.erase(path.begin());
     while (path.size() > 2 && (path.back() - path[path.size() - 2]).Length() <= kShortestEnd) path.pop_back();

@@ -5,7 +5,17 @@
 #include "engine/scenes/scene.h"
 #include "world/world.h"
 
-// In a sketch it returns the enemy's twin in pencil, if he has one.
+namespace {
+// Secret rooms and the room of the chaos monster have pencil enemies on every page.
+bool AreEnemiesInPencil() {
+    const World& world = *World::FindInstance();
+    if (world.isSketchbook) return true;
+    const Level* room = world.currentLevel.get();
+    return room && (room->isSecretLevel || room->hasNPC == NPCType::ChaosPackageMonster);
+}
+}
+
+// Things that stand in the places of enemies have their templates in the book's registry, enemies by name.
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using enum DamageSource;
     switch (replacementIndex) {
@@ -14,12 +24,9 @@ Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     case DestroyableGold: return WorldPrefabReference::GetInstance()->goldPrefab;
     default: break;
     }
-    const std::string_view name = EnemyTemplateOf(replacementIndex);
-    if (name.empty()) return nullptr;
-    const World& world = *World::FindInstance();
-    const Level* room = world.currentLevel.get();
-    const bool isSketch =
-        world.isSketchbook || (room && (room->isSecretLevel || room->hasNPC == NPCType::ChaosPackageMonster));
-    const std::string twin = Join(name, "_SKETCH");
-    return PrefabReference::GetPrefab(isSketch && Templates::Has(twin) ? twin : name);
+    const std::string_view inInk = EnemyTemplateOf(replacementIndex);
+    if (inInk.empty()) return nullptr;
+    const std::string inPencil = Join(inInk, "_SKETCH");
+    const bool takesPencil = AreEnemiesInPencil() && Templates::Has(inPencil);
+    return PrefabReference::GetPrefab(takesPencil ? inPencil : inInk);
 }

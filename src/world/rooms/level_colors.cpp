@@ -19,6 +19,7 @@
 #include "world/props/level_color_replacements.h"
 #include "world/props/lit_terrain.h"
 #include "world/variants/choose_by_world.h"
+#include "world/variants/choose_variant.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -43,73 +44,111 @@ constexpr std::string_view kLitLayers[] = {"Neutrals_Back", "Neutrals", "Blockad
                                            "Foreground",    "Machines", "Debris"};
 constexpr float kDarkWoodDepth = 0.02f;
 
+// Terrain that is drawn before the heroes.
+constexpr std::string_view kLeaves = "F2d_Foreground", kLianas = "F2d_Liana_", kStaging = "F2d_Ruszt_";
+
 bool HasLook(const TerrainRenderer& picture, const char* part) {
     return picture.terrainMaterial && NameHas(picture.terrainMaterial->name, part);
 }
 
-// A main boss's page keeps the colour of the page before.
-void TakePageColor(Color& color, const PageColors& colors, Color ofEpilogue) {
+// Paints a background in the page's colour. On a main boss's page it keeps the colour of the page before.
+void PaintBackground(Color& background, const PageColors& colors, Color inEpilogue) {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue)
-        color = ofEpilogue;
+        background = inEpilogue;
     else if (world.worldSubIndex < kMainBossPage)
-        color = colors[world.worldIndex][world.worldSubIndex];
+        background = colors[world.worldIndex][world.worldSubIndex];
 }
 
-// Puts the edges of one look around the inside of another. What the page has no look for stays as it was drawn.
+// Gives terrain the inside of one look and the edges of another. What the page has no look for stays as it was drawn.
 void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     if (!picture || (!inside && !edges)) return;
     const Asset<Sprite> fill = inside ? inside->fill : picture->fill;
-    if (edges) static_cast<TerrainLook&>(*picture) = *edges;
-    picture->fill = fill;
-    picture->terrainMaterial = {};
+    TerrainLook& ownLook = *picture;
+    if (edges) ownLook = *edges;
+    ownLook.fill = fill;
+    picture->terrainMaterial = {}; // it would hide the own look
     path.Rebuild();
 }
 
-// Returns false for terrain before the heroes that is in pencil just now.
-bool ColorTerrain(TerrainPath& path, const LevelColorReplacements& looks) {
-    ColorRockBehind(path);
+bool IsFrontInPencil(const TerrainPath& path) {
+    if (!NameHasAny(path.Name(), {kLeaves, kLianas, kStaging})) return false;
+    const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
+    return picture && HasLook(*picture, "Sketch");
+}
+
+void ColorFront(TerrainPath& path, const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
-    const bool isLeaves = NameHas(name, "F2d_Foreground"), isLiana = NameHas(name, "F2d_Liana_");
-    if (!isLeaves && !isLiana && !NameHas(name, "F2d_Ruszt_")) return true;
-    if (const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
-        picture && HasLook(*picture, "Sketch"))
-        return false;
-    Dress(path, isLeaves ? looks.foregroundFillMaterial : nullptr,
-          isLeaves || isLiana ? looks.foregroundEdgeMaterial : looks.stagingEdgeMaterial);
-    return true;
+    if (NameHas(name, kLeaves))
+        Dress(path, looks.foregroundFillMaterial, looks.foregroundEdgeMaterial);
+    else if (NameHas(name, kLianas))
+        Dress(path, nullptr, looks.foregroundEdgeMaterial);
+    else if (NameHas(name, kStaging))
+        Dress(path, nullptr, looks.stagingEdgeMaterial);
+}
+
+// Hides all terrain in the distance, if this is a part of it.
+void HideFarTerrain(const TerrainPath& path) {
+    const Ref<SceneObject> group = path.Object().Parent();
+    if (group && NameHas(group->name, kFarTerrainGroup)) ShowAll(group->Children(), false);
+}
+
+// The player has asked for the plainest backgrounds, which are drawn fastest.
+bool IsBackgroundPlain() {
+    constexpr size_t kBackground = Index(GameOptions::GraphicQualityElementsNames::Background);
+    return GameOptions::FindInstance()->graphicQualities.at(kBackground) == 0;
 }
 
 // Returns the colour of leaves, which stay white in pencil.
 Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
     const int page = World::FindInstance()->worldSubIndex;
-    if (room.isSecretLevel || room.isStoryLevel || room.isSketchActive || page > kMainBossPage) return {};
-    return (leaves.Position().z == kFarLeavesDepth ? kFarLeaves : kNearLeaves)[page];
+    const bool isInPencil = room.isSecretLevel || room.isStoryLevel || room.isSketchActive;
+    if (isInPencil || page > kMainBossPage) return {};
+    const bool isFar = leaves.Position().z == kFarLeavesDepth;
+    return isFar ? kFarLeaves[page] : kNearLeaves[page];
 }
 
 bool IsBehindTheFront(const TerrainPath& path) {
     return NameHasAny(path.Name(), {"F2d_BlockadesBack_", "F2d_BlockadesShadow"});
 }
 
+// Returns none for terrain that has no look in pencil.
 Asset<TerrainMaterial> PencilLookOf(const TerrainPath& path, const TerrainRenderer& picture,
                                     const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
-    if (NameHas(name, "F2d_Blockades"))
-        return path.fill == TerrainFill::InvertedClosed ? looks.blockadesInvertedSketchTerrainMaterial
-                                                        : looks.blockadesClosedSketchTerrainMaterial;
+    if (NameHas(name, "F2d_Blockades")) {
+        const bool isAroundRoom = path.fill == TerrainFill::InvertedClosed;
+        return isAroundRoom ? looks.blockadesInvertedSketchTerrainMaterial : looks.blockadesClosedSketchTerrainMaterial;
+    }
     if (NameHas(name, "OneWay")) return looks.oneWaySketchTerrainMaterial;
-    if (NameHas(name, "Spikes"))
-        return HasLook(picture, "Wall") && !HasLook(picture, "Ground") ? looks.spikesWallSketchTerrainMaterial
-                                                                       : looks.spikesGroundSketchTerrainMaterial;
-    if (NameHas(name, "Ruszt") || HasLook(picture, "BB_MoveTrack")) return looks.ladderSketchTerrainMaterial;
-    return {};
+    if (NameHas(name, "Spikes")) {
+        const bool isOnWall = HasLook(picture, "Wall") && !HasLook(picture, "Ground");
+        return isOnWall ? looks.spikesWallSketchTerrainMaterial : looks.spikesGroundSketchTerrainMaterial;
+    }
+    const bool isLadder = NameHas(name, "Ruszt") || HasLook(picture, "BB_MoveTrack");
+    return isLadder ? looks.ladderSketchTerrainMaterial : Asset<TerrainMaterial>();
 }
 
-// The epilogue has none, and there those of the book before are still around.
+// Returns none in the epilogue. The world still has those of the book before there.
 Ref<LevelColorReplacements> PencilLooksOfBook() {
     const World& world = *World::FindInstance();
     return world.worldIndex < kEpilogue ? world.sketchMaterialReplacements : nullptr;
+}
+
+// Terrain behind the front is hidden for as long as the room is in pencil.
+void HideInPencil(SceneObject& terrain) {
+    if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
+}
+
+// The terrain shows that look for as long as the room is in pencil.
+void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
+    Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
+    if (!switcher) {
+        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>();
+        switcher->materials.push_back(pencil);
+    }
+    switcher->RefreshMaterials();
 }
 }
 
@@ -130,6 +169,7 @@ void ColorRockBehind(TerrainPath& path) {
         Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
+// For rooms that are always in pencil.
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
@@ -137,6 +177,7 @@ void DrawGroundInPencil(const Scene& scene) {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
         if (!picture) continue;
+        // It would give the terrain its look of the page again.
         if (const auto byPage = path->GetComponent<ChooseTerrainWorldAppearance>()) byPage->SetEnabled(false);
         if (IsBehindTheFront(*path))
             picture->SetEnabled(false);
@@ -145,64 +186,67 @@ void DrawGroundInPencil(const Scene& scene) {
     }
 }
 
+// Gives the room, and what is seen behind it and behind the map, the colours of its page.
 void Level::UpdateLevelColor() {
     if (!loadedScene) return;
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    const bool isSparing = GameOptions::FindInstance()->graphicQualities.at(
-                               Index(GameOptions::GraphicQualityElementsNames::Background)) == 0;
+    const bool isPlain = IsBackgroundPlain();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
-        if (looks && !ColorTerrain(*path, *looks)) continue;
-        const Ref<SceneObject> group = path->Object().Parent();
-        if (isSparing && group && NameHas(group->name, kFarTerrainGroup))
-            for (const Ref<SceneObject>& child : group->Children()) child->SetActive(false);
+        if (looks) {
+            ColorRockBehind(*path);
+            if (IsFrontInPencil(*path)) continue;
+            ColorFront(*path, *looks);
+        }
+        if (isPlain) HideFarTerrain(*path);
     }
     for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*loadedScene, Inactive::Include))
         if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture, *this);
     if (GameMaster::mainCamera)
-        TakePageColor(GameMaster::mainCamera->cameraComponent->background, kBehindRooms, kBehindEpilogue);
+        PaintBackground(GameMaster::mainCamera->cameraComponent->background, kBehindRooms, kBehindEpilogue);
     UpdateWorldMapBackgroundColor();
 }
 
 void Level::UpdateWorldMapBackgroundColor() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
-    if (map && map->backgroundImage) TakePageColor(map->backgroundImage->color, kBehindMap, Color());
+    if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
+// For rooms that turn into pencil and back while they are played.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
-        SceneObject& terrain = path->Object();
-        const Ref<TerrainRenderer> picture = terrain.GetComponent<TerrainRenderer>();
+        const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
         if (!picture) continue;
         UpdateLighting(*picture);
         if (!looks) continue;
-        if (IsBehindTheFront(*path)) {
-            if (!terrain.GetComponent<DisableMeshRendererInSketch>())
-                terrain.AddComponent<DisableMeshRendererInSketch>();
-        } else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks)) {
-            if (!terrain.GetComponent<TerrainSketchMaterialReplacement>())
-                terrain.AddComponent<TerrainSketchMaterialReplacement>()->materials.push_back(pencil);
-            terrain.GetComponent<TerrainSketchMaterialReplacement>()->RefreshMaterials();
-        }
+        if (IsBehindTheFront(*path))
+            HideInPencil(path->Object());
+        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
+            GivePencilLook(path->Object(), pencil);
     }
 }
 
+// Shows the dark backdrop, which the room's scene has ready.
 void Level::EnableDarkness() {
     const Ref<SceneObject> data = loadedScene->Root("__LevelData");
-    const Ref<SceneObject> dark = data ? data->FindChild("BGR_DARK") : nullptr;
-    if (!dark) return;
-    dark->AddComponent<SketchbookDisableObject>();
-    dark->SetActive(true);
-    const Ref<SceneObject> props = CommonTools::FindInHierarchy(dark, "Neutrals", true);
+    const Ref<SceneObject> backdrop = data ? data->FindChild("BGR_DARK") : nullptr;
+    if (!backdrop) return;
+    backdrop->AddComponent<SketchbookDisableObject>(); // a room in pencil is never dark
+    backdrop->SetActive(true);
+    constexpr bool kPartOfName = true;
+    const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", kPartOfName);
     if (!props) return;
     for (const Ref<SceneObject>& prop : props->Children())
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
+// Only some layers of a room take light. Whatever else is drawn keeps its material.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
     const int layer = spriteRenderer.Object().layer;
-    if (layer != 0 && layer != kForegroundLayer && layer != kNeutralsLayer) return;
-    if (!spriteRenderer.sortingLayer || !std::ranges::count(kLitLayers, spriteRenderer.sortingLayer->name)) return;
-    SetLit(spriteRenderer, GameOptions::dynamicLightsQualityValue == 1,
-           PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
+    const bool isOfRoom = layer == 0 || layer == kForegroundLayer || layer == kNeutralsLayer;
+    if (!isOfRoom || !spriteRenderer.sortingLayer) return;
+    const bool takesLight = std::ranges::count(kLitLayers, spriteRenderer.sortingLayer->name) != 0;
+    if (!takesLight) return;
+    const bool areLightsOn = GameOptions::dynamicLightsQualityValue == 1;
+    SetLit(spriteRenderer, areLightsOn, PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
 }

@@ -15,38 +15,50 @@
 namespace {
 using Spots = std::vector<Ref<Component>>;
 
-template <class... Kinds> Spots FindSpots(const Scene& scene, Inactive inactive) {
+template <class Kind> void AddSpots(Spots& spots, const Scene& scene, Inactive inactive) {
+    for (const Ref<Kind>& found : FindAllIn<Kind>(scene, inactive)) spots.push_back(found);
+}
+
+// A package stands on its spot already, and a proxy is a place for one.
+Spots FindPackageSpots(const Scene& scene, Inactive inactive) {
     Spots spots;
-    (std::ranges::copy(FindAllIn<Kinds>(scene, inactive), std::back_inserter(spots)), ...);
+    AddSpots<Package>(spots, scene, inactive);
+    AddSpots<PackageProxy>(spots, scene, inactive);
     return spots;
 }
 
-// Draws spots until one can be made to show, and returns it. `prepare` gives what shall stand on a spot. A second
-// `Kind` beside it is a slip of whoever drew the room, and is mentioned.
-template <class Kind, class Prepare> Ref<Component> ShowOneOf(Spots spots, const char* plural, const Prepare& prepare) {
-    while (!spots.empty()) {
-        const auto drawn = spots.begin() + Random(0, int(spots.size()));
-        const Ref<Component> spot = prepare(*drawn);
-        const Ref<SceneObject> parent = spot->Object().Parent();
-        if (parent && parent->GetComponentsInChildren<Kind>().size() > 1)
-            Log("Multiple ", plural, " in ", parent->name);
-        Level::ActivateObjectVariant(*spot);
-        if (spot->Object().IsActive()) return spot;
-        spots.erase(drawn);
-    }
-    return nullptr;
+// Takes one of the spots off the list, at random.
+Ref<Component> DrawSpot(Spots& spots) {
+    const auto drawn = spots.begin() + Random(0, int(spots.size()));
+    const Ref<Component> spot = *drawn;
+    spots.erase(drawn);
+    return spot;
+}
+
+// Two things of a `Kind` side by side are a slip of whoever drew the room.
+template <class Kind> void MentionDoubles(const Component& spot, const char* plural) {
+    const Ref<SceneObject> parent = spot.Object().Parent();
+    const bool hasDoubles = parent && parent->GetComponentsInChildren<Kind>().size() > 1;
+    if (hasDoubles) Log("Multiple ", plural, " in ", parent->name);
+}
+
+// Makes the room choose the layout in which the spot stands. Returns false when the spot stays hidden all the same.
+bool TryToShow(const Component& spot) {
+    Level::ActivateObjectVariant(spot);
+    return spot.Object().IsActive();
 }
 
 bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
     return fighter && fighter->damageInfo.source == kind;
 }
 
+// A spot is the boss himself, or a place with his template.
 bool IsSpotOf(DamageSource boss, const Component& spot) {
     if (IsOfKind(spot.GetComponent<DamageableObjectBase>(), boss)) return true;
     const Ref<ReplaceableEnemy> place = spot.GetComponent<ReplaceableEnemy>();
     const Ref<SceneObject> original = place ? place->replacedEnemyPrefab : nullptr;
-    return original && IsOfKind(original->GetComponentInChildren<DamageableObjectBase>(kInactiveToo), boss) &&
-           original->GetComponentInChildren<BossStateMachine>(kInactiveToo);
+    if (!original || !original->GetComponentInChildren<BossStateMachine>(kInactiveToo)) return false;
+    return IsOfKind(original->GetComponentInChildren<DamageableObjectBase>(kInactiveToo), boss);
 }
 
 // Returns the template that the comic book's registry has for that boss.
@@ -60,12 +72,14 @@ Ref<SceneObject> RegisteredBoss(DamageSource boss) {
     return nullptr;
 }
 
+// A copy's name would end in "(Clone)", and the boss keeps the plain one.
 Ref<SceneObject> CreateBoss(const Ref<SceneObject>& original, Vec3 place, const Ref<SceneObject>& parent) {
     const Ref<SceneObject> boss = Instantiate(original, place, Rotation(0), parent);
     boss->name = original->name;
     return boss;
 }
 
+// The template in the book's registry goes before the one that the place has.
 Ref<Component> ReplaceWithBoss(ReplaceableEnemy& place, DamageSource boss) {
     if (const Ref<SceneObject> original = RegisteredBoss(boss)) {
         const Ref<SceneObject> made = CreateBoss(original, place.Position(), place.Object().Parent());
@@ -77,6 +91,12 @@ Ref<Component> ReplaceWithBoss(ReplaceableEnemy& place, DamageSource boss) {
     const Ref<BossStateMachine> machine = made->GetComponentInChildren<BossStateMachine>(kInactiveToo);
     machine->Object().SetActive(true);
     return machine;
+}
+
+// The boss stands on his spot already, or is put into his place there.
+Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
+    ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
+    return place ? ReplaceWithBoss(*place, boss) : spot;
 }
 
 // The registries keep each template as its own class, and most of those need not be known here.
@@ -106,51 +126,69 @@ Thing* BookPackage(const PrefabReference& all, NPCType npc) {
     }
 }
 
+// Only some of the people come along into the epilogue. There its book has templates of them.
 Thing* EpiloguePackage(NPCType npc) {
     using enum NPCType;
     constexpr std::string_view kPortal = "EpilogComicPortal_NPCS";
     if (npc == ChooseNPCEpilog) return Templates::Find(kPortal)->GetComponent<InteractableItem>().Owner();
-    const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     const bool comesAlong = npc == Doc || npc == Armorer || npc == Gunlord || npc == Monk || npc == Ninja;
+    const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     return registry && comesAlong ? BookPackage(*registry, npc) : nullptr;
 }
 }
 
 Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     const bool isEpilogue = World::FindInstance()->worldIndex >= kEpilogue;
-    return dynamic_cast<InteractableItem*>(isEpilogue ? EpiloguePackage(npc)
-                                                      : BookPackage(*PrefabReference::GetInstance(), npc));
+    Thing* original = isEpilogue ? EpiloguePackage(npc) : BookPackage(*PrefabReference::GetInstance(), npc);
+    return dynamic_cast<InteractableItem*>(original);
 }
 
+// Shows one of the spots for packages, with its package.
 void Level::PlacePackages(Inactive inactive) {
-    const Spots spots = FindSpots<Package, PackageProxy>(*loadedScene, inactive);
-    if (const Ref<Component> shown = ShowOneOf<PackageProxy>(spots, "packages", std::identity())) {
-        if (PackageProxy* proxy = As<PackageProxy>(shown.Get())) proxy->ReplaceWithPackage();
+    Spots spots = FindPackageSpots(*loadedScene, inactive);
+    while (!spots.empty()) {
+        const Ref<Component> spot = DrawSpot(spots);
+        MentionDoubles<PackageProxy>(*spot, "packages");
+        if (!TryToShow(*spot)) continue;
+        if (PackageProxy* proxy = As<PackageProxy>(spot.Get())) proxy->ReplaceWithPackage();
         return;
     }
     LogWarning("No package available in level ", loadedScene->name);
-    ShowOneOf<Package>(FindSpots<Package>(*loadedScene, inactive), "packages", std::identity());
+
+    // Packages are tried once more, in the layouts that show by now.
+    Spots packages;
+    AddSpots<Package>(packages, *loadedScene, inactive);
+    while (!packages.empty()) {
+        const Ref<Component> package = DrawSpot(packages);
+        MentionDoubles<Package>(*package, "packages");
+        if (TryToShow(*package)) return;
+    }
 }
 
+// For a room of a stored run whose package was used up.
 void Level::RemovePackages() {
     removePackages = false;
-    for (const Ref<Component>& spot : FindSpots<Package, PackageProxy>(*loadedScene, Inactive::Include)) {
+    for (const Ref<Component>& spot : FindPackageSpots(*loadedScene, Inactive::Include)) {
         spot->Object().SetActive(false);
         Destroy(spot->Object());
     }
     LogWarning("No package available in level ", loadedScene->name);
 }
 
+// Shows the chosen boss on one of his spots.
 void Level::PlaceBoss() {
-    if (chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include))
-        return; // its room holds it
-    Spots spots = FindSpots<BossStateMachine, ReplaceableEnemy>(*loadedScene, Inactive::Include);
+    const bool isInItsRoom =
+        chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
+    if (isInItsRoom) return;
+    Spots spots;
+    AddSpots<BossStateMachine>(spots, *loadedScene, Inactive::Include);
+    AddSpots<ReplaceableEnemy>(spots, *loadedScene, Inactive::Include);
     std::erase_if(spots, [this](const Ref<Component>& spot) { return !IsSpotOf(chosenBoss, *spot); });
-    const auto fill = [this](const Ref<Component>& spot) {
-        ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
-        return place ? ReplaceWithBoss(*place, chosenBoss) : spot;
-    };
-    if (ShowOneOf<BossStateMachine>(spots, "bosses", fill)) return;
+    while (!spots.empty()) {
+        const Ref<Component> boss = BossOn(DrawSpot(spots), chosenBoss);
+        MentionDoubles<BossStateMachine>(*boss, "bosses");
+        if (TryToShow(*boss)) return;
+    }
 
     // Without its boss the room would stay shut for ever.
     LogError("No boss available in level ", loadedScene->name);

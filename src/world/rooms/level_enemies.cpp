@@ -36,7 +36,8 @@ struct SwapCandidate {
     // Returns a component of the place itself or, if it has none, of its template.
     template <class T> Ref<T> Find() const {
         const Ref<T> own = object->GetComponent<T>();
-        return own || !place ? own : place->replacedEnemyPrefab->GetComponentInChildren<T>(kInactiveToo);
+        if (own || !place) return own;
+        return place->replacedEnemyPrefab->GetComponentInChildren<T>(kInactiveToo);
     }
 
     Ref<SceneObject> object;
@@ -45,31 +46,41 @@ struct SwapCandidate {
     bool isInDoor;
 };
 
+// A room may be drawn with several drones that shield others, to choose from.
 void KeepOneShieldDrone(const Scene& scene) {
     std::vector<Ref<SceneObject>> drones;
     for (const Ref<SceneObject>& root : scene.Roots())
         ForEachEnemyBelow(*root, [&](SceneObject& object, const DamageableObjectEnemy& enemy) {
-            if (object.IsActive() && enemy.damageInfo.source == DamageSource::W03ShieldDrone) drones.push_back(object);
+            const bool isDrone = enemy.damageInfo.source == DamageSource::W03ShieldDrone;
+            if (isDrone && object.IsActive()) drones.push_back(object);
         });
     if (drones.size() < 2) return;
     const Ref<SceneObject> kept = RandomOf(drones);
     for (const Ref<SceneObject>& drone : drones) drone->SetActive(drone == kept);
 }
 
+// Adds the enemies who wait in the factory's doors, after the doors have learned from their record who is still in.
+void AddWhoWaitsInDoors(const Scene& scene, EnemyList& enemies) {
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
+        if (const Ref<PersistentObject> kept = door->GetComponent<PersistentObject>())
+            kept->ApplyStatus(kept->GetStatus());
+        door->GetDoorStatusFromSaveString();
+        if (door->enemyInside)
+            AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
+    }
+}
+
+// Returns enemies and places of enemies.
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
-    if (worldIndex == kFactory)
-        for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
-            if (const Ref<PersistentObject> kept = door->GetComponent<PersistentObject>())
-                kept->ApplyStatus(kept->GetStatus());
-            door->GetDoorStatusFromSaveString();
-            if (door->enemyInside)
-                AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
-        }
+    if (worldIndex == kFactory) AddWhoWaitsInDoors(scene, enemies);
+
     std::vector<Ref<Component>> candidates;
-    for (const Ref<DamageableObjectEnemy>& enemy : enemies)
-        if (enemy && !enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) candidates.push_back(enemy);
-    std::ranges::copy(FindAllIn<ReplaceableEnemy>(scene), std::back_inserter(candidates));
+    for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
+        const bool mayLeave = enemy && !enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
+        if (mayLeave) candidates.push_back(enemy);
+    }
+    for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
     return candidates;
 }
 
@@ -80,33 +91,42 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     if (!table) return RollReplacement(candidate.Kind(), world.worldIndex, world.worldSubIndex, candidate.isInDoor);
     table->GenerateOddsList();
     const int picked = GameplayTools::ChooseFromOddsTable(table->oddsList);
-    return picked < 0 ? std::nullopt : std::optional(table->replacementDamageSources.at(picked));
+    if (picked < 0) return std::nullopt;
+    return table->replacementDamageSources.at(picked);
 }
 
+// A candidate that rolls one of these kinds stays as it was drawn.
 bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
     using enum DamageSource;
     constexpr DamageSource kOutcomes[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
                                           W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
-    return (outcome == W02Soldier01 && !isInDoor) || std::ranges::count(kOutcomes, outcome);
+    if (outcome == W02Soldier01) return !isInDoor;
+    return std::ranges::count(kOutcomes, outcome) != 0;
 }
 
-// Returns the room's note of what the candidate is to become; none if it stays. A room that is set up again goes by its
-// notes alone.
-Level::ReplacedEnemy* DecideSwap(Level& room, const SwapCandidate& candidate, bool isFirstSetup) {
-    if (!candidate.enemy || candidate.Kind() == DamageSource::Sundew02) return nullptr;
-    const Ref<PersistentObject> number = candidate.Find<PersistentObject>();
-    std::vector<Level::ReplacedEnemy>& notes = room.replacedEnemies;
-    if (isFirstSetup) notes.emplace_back();
-    if (!number) return nullptr;
-    if (!isFirstSetup) {
-        const auto note = std::ranges::find(notes, number->SceneUniqueObjectID, &Level::ReplacedEnemy::objectID);
-        return note == notes.end() ? nullptr : &*note;
-    }
+// Rolls what a candidate is to become, and notes it for later set-ups of the room. Returns the note, or none if the
+// candidate stays.
+Level::ReplacedEnemy* RollSwap(Level& room, const SwapCandidate& candidate) {
+    Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
+    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
+    if (!identity) return nullptr;
     const std::optional<DamageSource> outcome = RollKind(candidate);
-    notes.back() = {number->SceneUniqueObjectID, nullptr, outcome.value_or(candidate.Kind())};
-    return outcome && !LeavesItAsDrawn(*outcome, candidate.isInDoor) ? &notes.back() : nullptr;
+    note.objectID = identity->SceneUniqueObjectID;
+    note.replacementIndex = outcome.value_or(candidate.Kind());
+    const bool stays = !outcome || LeavesItAsDrawn(*outcome, candidate.isInDoor);
+    return stays ? nullptr : &note;
 }
 
+// Returns what the room's first set-up has noted of the candidate, or none.
+Level::ReplacedEnemy* FindNotedSwap(Level& room, const SwapCandidate& candidate) {
+    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
+    if (!identity) return nullptr;
+    for (Level::ReplacedEnemy& note : room.replacedEnemies)
+        if (note.objectID == identity->SceneUniqueObjectID) return &note;
+    return nullptr;
+}
+
+// The room no longer keeps the state of an enemy who leaves it.
 void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     for (const Ref<PersistentObject>& kept : leaving.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
         const int id = kept->SceneUniqueObjectID;
@@ -115,100 +135,168 @@ void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     }
 }
 
-// The scene leaves a gap behind each of its numbers for this.
-void NumberPersistentObjects(Level& room, const SceneObject& made, int id) {
+// The room keeps the state of what was made in place of the object `replacedID`. The scene leaves a gap behind each of
+// its numbers for this.
+void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedID) {
     std::vector<PersistentObject::Status>& statuses = room.levelStatus.value();
+    int id = replacedID;
     for (const Ref<PersistentObject>& kept : made.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
-        kept->SceneUniqueObjectID = ++id;
-        if (!std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID))
-            statuses.push_back(kept->GetStatus());
+        ++id;
+        kept->SceneUniqueObjectID = id;
+        const bool isKnown = std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID) != 0;
+        if (!isKnown) statuses.push_back(kept->GetStatus());
         room.persistentObjects[id] = kept;
     }
 }
 
-void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
-    const DamageSource kind = candidate.Kind(), outcome = note.replacementIndex;
-    Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
-    if (!original && candidate.place) original = candidate.place->replacedEnemyPrefab;
-    if (!original || (outcome == kind && !candidate.place && !candidate.isInDoor)) return;
+// Returns none when the candidate can stay as it is.
+Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource outcome) {
+    const bool isThatAlready = outcome == candidate.Kind() && !candidate.place && !candidate.isInDoor;
+    if (isThatAlready) return nullptr;
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
+    if (!original && candidate.place) return candidate.place->replacedEnemyPrefab;
+    return original;
+}
 
-    const auto coming =
-        outcome == kind ? nullptr : original->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    const int threat = room.threatLevel + (coming ? coming->threatLevel : 0) - candidate.enemy->threatLevel;
+// Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
+int ThreatAfterSwap(const Level& room, const SwapCandidate& candidate, DamageSource outcome,
+                    const SceneObject& successor) {
+    const int threatOfOthers = room.threatLevel - candidate.enemy->threatLevel;
+    if (outcome == candidate.Kind()) return threatOfOthers;
+    const auto coming = successor.GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    return coming ? threatOfOthers + coming->threatLevel : threatOfOthers;
+}
+
+// Returns where a wall turret aims and moves, for its successor; nothing for others.
+std::vector<float> AimOf(const SwapCandidate& candidate) {
+    const DamageSource kind = candidate.Kind();
+    if (!DamageInfo::IsWallTurret(kind)) return {};
+    return candidate.enemy->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo)
+        ->GetReplacementParameters(kind);
+}
+
+// A turret's damage model sits on its gun, deep inside the whole.
+Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
+    const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
+    if (!isOnlyGun) return candidate.object;
+    return candidate.object->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
+}
+
+// An enemy that was made inside a door waits there.
+void PutIntoDoorAround(const Ref<SceneObject>& made) {
+    const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo);
+    if (!door) return;
+    door->enemyInside = made;
+    if (const auto enemy = made->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = true;
+}
+
+// Puts the kind that is noted into the candidate's place, unless the room would become too dangerous.
+void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
+    const DamageSource outcome = note.replacementIndex;
+    const Ref<SceneObject> original = TemplateOfSuccessor(candidate, outcome);
+    if (!original) return;
+    const int threat = ThreatAfterSwap(room, candidate, outcome, *original);
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
 
-    // A turret's damage model sits on its gun, deep inside the whole.
-    Ref<SceneObject> leaving = candidate.object;
-    std::vector<float> aim;
-    if (DamageInfo::IsWallTurret(kind)) {
-        aim = candidate.enemy->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo)
-                  ->GetReplacementParameters(kind);
-        if (!candidate.place) leaving = leaving->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
-    }
+    const std::vector<float> aim = AimOf(candidate);
+    const Ref<SceneObject> leaving = WholeOf(candidate);
     const Ref<SceneObject> parent = leaving->Parent();
     const Vec3 where(leaving->Position(), 0);
     const bool isActive = leaving->IsActive();
     ForgetPersistentObjects(room, *leaving);
     DestroyNow(leaving);
 
-    const Ref<SceneObject> made = note.replacement = Instantiate(original, where, Rotation(0), parent);
-    if (const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo)) {
-        door->enemyInside = made;
-        if (const auto enemy = made->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = true;
-    }
-    if (const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
-        turret && !aim.empty())
-        turret->SetReplacementParameters(aim, outcome);
+    const Ref<SceneObject> made = Instantiate(original, where, Rotation(0), parent);
+    note.replacement = made;
+    PutIntoDoorAround(made);
+    const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
+    if (turret && !aim.empty()) turret->SetReplacementParameters(aim, outcome);
     made->SetActive(isActive);
     NumberPersistentObjects(room, *made, note.objectID);
+}
+
+// Gives the room other enemies than it was drawn with. A later set-up repeats the choices of the first one.
+void SwapEnemies(Level& room) {
+    const int worldIndex = World::FindInstance()->worldIndex;
+    const bool isFirstSetup = room.replacedEnemies.empty();
+    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
+    if (worldIndex == kFactory || worldIndex == kHive) Level::DeleteDoubleBarrels(candidates);
+    for (const Ref<Component>& found : candidates) {
+        if (!found) continue; // it was a part of somebody who has been swapped
+        const SwapCandidate candidate(*found);
+        const bool mayBeSwapped = candidate.enemy && candidate.Kind() != DamageSource::Sundew02;
+        if (!mayBeSwapped) continue;
+        Level::ReplacedEnemy* note = isFirstSetup ? RollSwap(room, candidate) : FindNotedSwap(room, candidate);
+        if (note) SwapEnemy(room, candidate, *note);
+    }
+}
+
+// Puts an enemy into each place that no swap has filled.
+void FillPlacesOfEnemies(const Level& room) {
+    for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*room.loadedScene)) {
+        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
+        if (room.isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy; // the room is in pencil
+        place->ReplaceWithPrefab();
+    }
 }
 
 bool IsAlien(const Ref<DamageableObjectEnemy>& enemy) {
     return DamageInfo::IsEnemyTeleportable(enemy->damageInfo.source);
 }
+
+bool IsShieldDrone(const Ref<DamageableObjectEnemy>& enemy) {
+    return enemy->damageInfo.source == DamageSource::W03ShieldDrone;
 }
 
-void Level::ReplaceEnemies() {
-    const int worldIndex = World::FindInstance()->worldIndex;
-    const bool isFirstSetup = replacedEnemies.empty();
-    KeepOneShieldDrone(*loadedScene);
-    std::vector<Ref<Component>> candidates = FindSwapCandidates(*loadedScene, worldIndex);
-    if (worldIndex == kFactory || worldIndex == kHive) DeleteDoubleBarrels(candidates);
-    for (const Ref<Component>& found : candidates) {
-        if (!found) continue; // it was a part of somebody who has been swapped
-        const SwapCandidate candidate(*found);
-        if (ReplacedEnemy* note = DecideSwap(*this, candidate, isFirstSetup)) SwapEnemy(*this, candidate, *note);
-    }
+// Enemies that others have summoned don't count, nor do mere things.
+bool HasToBeBeaten(const DamageableObjectEnemy& enemy) {
+    const DamageSource kind = enemy.damageInfo.source;
+    return !enemy.isSpawn && !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
+}
 
-    const bool withAlienGear =
-        worldIndex == kHive && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
+void AddToEnemiesInRoom(int count) {
+    HeroStats& stats = SessionData::FindInstance()->heroStats;
+    const bool hasRunBegun = !stats.statsValues.empty();
+    if (!hasRunBegun) return;
+    stats[StatsNames::EnemiesInRoom] += count;
+    ShowEnemiesInRoom();
+}
+}
+
+// The last step of a room's set-up.
+void Level::ReplaceEnemies() {
+    KeepOneShieldDrone(*loadedScene);
+    SwapEnemies(*this);
+
+    const bool isHive = World::FindInstance()->worldIndex == kHive;
+    const bool withAlienGear = isHive && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
     if (withAlienGear) {
         const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
         GenerateW03Teleports(enemies);
         GenerateW03Shields(enemies);
     }
-    for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*loadedScene)) {
-        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
-        if (isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy;
-        place->ReplaceWithPrefab();
-    }
+    FillPlacesOfEnemies(*this);
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
     RemoveTraps();
 }
 
+// Some aliens come out of a teleport. Those of a stored run get theirs back from their records.
 void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     if (restoredEnemies) return;
-    for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements)
-        if (IsAlien(enemy) && !enemy->disableW03Teleport && Random(0, 100) >= kTeleportRoll)
-            CreateTeleport(enemy, false);
+    for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements) {
+        const bool canTeleport = IsAlien(enemy) && !enemy->disableW03Teleport;
+        if (canTeleport && Random(0, 100) >= kTeleportRoll) CreateTeleport(enemy, false);
+    }
 }
 
+// The enemy is hidden in the teleport until a hero comes near.
 void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent) {
     const Ref<SceneObject> teleport = Instantiate(Templates::Find("W03_Teleport"), enemy->Position());
     const Ref<W02Door> door = teleport->GetComponent<W02Door>();
-    enemy->isInsideTeleport = door->waitForEndAnimation = true;
+    door->waitForEndAnimation = true;
     door->enemyInside = enemy->Object();
+    enemy->isInsideTeleport = true;
     if (assignParent) enemy->Object().SetParent(teleport);
     if (const Ref<ShootingObject> shooter = enemy->GetComponentInChildren<ShootingObject>())
         shooter->canAttackTimer += kTeleportDelay;
@@ -217,70 +305,75 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     enemy->Object().SetActive(false);
 }
 
+// Some aliens get shields, but none in a room that has a shield drone already.
 void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
-    const auto isDrone = [](const auto& enemy) { return enemy->damageInfo.source == DamageSource::W03ShieldDrone; };
-    if (restoredEnemies || std::ranges::any_of(enemiesAfterReplacements, isDrone)) return;
+    if (restoredEnemies || std::ranges::any_of(enemiesAfterReplacements, IsShieldDrone)) return;
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
-    const int most = std::min(int(aliens.size()), Round(2 * std::sqrt(gridSize.x * gridSize.y)));
-    for (int left = Random(0, most); left > 0; --left) {
+    const int mostForSize = Round(2 * std::sqrt(gridSize.x * gridSize.y));
+    const int shields = Random(0, std::min(int(aliens.size()), mostForSize));
+    for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
         CreateShieldOnEnemy(chosen, 0);
     }
 }
 
+// The enemy is shielded by drones that it makes, for as long as one of them lives.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    const auto shield =
-        enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo); // it may be in a teleport
+    // The enemy is inactive when it waits in a teleport.
+    const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     shield->basedOnRange = false;
     shield->spawnObjects = true;
     const int most = shield->maxObjectsToSpawnCount;
-    enemy->numberOfShieldDrone = shield->maxObjectsToSpawnCount =
-        numberOfDrones ? std::min(numberOfDrones, most) : Random(1, most + 1);
+    const int drones = numberOfDrones == 0 ? Random(1, most + 1) : std::min(numberOfDrones, most);
+    shield->maxObjectsToSpawnCount = drones;
+    enemy->numberOfShieldDrone = drones;
 }
 
 void Level::GenerateEnemiesList() {
     const World& world = *World::FindInstance();
     enemiesOnLevel.clear();
-    if (world.worldIndex == kFactory || world.worldIndex == kHive)
+    const bool hasDoors = world.worldIndex == kFactory || world.worldIndex == kHive;
+    if (hasDoors) // whoever waits in one is inactive, and only found by his door
         for (const Ref<W02Door>& door : FindAllIn<W02Door>(*loadedScene)) {
             if (door->enemyInside) AddOnce(enemiesOnLevel, door->enemyInside->GetComponent<DamageableObjectEnemy>());
             AddOnce(enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
         }
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
-        const DamageSource kind = enemy->damageInfo.source;
-        if (!enemy->isSpawn && !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone)
-            AddOnce(enemiesOnLevel, enemy);
-    }
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene))
+        if (HasToBeBeaten(*enemy)) AddOnce(enemiesOnLevel, enemy);
+
     // Nobody enters the room in which the game is started, so that one is counted as it is set up.
-    if (!world.isDoneLoading && !isEditorStartingLevel) return;
-    HeroStats& stats = SessionData::FindInstance()->heroStats;
-    if (stats.statsValues.empty()) return; // no run has begun
-    stats[StatsNames::EnemiesInRoom] += int(enemiesOnLevel.size());
-    ShowEnemiesInRoom();
+    const bool areHeroesHere = world.isDoneLoading || isEditorStartingLevel;
+    if (areHeroesHere) AddToEnemiesInRoom(int(enemiesOnLevel.size()));
 }
 
 void AddOnce(EnemyList& enemies, const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy && !std::ranges::count(enemies, enemy)) enemies.push_back(enemy);
+    const bool isListed = std::ranges::count(enemies, enemy) != 0;
+    if (enemy && !isListed) enemies.push_back(enemy);
 }
 
 void ShowEnemiesInRoom() {
     const HeroStats& stats = SessionData::FindInstance()->heroStats;
-    if (const Ref<InGameUI> hud = Hud(); hud && hud->enemiesInRoomText && !stats.statsValues.empty())
+    const Ref<InGameUI> hud = Hud();
+    const bool hasRunBegun = !stats.statsValues.empty();
+    if (hasRunBegun && hud && hud->enemiesInRoomText)
         hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
 }
 
 void ForgetMeeting(DamageableObjectEnemy& enemy) {
-    if (enemy.isDead || !std::exchange(enemy.counted, false)) return;
+    if (enemy.isDead || !enemy.counted) return;
+    enemy.counted = false;
     HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
     if (enemy.GetComponentInChildren<InvisibleObject>())
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 void Level::ReplaceSketchEnemies() {
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene))
-        if (const auto twin = enemy && !enemy->isDead ? enemy->GetComponent<SketchEnemyReplacement>() : nullptr)
-            twin->ReplaceEnemy();
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
+        const bool isAlive = enemy && !enemy->isDead; // it may have gone with another one
+        if (!isAlive) continue;
+        if (const auto twin = enemy->GetComponent<SketchEnemyReplacement>()) twin->ReplaceEnemy();
+    }
 }

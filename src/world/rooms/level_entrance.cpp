@@ -24,6 +24,7 @@
 #include "progression/tutorial_ui.h"
 #include "world/generator/room_names.h"
 #include "world/rooms/level_colors.h"
+#include "world/variants/choose_variant.h"
 #include "world/world.h"
 #include "world/world_map.h"
 
@@ -46,7 +47,7 @@ constexpr Vec2 kLoadingPlaces[] = {{0, 0}, {3, 3}, {0, -2}, {-3, 3}}; // by dire
 constexpr float kMarkerInside = 2;                                    // units
 constexpr float kBatsDepth = -3, kDarknessDepth = 0.05f;
 
-// A roll of 0 to 99 below the number brings the swarm.
+// Swarms of bats. A roll of 0 to 99 brings the first one whose number is higher.
 constexpr struct {
     const char* name;
     int inDark, inLight;
@@ -60,13 +61,23 @@ void RemoveDressing(const std::vector<Ref<SceneObject>>& dressing) {
     }
 }
 
-// A boss opens its room when it is dead, the lesson about the map when it has been learned. The epilogue has no lesson.
-bool StaysShutAtFirst(const Level& room) {
+// The lesson about the map is given where a page begins. The epilogue has none.
+bool IsLessonAboutMapDue(const Level& room) {
     const World& world = *World::FindInstance();
-    const bool isLessonDue =
-        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map) &&
-        world.worldIndex != kEpilogue;
-    return room.HasBoss() || (isLessonDue && !room.isEditorStartingLevel && &room == world.initialLvl.get());
+    const bool isNext = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
+    const bool isGivenHere = &room == world.initialLvl.get() && !room.isEditorStartingLevel;
+    return isNext && isGivenHere && world.worldIndex != kEpilogue;
+}
+
+// After a journey by map a key that is still held may point out of the room again.
+bool IsStillOldPush(bool wasOldPush) {
+    const float timeHere = World::FindInstance()->levelTimer;
+    const bool hasJustArrived = timeHere < kArriving;
+    return hasJustArrived || (wasOldPush && timeHere < kLooksRound);
+}
+
+bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
+    return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
 }
 
@@ -95,59 +106,72 @@ Rotation LevelEntrance::DirectionToRotation(Direction localDirection) {
     }
 }
 
+// Counts from the opening inward. Behind the opening it is below 0.
 float LevelEntrance::DepthOf(Vec2 point) const {
     return (Vec2(Position()) - point).Dot(DirectionToVector(direction));
 }
 
+// A point that is further away lies behind another opening of the same wall.
 bool LevelEntrance::IsBehind(Vec2 point) const {
     return DepthOf(point) < 0 && (point - Vec2(Position())).Length() < kThroughWallReach;
 }
 
+// Moves a place straight inward or outward, until it is so far inside the room.
 Vec2 LevelEntrance::AtDepth(Vec2 place, float depth) const {
     return place + DirectionToVector(direction) * (DepthOf(place) - depth);
 }
 
+// Called when the room closes: whoever is behind the opening comes back in.
 void LevelEntrance::KeepHeroesInside() const {
     if (isDisabled) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        if (DepthOf(hero->Position()) >= 0) continue;
+        const bool isInside = DepthOf(hero->Position()) >= 0;
+        if (isInside) continue;
         Vec2 place = AtDepth(hero->Position(), kPutBack);
-        if (direction == Direction::Down) // the floor there carries only who is above it
-            if (const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer)))
-                place.y = floor.collider->Bounds().Max().y;
+        if (direction == Direction::Down) { // the floor there carries only who is above it
+            const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer));
+            if (floor) place.y = floor.collider->Bounds().Max().y;
+        }
         PlaceHero(*hero, place);
     }
 }
 
 // A blow may push them out, where nobody would find them. A boss may have his rails there.
 void LevelEntrance::KeepEnemiesInside() const {
-    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
-        if (enemy && !enemy->isDead && !enemy->isBoss && IsBehind(enemy->Position()) &&
-            DepthOf(enemy->Position()) < -kEnemiesStand)
-            enemy->SetPosition(Vec3(AtDepth(enemy->Position(), -kEnemiesStand), enemy->Position().z));
+    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
+        if (!enemy || enemy->isDead || enemy->isBoss) continue;
+        const Vec3 place = enemy->Position();
+        const bool isOut = IsBehind(place) && DepthOf(place) < -kEnemiesStand;
+        if (isOut) enemy->SetPosition(Vec3(AtDepth(place, -kEnemiesStand), place.z));
+    }
 }
 
+// Called while the room is set up. Only openings that its page needs stay open.
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     const int index = room.EntranceAt(Position());
     const bool isUnknown = index < 0 && !room.isBeforeStoryInitialLevelClosedDown;
     if (isUnknown) LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
-    if (isUnknown || testClosed || (room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down) ||
-        (room.IsEntranceClosed(index) && !testOpen)) {
+    const bool isShutForStory = room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down;
+    const bool isUnused = room.IsEntranceClosed(index) && !testOpen;
+    const bool isWall = isUnknown || isShutForStory || isUnused || testClosed;
+    if (isWall)
         CloseEntrance();
-        RemoveDressing(DisableIfInactive);
-        for (const Ref<SceneObject>& piece : DisableIfActive) // most of it would hide a secret entrance
-            if (piece) piece->SetActive(!hasSecretEntranceEnabled || NameHas(piece->name, "ntrance_"));
-    } else {
-        RemoveDressing(DisableIfActive);
-        for (const Ref<SceneObject>& piece : DisableIfInactive)
-            if (piece) piece->SetActive(true);
-        if (StaysShutAtFirst(room)) std::ranges::copy(EntranceVerts, std::back_inserter(room.removedColliderVerts));
-    }
+    else
+        Open(room);
     if (testClosed) Log("Forcing closed ", Name());
     if (testOpen) Log("Forcing open ", Name());
 }
 
+void LevelEntrance::Open(Level& room) {
+    RemoveDressing(DisableIfActive);
+    ShowAll(DisableIfInactive, true);
+    // A boss opens its room when it is dead, the lesson about the map when it has been learned.
+    const bool staysShutAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
+    if (staysShutAtFirst) std::ranges::copy(EntranceVerts, std::back_inserter(room.removedColliderVerts));
+}
+
+// Walls the opening up. A secret entrance or a swarm of bats may take its place.
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
     std::ranges::copy(EntranceVerts, std::back_inserter(room.removedEntranceVerts));
@@ -155,19 +179,35 @@ void LevelEntrance::CloseEntrance() {
     isDisabled = true;
 
     const Direction secretSide = room.gridPosition.x < 1 ? Direction::Left : Direction::Right;
-    if (isSecretPossible && room.hasSecretEntrance && !room.secretEntrance && direction == secretSide) {
+    const bool isSecretHere = isSecretPossible && room.hasSecretEntrance && direction == secretSide;
+    if (isSecretHere && !room.secretEntrance) {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
     }
-    if (direction == Direction::Up && World::FindInstance()->worldIndex == kJungle)
-        if (const Ref<SceneObject> swarm = GetBatSwarmPrefab()) Instantiate(swarm, Vec3(Position(), kBatsDepth));
+    const bool isInJungleCeiling = direction == Direction::Up && World::FindInstance()->worldIndex == kJungle;
+    const Ref<SceneObject> swarm = isInJungleCeiling ? GetBatSwarmPrefab() : nullptr;
+    if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
     Object().SetActive(false);
+    DressWall();
+}
+
+// Shows what was drawn for the wall in place of the opening.
+void LevelEntrance::DressWall() {
+    RemoveDressing(DisableIfInactive);
+    for (const Ref<SceneObject>& piece : DisableIfActive) {
+        if (!piece) continue;
+        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, "ntrance_");
+        piece->SetActive(!wouldHideSecret);
+    }
 }
 
 Ref<SceneObject> LevelEntrance::GetBatSwarmPrefab() {
+    const bool isDark = CurrentRoom()->isDarkLevel;
     const int roll = Random(0, 100);
-    for (const auto& [name, inDark, inLight] : kSwarms)
-        if (roll < (CurrentRoom()->isDarkLevel ? inDark : inLight)) return PrefabReference::GetPrefab(name);
+    for (const auto& swarm : kSwarms) {
+        const int chance = isDark ? swarm.inDark : swarm.inLight;
+        if (roll < chance) return PrefabReference::GetPrefab(swarm.name);
+    }
     return nullptr;
 }
 
@@ -175,6 +215,7 @@ void LevelEntrance::Enabled() {
     StopWaiting();
 }
 
+// The heroes no longer wait here for the room behind to be loaded.
 void LevelEntrance::StopWaiting() {
     if (loadingObject) loadingObject->SetActive(false);
     loadedLevel = nullptr;
@@ -184,29 +225,40 @@ void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
     if (world.worldSubIndex < kMainBossPage) CreateLights(room);
-    if (const int index = room.EntranceAt(Position()); index >= 0)
-        behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
-    if (const World::Room behind = behind_.lock(); behind && behind->isDarkLevel && !room.isDarkLevel) WarnOfDarkness();
+    const int index = room.EntranceAt(Position());
+    if (index >= 0) behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
+    const World::Room behind = behind_.lock();
+    const bool leadsIntoDarkness = behind && behind->isDarkLevel && !room.isDarkLevel;
+    if (leadsIntoDarkness) WarnOfDarkness();
     if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]);
 }
 
+// Puts light into the opening. Each page has its own.
 void LevelEntrance::CreateLights(const Level& room) {
     World& world = *World::FindInstance();
     world.CheckIsSketchbook();
     const std::vector<Ref<SceneObject>>& lights = world.isSketchbook ? sketchEntranceLights : entranceLights;
-    const size_t chosen = Index(direction) + (world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex));
-    if (chosen < lights.size())
-        Instantiate(lights[chosen], Position(), lights[chosen]->LocalRotation(), Object())
-            ->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
-
-    if (direction != Direction::Right || room.getBorders().x != 1) return;
-    const char* wayOn =
-        world.worldSubIndex == 1 ? "LevelEntrance_Light_NextPage_02" : "LevelEntrance_Light_NextPage_01";
-    Instantiate(PrefabReference::GetPrefab(wayOn), Position());
+    const size_t firstOfPage = world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex);
+    const size_t chosen = firstOfPage + Index(direction);
+    if (chosen < lights.size()) {
+        const Ref<SceneObject>& original = lights[chosen];
+        const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
+        light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
+    }
+    const bool leadsToNextPage = direction == Direction::Right && room.getBorders().x == 1;
+    if (leadsToNextPage) LightWayToNextPage();
 }
 
+void LevelEntrance::LightWayToNextPage() const {
+    const bool isSecondPage = World::FindInstance()->worldSubIndex == 1;
+    const char* light = isSecondPage ? "LevelEntrance_Light_NextPage_02" : "LevelEntrance_Light_NextPage_01";
+    Instantiate(PrefabReference::GetPrefab(light), Position());
+}
+
+// Darkness creeps in from the room behind.
 void LevelEntrance::WarnOfDarkness() const {
-    const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", true);
+    constexpr bool kPartOfName = true;
+    const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", kPartOfName);
     if (!shade) return;
     shade->SetPosition(Vec3(shade->Position(), kDarknessDepth));
     shade->SetWorldRotation(DirectionToRotation(direction));
@@ -216,10 +268,9 @@ void LevelEntrance::WarnOfDarkness() const {
 
 // Whoever takes the item beside the boss's room sees the mark at once, and it goes with the boss.
 void LevelEntrance::MarkBoss() {
-    const auto detects = [](const auto& hero) { return ItemValue(hero, Modifier::DetectBoss) > 0; };
     const World::Room behind = behind_.lock();
     const bool isShown =
-        behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, detects);
+        behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, DetectsBosses);
     if (isShown && !bossMarker_) {
         const Vec2 place = Vec2(Position()) - DirectionToVector(direction) * kMarkerInside;
         bossMarker_ = Instantiate(PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01"), place);
@@ -230,7 +281,8 @@ void LevelEntrance::MarkBoss() {
 }
 
 void LevelEntrance::Update() {
-    if (loadedLevel && loadedLevel->loadedScene) {
+    const bool hasRoomArrived = loadedLevel && loadedLevel->loadedScene;
+    if (hasRoomArrived) {
         StopWaiting();
         if (TorvexMultiplayer::IsClient()) return EnterEntrance(); // the host has gone ahead
     }
@@ -238,97 +290,129 @@ void LevelEntrance::Update() {
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
     MarkBoss();
 
-    bool someoneLeaves = false, someoneStays = false, someoneTurnsBack = false;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        if (hero->isDead) continue;
-        const bool wantsToLeaveLevelFromThisEntrance =
-            Hold(*hero) && (hero->Position() - Position()).Length() < kLeavingReach && Time::Scale() != 0;
-        someoneLeaves |= JudgePush(size_t(hero->playerIndex), wantsToLeaveLevelFromThisEntrance);
-        if (wantsToLeaveLevelFromThisEntrance) {
-            hero->wantsToLeaveLevel = true;
-            hero->comboSystem->ExtendedTimer();
-        } else if (!hero->IsSilent()) {
-            const bool turnsBack = hero->movementInput * DirectionToVector(direction).x < 0;
-            someoneStays |= turnsBack || !IsBehind(hero->Position()); // who only stands in the opening goes along
-            someoneTurnsBack |= turnsBack;
-        }
-        if (direction == Direction::Up) HelpJump(*hero);
-    }
-    if (someoneLeaves)
-        DecideToLeave(someoneStays, someoneTurnsBack);
-    else if (std::exchange(hasAnnounced_, false)) // they have turned back
+    const Wishes wishes = HoldHeroes();
+    if (wishes.someoneLeaves) {
+        DecideToLeave(wishes);
+    } else if (hasAnnounced_) { // they have turned back
+        hasAnnounced_ = false;
         World::FindInstance()->worldMap->willGoToNextLevel = false;
+    }
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
-// After a journey by map a key that is still held may point out of the room again.
-bool LevelEntrance::JudgePush(size_t hero, bool isPushing) {
-    const float timeHere = World::FindInstance()->levelTimer;
-    isOldPush_[hero] = isPushing && (timeHere < kArriving || (isOldPush_[hero] && timeHere < kLooksRound));
-    return isPushing && !isOldPush_[hero];
+// Keeps the heroes from getting further through the opening, where each waits for his friend, and returns what they
+// want.
+LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
+    Wishes wishes;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        if (hero->isDead) continue;
+        const bool isGoingOut = IsGoingOut(*hero);
+        const bool isPushing = isGoingOut && IsPushingOut(*hero);
+        if (isGoingOut) HoldBack(*hero);
+        const bool isNear = (hero->Position() - Position()).Length() < kLeavingReach;
+        const bool wantsToLeave = isPushing && isNear && Time::Scale() != 0;
+
+        bool& isOldPush = isOldPush_[size_t(hero->playerIndex)];
+        isOldPush = wantsToLeave && IsStillOldPush(isOldPush);
+        if (wantsToLeave) {
+            if (!isOldPush) wishes.someoneLeaves = true;
+            hero->wantsToLeaveLevel = true;
+            hero->comboSystem->ExtendedTimer(); // his combo waits with him
+        } else if (!hero->IsSilent()) {
+            NoteWhoStays(*hero, wishes);
+        }
+        if (direction == Direction::Up) HelpJump(*hero);
+    }
+    return wishes;
 }
 
-// Keeps the hero from getting further through the opening, where he waits for his friend. Returns whether he pushes on.
-bool LevelEntrance::Hold(PlatformerCharacter2D& hero) const {
-    const float depth = DepthOf(hero.Position());
+// Whoever only stands in the opening goes along with the one who leaves.
+void LevelEntrance::NoteWhoStays(const PlatformerCharacter2D& hero, Wishes& wishes) const {
+    const bool turnsBack = hero.movementInput * DirectionToVector(direction).x < 0;
+    const bool goesAlong = !turnsBack && IsBehind(hero.Position());
+    if (turnsBack) wishes.someoneTurnsBack = true;
+    if (!goesAlong) wishes.someoneStays = true;
+}
+
+// Returns whether the hero has come so far through the opening that he has to wait there.
+bool LevelEntrance::IsGoingOut(const PlatformerCharacter2D& hero) const {
+    const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
+    if (direction == Direction::Up) return depth <= kHeldBelowCeiling && rising > 0 && hero.jumpInput;
+    if (direction == Direction::Down) return depth <= 0 && rising < 0;
+    const float out = DirectionToVector(direction).x;
+    const bool isBehindWall = hero.Position().x * out >= Position().x * out + extraXOffset;
+    return isBehindWall && (hero.Position() - Position()).Length() < kThroughWallReach;
+}
+
+// Whoever rises through a ceiling or falls through a floor does so anyway. Out of a wall a hero has to run or dash.
+bool LevelEntrance::IsPushingOut(const PlatformerCharacter2D& hero) const {
+    if (direction == Direction::Up || direction == Direction::Down) return true;
+    const float out = DirectionToVector(direction).x;
+    const bool isDashingOut = hero.isDashing && float(hero.dashDirection) * out > 0;
+    return hero.movementInput * out > 0 || isDashingOut;
+}
+
+void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
     float& rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {
-        if (depth > kHeldBelowCeiling || rising <= 0 || !hero.jumpInput) return false;
         hero.SetPosition(AtDepth(hero.Position(), kHeldBelowCeiling));
         rising = std::max(rising, kHeldRising);
         hero.userControl->enteringLevelBlockStomp = true;
         hero.isStomping = false;
     } else if (direction == Direction::Down) {
-        if (depth > 0 || rising >= 0) return false;
         hero.SetPosition(AtDepth(hero.Position(), 0));
         // The hero rises as if he stood there: whoever only fell in can jump out again, however long the other one
         // stays away.
         rising = std::max(rising, -kHeldRising);
         hero.jumpCountNow = 0;
     } else {
-        const float out = DirectionToVector(direction).x;
-        const bool isPushing = hero.movementInput * out > 0 || (hero.isDashing && float(hero.dashDirection) * out > 0);
-        const bool isBehind = hero.Position().x * out >= Position().x * out + extraXOffset;
-        if (!isBehind || (hero.Position() - Position()).Length() >= kThroughWallReach) return false;
         hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
-        return isPushing;
     }
-    return true;
 }
 
+// Speeds up a jump at an opening in the ceiling that would end just below it.
 void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     const Vec2 way = Position() - hero.Position();
+    const bool isNear = std::abs(way.x) < kJumpHelpReach.x && way.y < kJumpHelpReach.y;
     float& rising = hero.thisRigidbody->velocity.y;
-    if (std::abs(way.x) >= kJumpHelpReach.x || way.y >= kJumpHelpReach.y || !hero.jumpInput || rising <= kJumpHelpFrom)
-        return;
+    const bool isJumping = hero.jumpInput && rising > kJumpHelpFrom;
+    if (!isNear || !isJumping) return;
     for (size_t foot : {1, 2}) {
         const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
-        if (above && above.point.y < Position().y) return;
+        const bool isRockInWay = above && above.point.y < Position().y;
+        if (isRockInWay) return;
     }
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
 // Leaving takes two frames: the first one asks for the rooms that are still missing. Who is close to a friend goes
 // along, but not against his will: two who pull both ways would go to and fro.
-void LevelEntrance::DecideToLeave(bool someoneStays, bool someoneTurnsBack) {
+void LevelEntrance::DecideToLeave(const Wishes& wishes) {
     World& world = *World::FindInstance();
-    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
     bool& isAnnounced = world.worldMap->willGoToNextLevel;
-    const bool areTogether =
-        !someoneTurnsBack && (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
-    if (someoneStays && !areTogether && !isAnnounced) return;
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
+    const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
+    const bool allGo = !wishes.someoneStays || (areTogether && !wishes.someoneTurnsBack);
+    if (!allGo && !isAnnounced) return;
     if (TorvexMultiplayer::IsClient() || loadedLevel) return;
-    hasAnnounced_ = !isAnnounced;
-    if (std::exchange(isAnnounced, !isAnnounced))
-        EnterEntrance();
-    else
+
+    if (!isAnnounced) {
+        isAnnounced = true;
+        hasAnnounced_ = true;
         world.needToLoadLevels = true;
+    } else {
+        isAnnounced = false;
+        hasAnnounced_ = false;
+        EnterEntrance();
+    }
 }
 
+// The heroes go through, or wait here until the room behind is loaded.
 void LevelEntrance::EnterEntrance() {
     World::FindInstance()->LoadNextLevel(*this);
 }
 
+// Shows the mark in the panel's border. The border may have been moved outward since the mark was put there.
 void LevelEntrance::PlaceAndEnableEntranceAdd() {
     if (!entranceAdd || entranceAdd->IsActiveSelf()) return;
     const World& world = *World::FindInstance();

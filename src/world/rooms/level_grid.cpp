@@ -19,52 +19,75 @@ bool IsInFloorOrCeiling(Direction side) {
     return side == Direction::Up || side == Direction::Down;
 }
 
+// One step out of the room; none for what is no side.
 Vec2 OutOf(Direction side) {
-    return LevelEntrance::OppositeDirection(side) == Direction::None ? Vec2() : LevelEntrance::DirectionToVector(side);
+    const bool isSide = LevelEntrance::OppositeDirection(side) != Direction::None;
+    return isSide ? LevelEntrance::DirectionToVector(side) : Vec2();
 }
 
 // Returns the nearest half cell along an edge of the room, but never one of its corners.
 float CastAlongEdge(float cells, float from, float length) {
     float cast = float(Round(2 * cells)) / 2;
-    if (std::abs(cast - from) < kOnCornerLine) cast += 0.5f;
-    if (std::abs(cast - (from + length)) < kOnCornerLine) cast -= 0.5f;
+    const bool isOnFirstCorner = std::abs(cast - from) < kOnCornerLine;
+    if (isOnFirstCorner) cast += 0.5f;
+    const bool isOnLastCorner = std::abs(cast - (from + length)) < kOnCornerLine;
+    if (isOnLastCorner) cast -= 0.5f;
     return cast;
+}
+
+// Returns the number of two digits that begins so far before the end of the name.
+std::optional<int> ReadTwoDigits(std::string_view name, size_t beforeEnd) {
+    if (name.size() < beforeEnd) return std::nullopt;
+    const char* digits = name.data() + name.size() - beforeEnd;
+    int number = 0;
+    const bool areDigits = std::from_chars(digits, digits + 2, number).ptr == digits + 2;
+    return areDigits ? std::optional(number) : std::nullopt;
 }
 
 // "W01_Room_12_03_01" is of family 1203.
 int FamilyOf(std::string_view name) {
-    const auto read = [name](size_t fromEnd, int& number) {
-        const char* digits = name.data() + name.size() - fromEnd;
-        return std::from_chars(digits, digits + 2, number).ptr == digits + 2;
-    };
-    int size = 0, family = 0;
-    return name.size() >= 8 && read(8, size) && read(5, family) ? 100 * size + family : Random(0, kUnnamedFamilies);
+    const std::optional<int> size = ReadTwoDigits(name, 8), family = ReadTwoDigits(name, 5);
+    if (size && family) return 100 * *size + *family;
+    return Random(0, kUnnamedFamilies);
 }
 
-// Online, a room keeps all of its traps or none, so that both devices need no word about each one.
+int AllOrNone(int percent) {
+    return Rolls(percent) ? 100 : 0;
+}
+
+// Returns each trap's chance to be left out of a new room. Online, a room keeps all of its traps or none, so that both
+// devices need no word about each one.
 int RollTrapRemoval() {
     using enum GameData::TrapRemovalMode;
     const Ref<GameData> data = GameData::FindInstance();
-    const bool isLocal = !IsPlayedOnline();
-    const auto allOrNone = [](int percent) { return Rolls(percent) ? 100 : 0; };
     switch (data ? data->trapRemovalMode : Unknown) {
     case Legacy:
     case Remove0: return 0;
-    case Remove75: return allOrNone(75);
-    case Remove75Evenly: return isLocal ? 75 : allOrNone(75);
-    case Remove87: return allOrNone(87);
-    case Remove87Evenly: return isLocal ? 87 : allOrNone(87);
+    case Remove75: return AllOrNone(75);
+    case Remove75Evenly: return IsPlayedOnline() ? AllOrNone(75) : 75;
+    case Remove87: return AllOrNone(87);
+    case Remove87Evenly: return IsPlayedOnline() ? AllOrNone(87) : 87;
     default: return 100;
     }
 }
 
-// An opening on the line between two cells needs the same neighbour behind both of its halves.
+// An opening on the line between two cells has two halves. Returns true when only one of them leads into `other`, where
+// the other half would meet a wall.
 bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
-    const float along = IsInFloorOrCeiling(side) ? opening.x : opening.y;
-    if (along != std::floor(along)) return false;
-    const Vec2 behind = opening + OutOf(side) / 2, aside = IsInFloorOrCeiling(side) ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
-    const Level::Bounds cells{other.gridPosition + other.gridSize / 2, other.gridSize / 2};
-    return cells.Contains(behind - aside) != cells.Contains(behind + aside);
+    const bool leadsUpOrDown = IsInFloorOrCeiling(side);
+    const float along = leadsUpOrDown ? opening.x : opening.y;
+    const bool isOnLine = along == std::floor(along);
+    if (!isOnLine) return false;
+    const Vec2 behind = opening + OutOf(side) / 2;
+    const Vec2 aside = leadsUpOrDown ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
+    const Level::Bounds cellsOfOther{other.gridPosition + other.gridSize / 2, other.gridSize / 2};
+    return cellsOfOther.Contains(behind - aside) != cellsOfOther.Contains(behind + aside);
+}
+
+// Returns where a stretch of cells lies on a page of so many: 1 at its end, also if it covers all, and -1 at its start.
+float EdgeTouchedBy(float from, float length, int cellsOfPage) {
+    if (from + length >= float(cellsOfPage)) return 1;
+    return from == 0 ? -1 : 0;
 }
 }
 
@@ -79,28 +102,31 @@ Level::Level(LevelDescription roomDescription, Vec2 worldPosition, Vec2 cell)
     levelFamily = FamilyOf(description.name);
 }
 
+// On each axis 1 stands for the right or upper edge of the page, -1 for the left or lower one, and 0 for neither.
 Vec2 Level::getBorders() const {
-    const Ref<World> world = World::FindInstance();
-    auto edge = [](float from, float size, int whole) {
-        return from + size >= float(whole) ? 1.f : from == 0 ? -1.f : 0.f;
-    };
-    return {edge(gridPosition.x, gridSize.x, world->worldWidth), edge(gridPosition.y, gridSize.y, world->worldHeight)};
+    const World& world = *World::FindInstance();
+    return {EdgeTouchedBy(gridPosition.x, gridSize.x, world.worldWidth),
+            EdgeTouchedBy(gridPosition.y, gridSize.y, world.worldHeight)};
 }
 
+// An opening may lie a little off the middle of its cell. Its place in cells makes it meet that of the next room.
 void Level::CastEntranceOntoGrid(int entrance) {
     const Vec2 place = position + description.entrancesPositions.at(entrance);
     const Vec2 cells{place.x / LevelDescription::LevelSegmentSize.x, place.y / LevelDescription::LevelSegmentSize.y};
-    entrancesCastOntoGridPositions.at(entrance) =
-        IsInFloorOrCeiling(description.entrancesDirections.at(entrance))
-            ? Vec2(CastAlongEdge(cells.x, gridPosition.x, gridSize.x), float(Round(cells.y)))
-            : Vec2(float(Round(cells.x)), CastAlongEdge(cells.y, gridPosition.y, gridSize.y));
+    Vec2& cast = entrancesCastOntoGridPositions.at(entrance);
+    if (IsInFloorOrCeiling(description.entrancesDirections.at(entrance)))
+        cast = {CastAlongEdge(cells.x, gridPosition.x, gridSize.x), float(Round(cells.y))};
+    else
+        cast = {float(Round(cells.x)), CastAlongEdge(cells.y, gridPosition.y, gridSize.y)};
 }
 
+// The point lies in the room to which the opening leads, if there is any.
 Vec2 Level::GetEntranceTargetWorldPosition(int entrance) const {
     return position + description.entrancesPositions.at(entrance) +
            OutOf(description.entrancesDirections.at(entrance)) * kBehindOpening;
 }
 
+// The point lies in the cell to which the opening leads.
 Vec2 Level::GetEntranceTargetGridPosition(int entrance) const {
     return entrancesCastOntoGridPositions.at(entrance) + OutOf(description.entrancesDirections.at(entrance)) / 2;
 }
@@ -109,17 +135,19 @@ bool Level::EntranceLeadsToLevel(int entrance, const Level& otherLevel) const {
     return otherLevel.bounds.Contains(GetEntranceTargetWorldPosition(entrance));
 }
 
+// Looks for an opening of the other room that meets this one, and returns its place, too.
 bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& matchingEntranceWorldPosition) const {
     matchingEntranceWorldPosition = {};
     if (!EntranceLeadsToLevel(entrance, otherLevel)) return false;
     const Direction facing = LevelEntrance::OppositeDirection(description.entrancesDirections[entrance]);
     const LevelDescription& other = otherLevel.description;
-    for (int j = 0; j < int(other.entrancesDirections.size()); ++j) {
-        if (other.entrancesDirections[j] != facing || otherLevel.IsEntranceClosed(j)) continue;
+    for (int i = 0; i < int(other.entrancesDirections.size()); ++i) {
+        const bool isOpenToHere = other.entrancesDirections[i] == facing && !otherLevel.IsEntranceClosed(i);
+        if (!isOpenToHere) continue;
         const Vec2 apart =
-            entrancesCastOntoGridPositions.at(entrance) - otherLevel.entrancesCastOntoGridPositions.at(j);
+            entrancesCastOntoGridPositions.at(entrance) - otherLevel.entrancesCastOntoGridPositions.at(i);
         if (apart.Length() >= kOpeningsMeet) continue;
-        matchingEntranceWorldPosition = otherLevel.position + other.entrancesPositions.at(j);
+        matchingEntranceWorldPosition = otherLevel.position + other.entrancesPositions.at(i);
         return true;
     }
     return false;
@@ -130,29 +158,36 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
     return FindMatchingEntrance(entrance, otherLevel, unused);
 }
 
+// The generator asks this of each room that it tries beside others. An opening that hardly ever fits is walled up, so
+// that the search ends.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     if (checkLevelFamily && levelFamily == other.levelFamily) return false;
     for (int i = 0; i < int(description.entrancesDirections.size()); ++i) {
         if (IsEntranceClosed(i)) continue;
-        if (EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other)) {
-            if (++numAttemptsToMatchEntrance.at(i) > kMostFailedMatches) areEntrancesDisabled.at(i) = true;
+        const bool meetsWall = EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other);
+        if (meetsWall) {
+            ++numAttemptsToMatchEntrance.at(i);
+            if (numAttemptsToMatchEntrance.at(i) > kMostFailedMatches) areEntrancesDisabled.at(i) = true;
             return false;
         }
-        if (StraddlesEdgeOf(other, entrancesCastOntoGridPositions.at(i), description.entrancesDirections[i]))
-            return false;
+        const Vec2 opening = entrancesCastOntoGridPositions.at(i);
+        if (StraddlesEdgeOf(other, opening, description.entrancesDirections[i])) return false;
     }
     return true;
 }
 
+// An opening that the list doesn't have is open.
 bool Level::IsEntranceClosed(int entrance) const {
-    return size_t(entrance) < areEntrancesDisabled.size() && areEntrancesDisabled[entrance];
+    const bool isListed = size_t(entrance) < areEntrancesDisabled.size();
+    return isListed && areEntrancesDisabled[entrance];
 }
 
+// Says which opening of the room's description an entrance in its scene is.
 int Level::EntranceAt(Vec2 scenePosition) const {
     const std::vector<Vec2>& places = description.entrancesPositions;
-    const auto found =
-        std::ranges::find_if(places, [&](Vec2 at) { return (at - scenePosition).Length() <= kSameOpening; });
-    return found == places.end() ? -1 : int(found - places.begin());
+    for (int i = 0; i < int(places.size()); ++i)
+        if ((places[i] - scenePosition).Length() <= kSameOpening) return i;
+    return -1;
 }
 
 void Level::OpenAllEntrances() {

@@ -36,7 +36,7 @@ public:
     explicit LayoutSearch(Level& room)
         : room_(room), choosers_(FindAllIn<ChooseVariant>(*room.loadedScene, Inactive::Include)) {}
 
-    // Whoever is in the first layout may stay.
+    // For rooms without a budget: whoever is in the first layout may stay, and counts as no threat.
     Ref<Package> TakeFirst() {
         const Ref<Package> package = ChooseLayout();
         room_.threatLevel = 0;
@@ -60,13 +60,16 @@ public:
     }
 
     void DestroyUnchosen() const {
-        for (const Ref<ChooseVariant>& chooser : choosers_)
-            for (int i = 0; chooser && chooser->chosenVariant != -1 && i < int(chooser->variants.size()); ++i) {
+        for (const Ref<ChooseVariant>& chooser : choosers_) {
+            const bool hasChosen = chooser && chooser->chosenVariant != -1;
+            if (!hasChosen) continue;
+            for (int i = 0; i < int(chooser->variants.size()); ++i) {
                 const Ref<SceneObject>& variant = chooser->variants[i];
                 if (i == chooser->chosenVariant || !variant) continue;
                 variant->SetActive(false);
                 Destroy(variant);
             }
+        }
     }
 
 private:
@@ -140,20 +143,35 @@ private:
 };
 
 bool IsAnyOpen(std::initializer_list<GameData::ChallengeType> challenges) {
-    return std::ranges::any_of(
-        challenges, [](auto type) { return !GameData::FindInstance()->challenges.at(Index(type)).isCompleted; });
+    for (const GameData::ChallengeType type : challenges)
+        if (!GameData::FindInstance()->challenges.at(Index(type)).isCompleted) return true;
+    return false;
 }
 
-// Shops get their currency, and masters offer a challenge as long as they have one.
-void Brief(const InteractableItem& package, NPCType npc) {
+bool HasChallengeToOffer(NPCType master) {
     using enum GameData::ChallengeType;
+    if (master == NPCType::Gunlord) return IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills});
+    return IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
+}
+
+// Tells a shop what it takes as payment, and a master of weapons whether he has a challenge left.
+void Brief(const InteractableItem& person, NPCType npc) {
     using enum InteractableItemUI::Currency;
-    if (const Ref<PackageShop> shop = package.GetComponent<PackageShop>())
-        shop->shopType = npc == NPCType::GunlordShop || npc == NPCType::Inkmaster ? GoldenInk : Health;
-    if (const Ref<PackageLoadoutWeapon> master = package.GetComponent<PackageLoadoutWeapon>())
-        master->isChallenge |= npc == NPCType::Gunlord
-                                   ? IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills})
-                                   : IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
+    if (const Ref<PackageShop> shop = person.GetComponent<PackageShop>()) {
+        const bool takesGold = npc == NPCType::GunlordShop || npc == NPCType::Inkmaster;
+        shop->shopType = takesGold ? GoldenInk : Health;
+    }
+    if (const Ref<PackageLoadoutWeapon> master = person.GetComponent<PackageLoadoutWeapon>())
+        if (HasChallengeToOffer(npc)) master->isChallenge = true;
+}
+
+Ref<InteractableItem> ReplacePackage(const Ref<Package>& ordinary, const Ref<InteractableItem>& original, NPCType npc) {
+    const Ref<InteractableItem> person =
+        Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
+    Brief(*person, npc);
+    ordinary->Object().SetActive(false);
+    Destroy(ordinary->Object());
+    return person;
 }
 
 // The room's person takes the place of the ordinary package. A page's first room has a point for it instead, and the
@@ -161,22 +179,22 @@ void Brief(const InteractableItem& package, NPCType npc) {
 void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
+    const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
     Ref<InteractableItem> person = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
     if (original && ordinary) {
-        person = Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
-        Brief(*person, room.hasNPC);
-        ordinary->Object().SetActive(false);
-        Destroy(ordinary->Object());
-    } else if (original && &room == world.initialLvl.get() && !world.isTutorial) {
-        if (const Ref<SceneObject> point = CommonTools::FindObjectInScene(*room.loadedScene, "SpawnPoint_Package"))
-            person = Instantiate(original, point->Position());
+        person = ReplacePackage(ordinary, original, room.hasNPC);
+    } else if (original && isFirstOfPage) {
+        const Ref<SceneObject> point = CommonTools::FindObjectInScene(*room.loadedScene, "SpawnPoint_Package");
+        if (point) person = Instantiate(original, point->Position());
     }
+    // In a stored run the person goes on with what he had.
     if (person && IsContinuing()) world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
 }
 
 EnemyBudget RollBudget(const Level& room, const World& world) {
     const int cells = Round(room.gridSize.x * room.gridSize.y);
-    const bool isCrowded = Random(0, 100) >= 50 && world.worldSubIndex != 0;
+    const bool rollsCrowd = Random(0, 100) >= 50;
+    const bool isCrowded = rollsCrowd && world.worldSubIndex != 0;
     return EnemyBudget(cells, isCrowded, IsForTrailers());
 }
 
@@ -232,9 +250,18 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
+// Whatever is switched off by the time the heroes leave is used up, and so are effects.
 bool IsLeftover(const SceneObject& root) {
+    if (root.GetComponent<ParticleSystem>()) return true;
     const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
-    return (!root.IsActiveSelf() && !waitsForOptions) || root.GetComponent<ParticleSystem>();
+    return !root.IsActiveSelf() && !waitsForOptions;
+}
+
+// A body that is switched off loses its speed, and gets it back from this memory.
+void StoreVelocity(const Body& body) {
+    Ref<StoreVelocityOnDisable> memory = body.GetComponent<StoreVelocityOnDisable>();
+    if (!memory) memory = body.Object().AddComponent<StoreVelocityOnDisable>();
+    memory->velocity = body.velocity;
 }
 }
 
@@ -244,6 +271,7 @@ Level::DisabledOnExitGameObjectFromPool::DisabledOnExitGameObjectFromPool(const 
     if (const Ref<Ammo> shot = gameObjectFromPool->GetComponent<Ammo>()) shot->isLockedOnLevel = true;
 }
 
+// The room's scene is loaded in the background. See loadingProgress.
 void Level::StartLoading() {
     AssetBundleLoader::instance->SetCurrentWorld(World::FindInstance()->worldIndex);
     loadingProgress = Scenes::AddInBackground(description.name);
@@ -280,6 +308,7 @@ void Level::RestoreSceneState() {
     if (isDarkLevel) EnableDarkness();
 }
 
+// Each object of the scene gets what was chosen for it, or what had become of it.
 void Level::ApplyStatus() {
     for (const PersistentObject::Status& status : levelStatus.value()) {
         const auto kept = persistentObjects.find(status.SceneUniqueObjectID);
@@ -287,30 +316,28 @@ void Level::ApplyStatus() {
     }
 }
 
+// Called when the heroes come in.
 void Level::LevelStart() {
     const World& world = *World::FindInstance();
     if (World::IsInRoom()) {
-        if (world.worldIndex == kEpilogue)
-            for (const auto& setting : FindAllIn<ChooseEpilogueSettingVariant>(*loadedScene, Inactive::Include))
-                setting->Start();
+        if (world.worldIndex == kEpilogue) ChooseEpilogueVariants();
         CreateAIMap();
     }
     const bool isNewToHeroes = wasVisited && !world.worldLoadedFromSave;
     if (isNewToHeroes && !hadLaserVariantChosen && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
+// Called when the heroes leave, before the room goes to sleep.
 void Level::StoreSceneState() {
-    for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) {
-        Ref<StoreVelocityOnDisable> memory = body->GetComponent<StoreVelocityOnDisable>();
-        if (!memory) memory = body->Object().AddComponent<StoreVelocityOnDisable>();
-        memory->velocity = body->velocity;
-    }
+    for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) StoreVelocity(*body);
     if (wasVisited)
         for (const Ref<SceneObject>& root : loadedScene->Roots())
             if (IsLeftover(*root)) Destroy(root);
     disablePlacePlayerUntilLeft = false;
 }
 
+// A client is told the host's id of an object, its kind and its place, often before it has that object itself. Then the
+// id waits here.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();

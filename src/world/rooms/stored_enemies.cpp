@@ -25,7 +25,7 @@ bool IsMovingEnemy(DamageSource kind) {
     return DamageInfo::IsMovingTurret(kind) || std::ranges::count(kOthers, kind);
 }
 
-// A monster in pencil is what it is only together with the mite that it was drawn with.
+// A monster in pencil is what it is only together with the mite that it was drawn with. So it isn't made anew.
 bool IsInPencil(const DamageableObjectEnemy& enemy) {
     return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
 }
@@ -37,33 +37,50 @@ void EmptyDoors(const Level& room) {
             DestroyNow(guard->Object());
 }
 
+// Returns false for enemies who go on as the room has them.
+bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
+    if (enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) return false;
+    const bool isUnbeatenMonster =
+        enemy.damageInfo.source == DamageSource::W00ChaosMonster && room.hasNPC == NPCType::ChaosPackageMonster;
+    return !isUnbeatenMonster;
+}
+
+// Removes the enemies that the room was drawn with. Returns where the moving ones have their path or their wall.
 MovingEnemies ClearOutEnemies(const Level& room) {
     EmptyDoors(room);
     MovingEnemies moving;
     const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        if (!enemy || enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) continue;
+        if (!enemy || !GivesWayToRecord(*enemy, room)) continue;
         const DamageSource kind = enemy->damageInfo.source;
-        if (kind == DamageSource::W00ChaosMonster && room.hasNPC == NPCType::ChaosPackageMonster) continue; // unbeaten
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
         if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
-        if (kind == DamageSource::W03DuoLaserBoss && !keepsItsBoss && TorvexMultiplayer::IsHost())
+        if (keepsItsBoss) continue;
+        if (kind == DamageSource::W03DuoLaserBoss && TorvexMultiplayer::IsHost())
             Destroy(enemy->Object().Parent()); // with its laser and drones
-        if (!keepsItsBoss) DestroyNow(whole);
+        DestroyNow(whole);
     }
     return moving;
 }
 
+void RestorePath(const SceneObject& made, const std::vector<Vec3>& stored) {
+    const Ref<PathDefinition> path = made.GetComponentInChildren<PathDefinition>();
+    if (!path) return;
+    const size_t count = std::min(path->Points.size(), stored.size());
+    for (size_t i = 0; i < count; ++i) path->Points[i]->SetPosition(stored[i]);
+}
+
+// Puts a moving enemy back to where the room was drawn with it, on its path or at its wall.
 void PutOnItsWay(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
     const Vec3 place = made.Position();
     for (const Level::MovingEnemyPosition& drawn : moving) {
-        if (drawn.source != stored.damageInfo.source || (drawn.position - place).Length() >= kSameMovingEnemy) continue;
+        const bool isSame =
+            drawn.source == stored.damageInfo.source && (drawn.position - place).Length() < kSameMovingEnemy;
+        if (!isSame) continue;
         made.SetPosition(drawn.position);
         made.SetWorldRotation(drawn.rotation);
-        if (const Ref<PathDefinition> path = made.GetComponentInChildren<PathDefinition>())
-            for (size_t i = 0; i < std::min(path->Points.size(), stored.movingEnemyPathPositions.size()); ++i)
-                path->Points[i]->SetPosition(stored.movingEnemyPathPositions[i]);
+        RestorePath(made, stored.movingEnemyPathPositions);
         if (const Ref<W02TankStateMachine> tank = made.GetComponentInChildren<W02TankStateMachine>())
             tank->isMoving = stored.isMovingTank;
     }
@@ -71,7 +88,8 @@ void PutOnItsWay(SceneObject& made, const DamageableObjectEnemy& stored, const M
 
 void PutIntoItsDoor(const Level& room, SceneObject& made) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene)) {
-        if (door->enemyInside || (door->Position() - made.Position()).Length() >= kAtItsDoor) continue;
+        const bool isItsDoor = !door->enemyInside && (door->Position() - made.Position()).Length() < kAtItsDoor;
+        if (!isItsDoor) continue;
         door->enemyInside = made;
         made.SetParent(door->Object());
         made.SetActive(false);
@@ -79,41 +97,61 @@ void PutIntoItsDoor(const Level& room, SceneObject& made) {
     }
 }
 
-// Returns true when the stored enemy stands in the room as it was drawn, and takes it off the list.
-bool IsStillDrawn(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
+// Lets the monsters in pencil that stand where the stored one stood go on as it was, and takes them off the list.
+// Returns false when there is none.
+bool GoesOnInPencil(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
     if (!stored.disableW03Teleport) return false;
-    return std::erase_if(inPencil, [&](const Ref<DamageableObjectEnemy>& drawn) {
+    const size_t count = inPencil.size();
+    std::erase_if(inPencil, [&](const Ref<DamageableObjectEnemy>& drawn) {
         const bool isSame = (drawn->initialPosition - stored.initialPosition).Length() < kSameMovingEnemy;
         if (isSame) drawn->StandInFor(stored);
         return isSame;
     });
+    return inPencil.size() < count;
 }
 
-// A record is kind*values*position*rotation, the last of which may be missing.
-void RestoreEnemy(Level& room, std::string& record, const MovingEnemies& moving, EnemyList& inPencil,
+// What a record says of an enemy. It is kind*values*position*rotation, the last of which may be missing.
+struct EnemyRecord {
+    explicit EnemyRecord(std::string_view text)
+        : fields(CommonTools::Split(text, '*')), kind(DamageSource(std::stoi(fields.at(0)))) {}
+
+    const std::string& Values() const { return fields.at(1); }
+    Vec3 Position() const { return Vec3(CommonTools::StringToVector3(fields.at(2)), 0); }
+    Rotation Turn() const {
+        const bool hasRotation = fields.size() > 3;
+        return hasRotation ? Rotation(CommonTools::StringToVector3(fields[3]).z) : Rotation(0);
+    }
+
+    std::vector<std::string> fields;
+    DamageSource kind;
+};
+
+// The id in the record is taken again by now. A friend's device goes by the record, and needs the new one.
+void NoteNewID(std::string& record, DamageableObjectEnemy& stored, int newID) {
+    const size_t length = EnemyRecord(record).Values().size();
+    stored.objectID = newID;
+    record.replace(record.find('*') + 1, length, ToJson(stored));
+}
+
+void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, EnemyList& inPencil,
                   bool withAlienGear) {
-    const std::vector<std::string> fields = CommonTools::Split(record, '*');
-    const auto kind = DamageSource(std::stoi(fields.at(0)));
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    const EnemyRecord record(text);
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(record.kind);
     if (!original) {
-        // A boss comes back with his room.
-        if (!DamageInfo::IsBossSource(kind) && kind != DamageSource::W00ChaosMonster)
-            LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
+        const bool comesWithRoom =
+            DamageInfo::IsBossSource(record.kind) || record.kind == DamageSource::W00ChaosMonster;
+        if (!comesWithRoom)
+            LogWarning("A ", NameOf(record.kind), " of ", room.description.name, " is lost: his kind has no template");
         return;
     }
     DamageableObjectEnemy stored;
-    FromJson(stored, std::string_view(fields.at(1)));
-    if (IsStillDrawn(stored, inPencil)) return;
-    const Vec3 place(CommonTools::StringToVector3(fields.at(2)), 0);
-    const Rotation turn(fields.size() > 3 ? CommonTools::StringToVector3(fields[3]).z : 0);
+    FromJson(stored, std::string_view(record.Values()));
+    if (GoesOnInPencil(stored, inPencil)) return;
 
-    const Ref<SceneObject> made = Instantiate(original, place, turn);
+    const Ref<SceneObject> made = Instantiate(original, record.Position(), record.Turn());
     PutOnItsWay(*made, stored, moving);
     const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    if (TorvexMultiplayer::IsHost()) { // the stored id is taken again by now, and a friend goes by the record
-        stored.objectID = enemy->objectID;
-        record.replace(record.find('*') + 1, fields[1].size(), ToJson(stored));
-    }
+    if (TorvexMultiplayer::IsHost()) NoteNewID(text, stored, enemy->objectID);
     enemy->CopyValues(stored);
     if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, true);
     if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
@@ -133,6 +171,7 @@ void RestoreStoredEnemies(Level& room, bool withAlienGear) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
+    // Who has no record was dead when the run was stored.
     for (const Ref<DamageableObjectEnemy>& dead : inPencil)
         DestroyNow(dead->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
 }

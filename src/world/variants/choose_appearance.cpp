@@ -18,9 +18,14 @@ void ChooseAppearance::SetAppearance(int index) {
         GetComponent<SpriteRenderer>()->sprite = sprites[size_t(index)];
 }
 
+// Shows the picture that the room has stored. The first time there is none, and one is chosen.
 void ChooseAppearance::ApplyStatus(PersistentObject::Status status) {
-    if (status.chosenAppearance != -1) return SetAppearance(status.chosenAppearance);
-    SetAppearance(odds.empty() ? Random(0, int(sprites.size())) : GameplayTools::ChooseFromOddsTable(odds));
+    if (status.chosenAppearance != -1)
+        SetAppearance(status.chosenAppearance);
+    else if (odds.empty())
+        SetAppearance(Random(0, int(sprites.size())));
+    else
+        SetAppearance(GameplayTools::ChooseFromOddsTable(odds));
 }
 
 // Chooses one of several animations: sets the animator's first parameter to a number from 1 on.
@@ -53,7 +58,11 @@ public:
 
     void ApplyStatus(PersistentObject::Status status) override {
         chosenEnabled = status.chosenEnabled;
-        if (chosenEnabled == -1) chosenEnabled = Random(0, enabledOdds + disabledOdds) >= enabledOdds;
+        const bool isUndecided = chosenEnabled == -1;
+        if (isUndecided) {
+            const bool rollsShown = Random(0, enabledOdds + disabledOdds) < enabledOdds;
+            chosenEnabled = rollsShown ? 0 : 1;
+        }
         Object().SetActive(chosenEnabled == 0);
     }
     void GetStatus(PersistentObject::Status& status) override { status.chosenEnabled = chosenEnabled; }
@@ -83,9 +92,10 @@ public:
     FIELDS(disableIfMoreThen)
 
     void Created() override {
-        const auto room = CurrentRoom();
+        const std::shared_ptr<Level> room = CurrentRoom();
         if (!room) return;
-        if (!room->enemiesInGoldRoom) room->enemiesInGoldRoom = disableIfMoreThen < Random(0, 100);
+        const bool hasGuards = room->enemiesInGoldRoom;
+        if (!hasGuards) room->enemiesInGoldRoom = Random(0, 100) > disableIfMoreThen;
         Object().SetActive(room->enemiesInGoldRoom);
     }
 };

@@ -20,19 +20,24 @@ bool LeadsToEpilogue(GameData::StoryVariant story) {
 }
 
 // Returns the book that is neither played nor next.
-int RemainingBook(int world) {
-    return world == kFactory ? kJungle : world == kHive ? kFactory : kHive;
+int RemainingBook(int played) {
+    if (played == kFactory) return kJungle;
+    if (played == kHive) return kFactory;
+    return kHive;
 }
 }
 
 int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    return room ? Round(std::abs(room->gridPosition.x + 2 * room->gridPosition.y)) % choices : 0;
+    if (!room) return 0;
+    const Vec2 cell = room->gridPosition;
+    return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that neighbours differ
 }
 
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
-    const int turn = TurnOfRoom(int(look->others.size()) + 1);
-    return turn == 0 ? look : Asset<TerrainMaterial>(look->others[size_t(turn - 1)]);
+    const int turn = TurnOfRoom(1 + int(look->others.size()));
+    if (turn == 0) return look;
+    return Asset<TerrainMaterial>(look->others[size_t(turn - 1)]);
 }
 
 int PageOfLook() {
@@ -45,6 +50,7 @@ int NextBook() {
     return skipsAhead ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
+// Pictures are listed by comic book.
 int ChooseUIImageByWorld::ChooseImageIndex() const {
     const int world = World::FindInstance()->worldIndex;
     if (comicOrigin == Origin::Actual) return world;
@@ -54,32 +60,38 @@ int ChooseUIImageByWorld::ChooseImageIndex() const {
 
 void ChooseUIImageByWorld::RefreshImage() {
     if (!image) image = GetComponent<Image>();
-    const size_t index = size_t(ChooseImageIndex());
-    const bool hasAny = index < possibleImages.size() && !possibleImages[index].sprites.empty();
-    image->SetEnabled(hasAny);
-    if (hasAny) image->sprite = RandomOf(possibleImages[index].sprites);
+    const size_t book = size_t(ChooseImageIndex());
+    const bool hasPicture = book < possibleImages.size() && !possibleImages[book].sprites.empty();
+    image->SetEnabled(hasPicture);
+    if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
+// Objects are listed by comic book. After the last book the first one follows.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int world = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return world;
     if (comicOrigin == Last) return RemainingBook(world);
     const int next = sketchBookPossible ? NextBook() : world + 1;
-    return next <= (sketchBookPossible ? kEpilogue : kHive) ? next : 0;
+    const int last = sketchBookPossible ? kEpilogue : kHive;
+    return next <= last ? next : kJungle;
 }
 
+// Shows the object of the chosen book.
 void ChooseGameobjectByWorld::Refresh() {
     ShowAll(toActiveGameObjects, false); // so that the chosen one begins anew
     ShowOnly(toActiveGameObjects, ChooseGameObject());
 }
 
+// Ground that can turn into a sketch puts on the look by itself, and returns to it.
 void ChooseTerrainWorldAppearance::RefreshMaterial() {
     const Ref<World> world = World::FindInstance();
-    const Asset<TerrainMaterial> look = LookOfRoom(terrainMaterials.at(world ? size_t(world->worldSubIndex) : 0));
+    const size_t page = world ? size_t(world->worldSubIndex) : 0;
+    const Asset<TerrainMaterial> look = LookOfRoom(terrainMaterials.at(page));
     if (const auto switcher = GetComponent<TerrainSketchMaterialReplacement>()) {
         switcher->materials.at(0) = look;
-        return switcher->RefreshMaterials();
+        switcher->RefreshMaterials();
+        return;
     }
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
     terrain.terrainMaterial = look;
@@ -103,7 +115,8 @@ public:
 
     void ReplaceBaseObject() {
         const size_t page = size_t(World::FindInstance()->worldSubIndex);
-        if (page >= replacements.size() || !replacements[page]) return;
+        const bool hasSuccessor = page < replacements.size() && replacements[page];
+        if (!hasSuccessor) return;
         const Ref<SceneObject> successor =
             Instantiate(replacements[page], Position(), Object().WorldRotation(), Object().Parent());
         successor->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
@@ -123,30 +136,40 @@ public:
     FIELDS(isSketchVariantInUse, transformsVariants)
     NEEDS("children: V_01 V_02")
 
-    void Start() override { Show(false); }
+    void Start() override { Show(kInColor); }
     void Update() override {
-        if (IsSketchRoom() == isSketchVariantInUse) return;
-        const SceneObject& shown = Show(!isSketchVariantInUse);
-        for (const Ref<ChooseTerrainColor>& paint : shown.GetComponentsInChildren<ChooseTerrainColor>())
+        const Variant wanted = IsSketchRoom() ? kInPencil : kInColor;
+        const Variant current = isSketchVariantInUse ? kInPencil : kInColor;
+        if (wanted == current) return;
+        Show(wanted);
+        for (const Ref<ChooseTerrainColor>& paint :
+             transformsVariants[wanted]->GetComponentsInChildren<ChooseTerrainColor>())
             paint->SetColor(paint->colorName);
-        if (isSketchVariantInUse) return;
+        if (wanted == kInPencil) return;
         for (const Ref<SketchbookDisableObject>& hider : GetComponentsInChildren<SketchbookDisableObject>())
             hider->ReplaceShaderMaterialsInChildren();
     }
 
 private:
-    SceneObject& Show(bool isSketch) {
+    enum Variant { kInColor, kInPencil }; // the order of transformsVariants
+
+    void FindVariants() {
         transformsVariants.resize(2);
-        for (const Ref<SceneObject>& child : Object().Children())
-            if (child->name == "V_01" || child->name == "V_02") transformsVariants[child->name == "V_02"] = child;
-        SceneObject& shown = *transformsVariants[isSketch];
+        for (const Ref<SceneObject>& child : Object().Children()) {
+            if (child->name == "V_01") transformsVariants[kInColor] = child;
+            if (child->name == "V_02") transformsVariants[kInPencil] = child;
+        }
+    }
+
+    void Show(Variant variant) {
+        FindVariants();
+        const SceneObject& shown = *transformsVariants[variant];
         const bool wasHidden = !shown.IsActiveSelf();
-        ShowOnly(transformsVariants, isSketch);
-        isSketchVariantInUse = isSketch;
-        if (wasHidden && !isSketch)
+        ShowOnly(transformsVariants, variant);
+        isSketchVariantInUse = variant == kInPencil;
+        if (wasHidden && variant == kInColor)
             for (const Ref<SpriteRenderer>& picture : shown.GetComponentsInChildren<SpriteRenderer>())
                 Level::ReplaceSpritesDefault(*picture);
-        return shown;
     }
 };
 

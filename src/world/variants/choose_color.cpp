@@ -6,6 +6,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/render/terrain_renderer.h"
 #include "engine/ui/image.h"
+#include "world/generator/room_names.h"
 #include "world/props/lit_terrain.h"
 #include "world/variants/choose_by_world.h"
 
@@ -54,6 +55,7 @@ void ChooseColor::SetColor(const std::string& key) {
     SetColor(PageColor(key));
 }
 
+// Keeps how transparent the picture is.
 void ChooseColor::SetColorSaveAlpha(Color color) {
     color.a = isImage ? GetComponent<Image>()->color.a : GetComponent<SpriteRenderer>()->color.a;
     SetColor(color);
@@ -61,9 +63,12 @@ void ChooseColor::SetColorSaveAlpha(Color color) {
 
 void ChooseTerrainColor::SetColor(const std::string& key) {
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const bool isTrack =
-        terrain.terrainMaterial && terrain.terrainMaterial->name.find("MoveTrack") != std::string::npos;
-    terrain.color = !IsSketchRoom() ? PageColor(key) : isTrack ? kSketchedTrack : Color();
+    const Asset<TerrainMaterial>& look = terrain.terrainMaterial;
+    const bool isTrack = look && NameHas(look->name, "MoveTrack");
+    if (!IsSketchRoom())
+        terrain.color = PageColor(key);
+    else
+        terrain.color = isTrack ? kSketchedTrack : Color();
     UpdateLighting(terrain);
 }
 

@@ -9,7 +9,9 @@ void ChooseEpilogueSettingVariant::Start() {
 }
 
 void ChooseEpilogueSettingVariant::Update() {
-    if (std::exchange(forceSetting, false)) ChangeSettingVariant(forcedSetting);
+    if (!forceSetting) return;
+    forceSetting = false;
+    ChangeSettingVariant(forcedSetting);
 }
 
 void ChooseEpilogueSettingVariant::FindVariants() {
@@ -17,8 +19,9 @@ void ChooseEpilogueSettingVariant::FindVariants() {
 }
 
 void ChooseEpilogueSettingVariant::ChooseAccordingToEpilogueVariant() {
-    if (const auto room = CurrentRoom())
-        ChangeSettingVariant(forceSetting ? forcedSetting : room->chosenEpilogueSetting);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return;
+    ChangeSettingVariant(forceSetting ? forcedSetting : room->chosenEpilogueSetting);
 }
 
 void ChooseEpilogueSettingVariant::ChangeSettingVariant(Level::EpilogueSetting setting) {

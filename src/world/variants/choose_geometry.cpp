@@ -6,6 +6,7 @@
 #include "world/variants/choose_variant.h"
 
 namespace {
+// The room cuts them out of its outline when all choosers have spoken.
 void RemoveCorners(const std::vector<int>& corners) {
     std::ranges::copy(corners, std::back_inserter(CurrentRoom()->removedEntranceVerts));
 }
@@ -17,18 +18,24 @@ void ChooseGeometrySimple::Apply() {
     if (testClosed) chosenVariant = 1;
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
     const bool isClosed = chosenVariant == 1;
-    if (isClosed) RemoveCorners(removedVerts);
-    ShowAll(isClosed ? DisableIfInactive : DisableIfActive, false);
-    ShowAll(isClosed ? DisableIfActive : DisableIfInactive, true);
+    if (isClosed) {
+        RemoveCorners(removedVerts);
+        ShowAll(DisableIfInactive, false);
+        ShowAll(DisableIfActive, true);
+    } else {
+        ShowAll(DisableIfActive, false);
+        ShowAll(DisableIfInactive, true);
+    }
 }
 
 // A continued run keeps its shape: in another one the hero could wake up inside the rock.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     const std::optional<int> stored = StoredChoice(Name());
+    const bool canKeepStored = stored && size_t(*stored) < variantsVertices.size();
     if (testVariant != -1)
         chosenVariant = testVariant;
-    else if (stored && size_t(*stored) < variantsVertices.size())
+    else if (canKeepStored)
         chosenVariant = *stored;
     else
         chosenVariant = Random(0, int(variantsVertices.size()));

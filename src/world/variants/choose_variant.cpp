@@ -26,46 +26,64 @@ constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
 constexpr int kWeightByTier[] = {1, 3, 50}; // outside the jungle, the hardest layout that a page admits usually wins
 constexpr int kFactoryWeight = 3;           // the factory's layouts are equally likely
 
+// What the odds of a layout depend on.
 struct Rating {
-    int tier = kNoTier, markedTier = kNoTier, bonus = 0;
+    int tier = kNoTier;       // of its hardest enemy; kNever if it is ruled out
+    int markedTier = kNoTier; // of a TierInfo
+    int bonus = 0;            // from its enemies
 };
 
 template <class T> bool Holds(const SceneObject& variant) {
     return bool(variant.GetComponentInChildren<T>(kInactiveToo));
 }
 
+bool TossCoin() {
+    return Random(0, 2) == 0;
+}
+
 // Turrets and spider bots would be in too many rooms, so each one rules its layout out half of the time.
+bool IsTooCommon(DamageSource kind) {
+    return DamageInfo::IsWallTurret(kind) || kind == DamageSource::W02SpiderBot;
+}
+
+// Judges a layout by the enemies in it.
 Rating Rate(const Ref<SceneObject>& variant, int world) {
     Rating rating;
-    if (CommonTools::GetComponentInHierarchy<ChooseVariant>(variant)) return rating; // that one weighs its own enemies
+    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
+    if (holdsChooser) return rating; // that one weighs its own enemies
     ForEachEnemyBelow(*variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
         rating.tier = std::max(rating.tier, int(enemy.tier));
         rating.bonus += enemy.randomizationBonusChance / (world == kJungle ? 5 : 1);
-        const DamageSource kind = enemy.damageInfo.source;
-        if ((DamageInfo::IsWallTurret(kind) || kind == DamageSource::W02SpiderBot) && Random(0, 2) == 0)
-            rating.tier = kNever;
+        if (IsTooCommon(enemy.damageInfo.source) && TossCoin()) rating.tier = kNever;
     });
-    if (Random(0, 2) == 0 && world == kFactory && Holds<W02SpiderDoor>(*variant)) rating.tier = kNever;
+    const bool rulesOutSpiderDoors = TossCoin() && world == kFactory;
+    if (rulesOutSpiderDoors && Holds<W02SpiderDoor>(*variant)) rating.tier = kNever;
     variant->VisitBelow<TierInfo>([&](TierInfo& info) { rating.markedTier = std::max(rating.markedTier, info.tier); });
     return rating;
 }
 
+// Returns how likely a layout is on this page; 0 for one that can't be chosen.
 int WeightOf(const Ref<SceneObject>& variant, const World& world) {
     const Rating rating = Rate(variant, world.worldIndex);
-    const int tier = FirstPageOfTier(rating.tier);
-    if (tier > world.worldSubIndex && !world.currentLevel->isEditorStartingLevel) return 0;
-    // A package's spot is only shown when the package is put there.
-    if (CommonTools::GetComponentInChildrenOnly<Package>(variant) ||
-        CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant))
-        return 0;
-    if (world.worldIndex == kFactory && (rating.markedTier != 0 || (tier == kNoTier && Holds<TerrainPath>(*variant))))
-        return rating.bonus + kFactoryWeight;
-    const bool isFavoured = world.worldIndex != kJungle && size_t(tier) < std::size(kWeightByTier);
-    return rating.bonus + (isFavoured ? kWeightByTier[tier] : 1);
+    const int firstPage = FirstPageOfTier(rating.tier);
+    const bool isTooHard = firstPage > world.worldSubIndex && !world.currentLevel->isEditorStartingLevel;
+    if (isTooHard) return 0;
+    const bool isSpotOfPackage = CommonTools::GetComponentInChildrenOnly<Package>(variant) ||
+                                 CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
+    if (isSpotOfPackage) return 0; // it is only shown when the package is put there
+
+    if (world.worldIndex == kFactory) {
+        const bool isMarkedEasy = rating.markedTier == 0;
+        const bool isMereGround = firstPage == kNoTier && Holds<TerrainPath>(*variant);
+        if (!isMarkedEasy || isMereGround) return rating.bonus + kFactoryWeight;
+    }
+    const bool isWeighedByTier = world.worldIndex != kJungle && size_t(firstPage) < std::size(kWeightByTier);
+    return rating.bonus + (isWeighedByTier ? kWeightByTier[firstPage] : 1);
 }
 }
 
-// The room stores choices by the chooser's name, which its number makes unique.
+// Takes the children for variants, where none were listed. The room stores choices by the chooser's name, which its
+// number makes unique.
 void ChooseVariant::CheckAutogenerateVariants() {
     if (!autoGenerateVariants || !variants.empty()) return;
     if (originalName.empty()) originalName = Name();
@@ -73,13 +91,15 @@ void ChooseVariant::CheckAutogenerateVariants() {
     variants = Object().Children();
 }
 
+// Called before each attempt to find a layout for the room.
 void ChooseVariant::Reset() {
     chosenVariant = -1;
     chosenDifficulty = -1;
-    ShowOnly(variants, -1);
+    ShowAll(variants, false);
     if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name());
 }
 
+// Chooses a variant, unless that is done, and shows it. In a stored run the room knows which one it was.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
@@ -88,10 +108,11 @@ void ChooseVariant::SetAndApply() {
     else if (chosenVariant == -1)
         ChooseProperVariant();
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
-    ShowOnly(variants, chosenVariant);
+    ShowOnly(variants, chosenVariant); // none of them where the room has no enemies
     Apply();
 }
 
+// Chooses by chance. Harder variants come on later pages.
 void ChooseVariant::ChooseProperVariant() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
@@ -107,30 +128,44 @@ void ChooseVariant::ChooseProperVariant() {
     }
     std::vector<int> weights;
     for (const Ref<SceneObject>& variant : variants) {
-        if (!variant) return Log("Element None in ", Name());
+        if (!variant) {
+            Log("Element None in ", Name());
+            return;
+        }
         weights.push_back(WeightOf(variant, world));
     }
     chosenVariant = GameplayTools::ChooseFromOddsTable(weights);
-    if (chosenVariant == -1) chosenVariant = Random(0, int(variants.size()));
+    const bool fitsNone = chosenVariant == -1;
+    if (fitsNone) chosenVariant = Random(0, int(variants.size()));
 }
 
+// Shows the chosen variant, and notes the choice in the room.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
     if (chosenVariant == -1 || variants.empty()) return;
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
-    if (size_t(chosenVariant) >= variants.size())
-        return LogError("Argument out of range in ", Object().Parent() ? Object().Parent()->name : "", "/", Name());
+    const bool exists = size_t(chosenVariant) < variants.size();
+    if (!exists) {
+        LogError("Argument out of range in ", Object().Parent() ? Object().Parent()->name : "", "/", Name());
+        return;
+    }
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
     ShowOnly(variants, chosenVariant);
 }
 
+// An object that is none of the variants changes nothing.
 void ChooseVariant::SetVariant(const Ref<SceneObject>& variant) {
-    if (const auto found = std::ranges::find(variants, variant); found != variants.end())
-        chosenVariant = int(found - variants.begin());
+    for (size_t i = 0; i < variants.size(); ++i) {
+        if (variants[i] != variant) continue;
+        chosenVariant = int(i);
+        return;
+    }
 }
 
+// A layout without a difficulty of its own has that of its room.
 void ChooseVariant::ApplyStatus(PersistentObject::Status status) {
-    chosenDifficulty = status.chosenDifficulty == -1 ? CurrentRoom()->difficulty : status.chosenDifficulty;
+    const bool isUndecided = status.chosenDifficulty == -1;
+    chosenDifficulty = isUndecided ? CurrentRoom()->difficulty : status.chosenDifficulty;
 }
 
 void ChooseVariant::GetStatus(PersistentObject::Status& status) {
@@ -148,9 +183,11 @@ void ShowAll(const std::vector<Ref<SceneObject>>& objects, bool isShown) {
 }
 
 std::optional<int> StoredChoice(const std::string& chooser) {
+    if (!IsContinuing()) return std::nullopt;
     const std::map<std::string, int>& choices = CurrentRoom()->chosenVariants;
     const auto stored = choices.find(chooser);
-    return IsContinuing() && stored != choices.end() ? std::optional(stored->second) : std::nullopt;
+    if (stored == choices.end()) return std::nullopt;
+    return stored->second;
 }
 
 COMPONENT(ChooseVariant)

@@ -2,6 +2,8 @@
 #include "engine/objects/component.h"
 #include "world/props/removable_trap.h"
 
+class MovingPlatform;
+
 // A trap or platform that is swapped for another template while its room is dark or a sketch.
 class ReplacePrefab : public Component {
 public:
@@ -12,9 +14,9 @@ public:
     FIELDS(isSketchVariantInUse, isDarkVariantInUse, sketchPrefab, darkPrefab, colorfulPrefab, replacedObject,
            newObject)
 
-    void ReplaceObjectWithSketchVersion() { Swap(sketchPrefab, true, false); }
-    void ReplaceWithDarkVersion() { Swap(darkPrefab, false, true); }
-    void ReplaceWithOriginal() { Swap(colorfulPrefab, false, false); }
+    void ReplaceObjectWithSketchVersion() { Swap(sketchPrefab, Look::Sketch); }
+    void ReplaceWithDarkVersion() { Swap(darkPrefab, Look::Dark); }
+    void ReplaceWithOriginal() { Swap(colorfulPrefab, Look::Colorful); }
     void ReplaceShaders() const;
     virtual void CopyBehaviour(const Ref<SceneObject>&) {} // lets the other one go on where this one is
 
@@ -24,7 +26,8 @@ protected:
     void HandOverNumber(const SceneObject& other) const;
 
 private:
-    void Swap(const Ref<SceneObject>& prefab, bool isSketch, bool isDark);
+    enum class Look { Colorful, Sketch, Dark };
+    void Swap(const Ref<SceneObject>& prefab, Look look);
 };
 
 // One that moves along a path.
@@ -33,6 +36,9 @@ public:
     void CopyBehaviour(const Ref<SceneObject>& other) override;
 
     void Destroyed() override;
+
+private:
+    void CopyPlatform(MovingPlatform& other) const;
 };
 
 // A saw that takes the mounting which fits the rock around it.

@@ -8,15 +8,17 @@
 #include "world/level.h"
 
 Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
-    return replacedEnemyPrefab ? replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo)
-                               : nullptr;
+    if (!replacedEnemyPrefab) return nullptr;
+    return replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
+// A room fills its places before they start. Only that in which the game is started may leave some to themselves.
 void ReplaceableEnemy::Start() {
     if (Object().IsDoomed()) return; // the room has replaced it in this frame
     ReplaceWithPrefab();
-    if (const auto room = CurrentRoom(); !room || !room->isEditorStartingLevel)
-        LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isExpected = room && room->isEditorStartingLevel;
+    if (!isExpected) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
 }
 
 Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
@@ -32,8 +34,8 @@ Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
 void SketchEnemyReplacement::ReplaceEnemy() {
     if (disabledInSketch) return;
     Instantiate(enemy, Position());
-    if (const auto own = GetComponent<DamageableObjectEnemy>(); own && own->healthBar)
-        Destroy(own->healthBar->Object());
+    const Ref<DamageableObjectEnemy> own = GetComponent<DamageableObjectEnemy>();
+    if (own && own->healthBar) Destroy(own->healthBar->Object());
     Destroy(Object());
 }
 

@@ -8,8 +8,8 @@
 int FirstPageOfTier(int tier) {
     using enum DamageableObjectEnemy::Tier;
     const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
-    return isUnfinished && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild() ? tier - int(DevTier1)
-                                                                                           : tier;
+    const bool isForDevelopers = isUnfinished && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
+    return isForDevelopers ? tier - int(DevTier1) : tier;
 }
 
 // The lists may belong to a template that all rooms share, so nothing of an earlier page may stay in them.
@@ -20,7 +20,8 @@ void ReplacementInfo::GenerateOddsList() {
         if (!entry.possible) continue;
         const Ref<SceneObject> prefab = Level::GetReplacementForIndex(entry.source);
         const Ref<DamageableObjectEnemy> enemy = prefab ? prefab->GetComponent<DamageableObjectEnemy>() : nullptr;
-        if (enemy && World::FindInstance()->worldSubIndex < FirstPageOfTier(int(enemy->tier))) continue;
+        const bool isTooEarly = enemy && World::FindInstance()->worldSubIndex < FirstPageOfTier(int(enemy->tier));
+        if (isTooEarly) continue;
         replacementDamageSources.push_back(entry.source);
         oddsList.push_back(entry.replacementOdds);
     }
