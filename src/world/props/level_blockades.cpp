@@ -225,6 +225,7 @@ void Level::GenerateCollisionRegions() {
     }
 }
 
+// Lists the floors that can be jumped through.
 void Level::GenerateOneWayList() {
     oneWayPlatformsInLevelGenerated = true;
     oneWayPlatformsInLevel = FindAllIn<Collider>(*loadedScene);

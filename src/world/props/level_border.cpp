@@ -10,13 +10,20 @@ namespace {
 constexpr float kCornerMark = 1000; // in place of an angle, for the corner of the page
 constexpr Vec2 kPageStart{-1, 1}, kPageEnd{1, -1};
 
-Ref<SceneObject> FindBorder(std::string_view name) {
+// Returns none if the room's scene has no such border.
+Ref<SceneObject> BringBorderToFront(std::string_view name) {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (const Ref<SceneObject> border = root->FindChild(name)) {
             GameplayTools::SetChildrenLayers(border, kForegroundLayer);
             return border;
         }
     return nullptr;
+}
+
+// An opening that was used before the run was stored shows its piece again.
+void RestoreUses(const std::vector<Ref<LevelEntrance>>& entrances, const std::vector<int>& stored) {
+    const size_t count = std::min(entrances.size(), stored.size());
+    for (size_t i = 0; i < count; ++i) entrances[i]->numWasUsed = stored[i];
 }
 
 // A piece is turned toward the opening that it stands for.
@@ -74,17 +81,16 @@ void PlacePiece(const Ref<SceneObject>& original, const Ref<SceneObject>& border
 
 // The room's scene has a border for the epilogue and one for the other books.
 void Level::SetComicBorderTransform() {
-    if (IsInEpilogue()) epilogueBorderTransform = FindBorder("F2D_SketchBorder");
-    comicBorderTransform = FindBorder("F2D_ComicBorder");
+    if (IsInEpilogue()) epilogueBorderTransform = BringBorderToFront("F2D_SketchBorder");
+    comicBorderTransform = BringBorderToFront("F2D_ComicBorder");
 }
 
+// Puts a hidden piece into the border for each opening, and the corner of the page into that of its last room.
 void Level::PlaceComicBorderDecorations() {
     if (isMainBossLevel) return;
     const World& world = *World::FindInstance();
     const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include);
-    if (world.worldLoadedFromSave)
-        for (size_t i = 0; i < std::min(entrances.size(), numVisitedEntrances.size()); ++i)
-            entrances[i]->numWasUsed = numVisitedEntrances[i];
+    if (world.worldLoadedFromSave) RestoreUses(entrances, numVisitedEntrances);
 
     const bool isEpilogue = world.worldIndex == kEpilogue;
     const Ref<SceneObject> border = isEpilogue ? epilogueBorderTransform : comicBorderTransform;

@@ -199,6 +199,7 @@ void Level::GenerateSketchTrapSpawnPoints() {
     if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsRealEnemy);
 }
 
+// Destroys all barrels but the first, and returns the list without them.
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& replaceableEnemy) {
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : replaceableEnemy) {
@@ -224,6 +225,7 @@ void Level::RemoveTraps() {
     }
 }
 
+// Every shot in the air goes up in a puff. It goes also when the puff fails.
 void Level::RemoveAmmo() {
     const Ref<SceneObject> puff = PrefabReference::GetPrefab("AmmoRemove_White");
     for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>()) {
@@ -236,6 +238,7 @@ void Level::RemoveAmmo() {
     }
 }
 
+// Furnishes the room for whoever is fought in the epilogue.
 void Level::ChooseEpilogueVariants() {
     if (!loadedScene) return;
     for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(*loadedScene, Inactive::Include))

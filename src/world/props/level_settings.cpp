@@ -78,6 +78,7 @@ void ClearForPeace(Level& room) {
 }
 }
 
+// Chooses what the room is to be. Whatever is met in it can then ask for its settings.
 void LevelSettings::Start() {
     Level& room = *CurrentRoom();
     room.isSketchPossible = isSketchVersionPossible;

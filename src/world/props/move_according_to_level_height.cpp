@@ -8,6 +8,7 @@ void MoveAccordingToLevelHeight::Created() {
     GameMaster::gm->moveBackgroundAccordingToLevelHeight = *this;
 }
 
+// Called for each new room. The taller it is, the lower the backdrop hangs.
 void MoveAccordingToLevelHeight::ChangePosition() {
     constexpr float kHeightByCells[] = {12, 6, 0};
     const World& world = *World::FindInstance();

@@ -103,6 +103,7 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
+// A shadow is drawn like terrain, beside the rock that casts it.
 void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
     RemoveBrokenVerts(line);
     if (LengthOf(line) < kShortestShadow) return;

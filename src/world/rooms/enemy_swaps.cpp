@@ -47,6 +47,7 @@ DamageSource RollTurret(const TurretKinds& kinds, int page) {
 }
 }
 
+// Plain enemies become others of their book, and some strong ones another strong one.
 DamageSource RollReplacement(DamageSource kind, int worldIndex, int page, bool isInDoor) {
     using namespace enemy_swaps;
     const bool isPlainest = kind == Skeleton01 || kind == W02Soldier01;

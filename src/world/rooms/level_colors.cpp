@@ -78,6 +78,7 @@ bool IsFrontInPencil(const TerrainPath& path) {
     return picture && HasLook(*picture, "Sketch");
 }
 
+// Terrain before the heroes gets the colours of the page.
 void ColorFront(TerrainPath& path, const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
     if (NameHas(name, kLeaves))
@@ -163,6 +164,7 @@ public:
 };
 COMPONENT(RoomInPencil)
 
+// Also called for rock that comes later, like that around a dark entrance.
 void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     if (looks && NameHas(path.Name(), "F2d_BlockadesBack_"))

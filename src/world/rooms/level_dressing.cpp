@@ -137,6 +137,7 @@ Thing* EpiloguePackage(NPCType npc) {
 }
 }
 
+// Finds the template of whoever is met in a room.
 Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     const bool isEpilogue = World::FindInstance()->worldIndex >= kEpilogue;
     Thing* original = isEpilogue ? EpiloguePackage(npc) : BookPackage(*PrefabReference::GetInstance(), npc);
@@ -200,6 +201,7 @@ void Level::PlaceBoss() {
     }
 }
 
+// The secret entrance hides where an opening was walled up.
 void Level::CreateSecretEntrance(const Ref<LevelEntrance>& entrance) {
     const Ref<SecretEntrance> original = PrefabReference::GetInstance()->secretEntrance;
     if (!original) return;

@@ -151,9 +151,9 @@ void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedI
 
 // Returns none when the candidate can stay as it is.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource outcome) {
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
     const bool isThatAlready = outcome == candidate.Kind() && !candidate.place && !candidate.isInDoor;
     if (isThatAlready) return nullptr;
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
     if (!original && candidate.place) return candidate.place->replacedEnemyPrefab;
     return original;
 }
@@ -332,6 +332,7 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     enemy->numberOfShieldDrone = drones;
 }
 
+// Lists those whom the heroes have to beat here. The HUD shows how many they are.
 void Level::GenerateEnemiesList() {
     const World& world = *World::FindInstance();
     enemiesOnLevel.clear();
@@ -355,13 +356,14 @@ void AddOnce(EnemyList& enemies, const Ref<DamageableObjectEnemy>& enemy) {
 }
 
 void ShowEnemiesInRoom() {
-    const HeroStats& stats = SessionData::FindInstance()->heroStats;
     const Ref<InGameUI> hud = Hud();
+    if (!hud || !hud->enemiesInRoomText) return;
+    const HeroStats& stats = SessionData::FindInstance()->heroStats;
     const bool hasRunBegun = !stats.statsValues.empty();
-    if (hasRunBegun && hud && hud->enemiesInRoomText)
-        hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
+    if (hasRunBegun) hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
 }
 
+// For an enemy that goes without a fight: nobody can kill it any more, so the page mustn't wait for that.
 void ForgetMeeting(DamageableObjectEnemy& enemy) {
     if (enemy.isDead || !enemy.counted) return;
     enemy.counted = false;
@@ -370,6 +372,7 @@ void ForgetMeeting(DamageableObjectEnemy& enemy) {
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
+// The room has turned into pencil, and its enemies do so, too.
 void Level::ReplaceSketchEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
         const bool isAlive = enemy && !enemy->isDead; // it may have gone with another one

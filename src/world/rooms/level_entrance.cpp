@@ -81,12 +81,14 @@ bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
 }
 }
 
+// Decides which openings are wall. They note here which corners of the rock go with them.
 void Level::ProcessEntrances() {
     removedEntranceVerts.clear();
     removedEntranceBackgroundVerts.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene)) entrance->CheckIfDisabled();
 }
 
+// Points out of the room.
 Vec2 LevelEntrance::DirectionToVector(Direction side) {
     switch (side) {
     case Direction::Up: return {0, 1};
@@ -163,6 +165,7 @@ void LevelEntrance::CheckIfDisabled() {
     if (testOpen) Log("Forcing open ", Name());
 }
 
+// Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
     RemoveDressing(DisableIfActive);
     ShowAll(DisableIfInactive, true);
@@ -201,6 +204,7 @@ void LevelEntrance::DressWall() {
     }
 }
 
+// Returns none when no bats come. In the dark there are more.
 Ref<SceneObject> LevelEntrance::GetBatSwarmPrefab() {
     const bool isDark = CurrentRoom()->isDarkLevel;
     const int roll = Random(0, 100);
@@ -221,6 +225,7 @@ void LevelEntrance::StopWaiting() {
     loadedLevel = nullptr;
 }
 
+// Dresses the opening for the room that lies behind it.
 void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
@@ -280,6 +285,7 @@ void LevelEntrance::MarkBoss() {
     SetShown(bossMarker_, isShown);
 }
 
+// The heroes go through once all of them want to.
 void LevelEntrance::Update() {
     const bool hasRoomArrived = loadedLevel && loadedLevel->loadedScene;
     if (hasRoomArrived) {
@@ -352,6 +358,7 @@ bool LevelEntrance::IsPushingOut(const PlatformerCharacter2D& hero) const {
     return hero.movementInput * out > 0 || isDashingOut;
 }
 
+// Puts the hero back to where he waits for his friend.
 void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
     float& rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {

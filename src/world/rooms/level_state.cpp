@@ -191,6 +191,7 @@ void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     if (person && IsContinuing()) world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
 }
 
+// From the second page on, half of the rooms are crowded.
 EnemyBudget RollBudget(const Level& room, const World& world) {
     const int cells = Round(room.gridSize.x * room.gridSize.y);
     const bool rollsCrowd = Random(0, 100) >= 50;

@@ -178,6 +178,7 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     }
 }
 
+// Puts the hero just inside a blockade on that side of the room.
 void RoomClosing::PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const {
     Vec3 place = blockadePosition + BlockadeWall::StepInside(side);
     if (side == Direction::Down) {

@@ -159,6 +159,7 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
 }
 }
 
+// In a stored run the room has the enemies of its record, and not those that it was drawn with.
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     const MovingEnemies moving = ClearOutEnemies(room);
     EnemyList inPencil = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);

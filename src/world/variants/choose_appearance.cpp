@@ -9,6 +9,7 @@
 #include "world/level.h"
 #include "world/variants/choose_variant.h"
 
+// The choice is noted also where there is no such picture.
 void ChooseAppearance::SetAppearance(int index) {
     chosenAppearance = index;
     if (size_t(index) >= sprites.size()) return;

@@ -27,6 +27,7 @@ int RemainingBook(int played) {
 }
 }
 
+// Goes by the room's place on the page, and not by chance: everybody sees the same, whenever he comes.
 int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;
@@ -34,6 +35,7 @@ int TurnOfRoom(int choices) {
     return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that neighbours differ
 }
 
+// A look may have others that take its place, for variety.
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
     const int turn = TurnOfRoom(1 + int(look->others.size()));
     if (turn == 0) return look;
@@ -58,6 +60,7 @@ int ChooseUIImageByWorld::ChooseImageIndex() const {
     return NextBook();
 }
 
+// Shows a picture of the chosen book, or nothing if there is none.
 void ChooseUIImageByWorld::RefreshImage() {
     if (!image) image = GetComponent<Image>();
     const size_t book = size_t(ChooseImageIndex());

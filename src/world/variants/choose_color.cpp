@@ -29,6 +29,7 @@ void ColorManager::Created() {
         FromJson(availableColorsList.emplace_back(key).pageColorsList, colors);
 }
 
+// An unknown name gets a colour that is noticed at once.
 Color ColorManager::GetValidColor(std::string_view key, int worldIndex) const {
     const auto found = std::ranges::find(availableColorsList, key, &ColorInstance::colorKeyName);
     if (found == availableColorsList.end() || found->pageColorsList.empty()) return kMissing;
@@ -61,6 +62,7 @@ void ChooseColor::SetColorSaveAlpha(Color color) {
     SetColor(color);
 }
 
+// In a sketch the ground is white.
 void ChooseTerrainColor::SetColor(const std::string& key) {
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
     const Asset<TerrainMaterial>& look = terrain.terrainMaterial;

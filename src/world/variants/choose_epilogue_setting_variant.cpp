@@ -8,6 +8,7 @@ void ChooseEpilogueSettingVariant::Start() {
     ChooseAccordingToEpilogueVariant();
 }
 
+// Changes once to a setting that was asked for.
 void ChooseEpilogueSettingVariant::Update() {
     if (!forceSetting) return;
     forceSetting = false;

@@ -12,6 +12,7 @@ void RemoveCorners(const std::vector<int>& corners) {
 }
 }
 
+// Opens the niche, or walls it up.
 void ChooseGeometrySimple::Apply() {
     if (removedVerts.empty()) return;
     if (testOpen) chosenVariant = 0;

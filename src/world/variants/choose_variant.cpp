@@ -182,6 +182,7 @@ void ShowAll(const std::vector<Ref<SceneObject>>& objects, bool isShown) {
         if (object) object->SetActive(isShown);
 }
 
+// Returns what a chooser had chosen when the run was stored.
 std::optional<int> StoredChoice(const std::string& chooser) {
     if (!IsContinuing()) return std::nullopt;
     const std::map<std::string, int>& choices = CurrentRoom()->chosenVariants;

@@ -21,6 +21,7 @@ void ReplaceableEnemy::Start() {
     if (!isExpected) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
 }
 
+// The place makes way for its enemy.
 Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     const Ref<SceneObject> enemy =
         Instantiate(replacedEnemyPrefab, Vec2(Position()), Object().WorldRotation(), Object().Parent());
@@ -31,6 +32,7 @@ Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     return enemy;
 }
 
+// The twin in pencil takes over.
 void SketchEnemyReplacement::ReplaceEnemy() {
     if (disabledInSketch) return;
     Instantiate(enemy, Position());

@@ -5,6 +5,7 @@
 #include "core/start/build_version.h"
 #include "world/world.h"
 
+// A tier is the number of a page. Developers also meet the enemies that are still being worked on.
 int FirstPageOfTier(int tier) {
     using enum DamageableObjectEnemy::Tier;
     const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
