@@ -70,7 +70,7 @@ private:
     void MarkBoss();
     void KeepEnemiesInside() const;
     Wishes HoldHeroes();
-    void NoteWhoStays(const PlatformerCharacter2D& hero, Wishes& wishes) const;
+    void NoteWish(const PlatformerCharacter2D& hero, bool wantsToLeave, Wishes& wishes);
     bool IsGoingOut(const PlatformerCharacter2D& hero) const;
     bool IsPushingOut(const PlatformerCharacter2D& hero) const;
     void HoldBack(PlatformerCharacter2D& hero) const;

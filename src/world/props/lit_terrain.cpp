@@ -8,7 +8,8 @@
 namespace {
 constexpr float kIntoFloors = 0.73f, kIntoWalls = 0.5f, kIntoCeilings = 0.4f; // units
 
-// Outlines run clockwise: the rock is on their right, or on their left if it lies all around them.
+// Light reaches a little way into the rock. Outlines run clockwise: the rock is on their right, or on their left if it
+// lies all around them.
 std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted) {
     std::vector<Vec2> sunk;
     const size_t count = outline.size();

@@ -70,7 +70,7 @@ void AddWhoWaitsInDoors(const Scene& scene, EnemyList& enemies) {
     }
 }
 
-// Returns enemies and places of enemies.
+// Returns whom the room may swap: enemies, and places that are made for one.
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
     if (worldIndex == kFactory) AddWhoWaitsInDoors(scene, enemies);

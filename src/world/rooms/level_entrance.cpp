@@ -306,8 +306,7 @@ void LevelEntrance::Update() {
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
-// Keeps the heroes from getting further through the opening, where each waits for his friend, and returns what they
-// want.
+// Whoever pushes through the opening is held there until his friend comes, too. Returns what the heroes want.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
@@ -318,22 +317,24 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         const bool isNear = (hero->Position() - Position()).Length() < kLeavingReach;
         const bool wantsToLeave = isPushing && isNear && Time::Scale() != 0;
 
-        bool& isOldPush = isOldPush_[size_t(hero->playerIndex)];
-        isOldPush = wantsToLeave && IsStillOldPush(isOldPush);
         if (wantsToLeave) {
-            if (!isOldPush) wishes.someoneLeaves = true;
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer(); // his combo waits with him
-        } else if (!hero->IsSilent()) {
-            NoteWhoStays(*hero, wishes);
         }
+        NoteWish(*hero, wantsToLeave, wishes);
         if (direction == Direction::Up) HelpJump(*hero);
     }
     return wishes;
 }
 
-// Whoever only stands in the opening goes along with the one who leaves.
-void LevelEntrance::NoteWhoStays(const PlatformerCharacter2D& hero, Wishes& wishes) const {
+// Whoever only stands in the opening goes along with the one who leaves, and nobody waits for a friend whose line is
+// broken.
+void LevelEntrance::NoteWish(const PlatformerCharacter2D& hero, bool wantsToLeave, Wishes& wishes) {
+    bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
+    isOldPush = wantsToLeave && IsStillOldPush(isOldPush);
+    if (wantsToLeave && !isOldPush) wishes.someoneLeaves = true;
+    if (wantsToLeave || hero.IsSilent()) return;
+
     const bool turnsBack = hero.movementInput * DirectionToVector(direction).x < 0;
     const bool goesAlong = !turnsBack && IsBehind(hero.Position());
     if (turnsBack) wishes.someoneTurnsBack = true;

@@ -115,7 +115,7 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
     return sketchBlockade && (epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room));
 }
 
-// Shuts all openings. A room that catches the heroes also pulls them in, away from the opening that is closest.
+// Shuts all openings. A room that catches the heroes also puts them inside, at the opening that is closest to them.
 void RoomClosing::Close() {
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
