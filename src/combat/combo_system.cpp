@@ -21,14 +21,15 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kWithFriend = 1.5f;                    // times the window: two heroes share the enemies
-constexpr float kEmptyRoom = 0.5f, kInTutorial = 0.3f; // how fast the time runs
-constexpr float kShieldTime = 0.25f;                   // of the window, that a shield buys for each level and one more
-constexpr float kMultiKillLasts = 5;                   // seconds
-constexpr float kMessagePause = 1;                     // real seconds between two reports to a friend online
-constexpr float kContractTime = 5;                     // seconds that a melee kill adds to a contract
-constexpr int kShieldEvery = 5, kGrenadeEvery = 10, kRepairEvery = 20; // kills
-constexpr int kHealsFrom = 20, kHealsEvery = 4;                        // kills; one less between for each level
+constexpr float kWindowWithFriend = 1.5f;                        // times the window: two heroes share the enemies
+constexpr float kPaceInEmptyRoom = 0.5f, kPaceInTutorial = 0.3f; // how fast the time runs
+constexpr float kShieldTime = 0.25f; // of the window, that a shield buys for each level and one more
+constexpr float kMultiKillLasts = 5; // seconds
+constexpr float kMessagePause = 1;   // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
+constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
+constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
+constexpr bool kShowsAmount = true, kIsRecord = true, kReplacesValue = true;
 
 using Feat = GameData::AchievementName;
 using Challenge = GameData::ChallengeType;
@@ -43,6 +44,8 @@ constexpr std::pair<Modifier, StatsNames> kHealthForKills[] = {
 GameData::Achievement& Achievement(Feat feat) {
     return GameData::FindInstance()->achievements[Index(feat)];
 }
+
+// A period of 0 never comes: the hero has no such item.
 bool IsEvery(int count, int period) {
     return period > 0 && count % period == 0;
 }
@@ -54,37 +57,81 @@ bool IsRoomEmpty() {
            });
 }
 
-void GrowHealthOfAll(SessionData& session) {
-    for (const auto& [item, counter] : kHealthForKills) {
-        const int kills = session.heroStats[counter] + 1;
+// Some items give their hero more health for every so many kills, whoever made them.
+void RewardKillWithHealth() {
+    SessionData& session = *SessionData::FindInstance();
+    for (const auto& [item, killCounter] : kHealthForKills) {
+        const int kills = session.heroStats[killCounter] + 1;
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
-            const int period = int(ItemValue(hero, item));
-            if (period > 0) session.heroStats[counter] = kills; // one, also when both heroes wear the item
-            if (IsEvery(kills, period)) session.ExtendMaxHp(hero, 1);
+            const int killsNeeded = int(ItemValue(hero, item));
+            if (killsNeeded <= 0) continue;
+            session.heroStats[killCounter] = kills; // one more, also when both heroes wear the item
+            if (IsEvery(kills, killsNeeded)) session.ExtendMaxHp(hero, 1);
         }
     }
 }
 
-void CountForMeleeChallenges(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& kill) {
-    if (kill.weaponType != WeaponType::Melee) return;
-    HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, hero, 1);
+// Some contracts give more time for each melee kill. The host decides how much is left, and tells the client.
+void ExtendContract(const PlatformerCharacter2D& hero) {
     if (TorvexMultiplayer::IsClient() || !ChallengeComponent::CheckIfChallengeActiveAndUnlocked()) return;
-    const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
+    const Ref<ContractKillChallengeComponent> contract = hero.GetComponent<ContractKillChallengeComponent>();
     if (!contract || !contract->extendedTime) return;
     contract->actualTime += kContractTime;
-    ContractTimeMessage::Send(hero->playerIndex, contract->actualTime);
+    ContractTimeMessage::Send(hero.playerIndex, contract->actualTime);
+}
+
+void CountKillInStats() {
+    ++GameData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
+    ++SessionData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
+}
+
+// Only the first combo of a whole run can be the one that lasts to its end, which is a feat.
+void NoteFirstComboOfRun() {
+    SessionData& session = *SessionData::FindInstance();
+    const bool isWholeRun = World::FindInstance()->startingWorldIndex < 1;
+    if (!isWholeRun || session.hasStartedOneCombo) return;
+    session.hasStartedOneCombo = true;
+    Achievement(Feat::GameCompletedOneCombo).canReceive = true;
+}
+
+void ShowShieldGain(const PlatformerCharacter2D& hero) {
+    if (IsTrailerBuild()) return;
+    if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))
+        lines->GetComponent<Animator>()->SetTrigger("Show");
+    if (!hero.nextShieldChargeParticles) return;
+    const Ref<SceneObject> sparks =
+        Instantiate(Ref<SceneObject>(hero.nextShieldChargeParticles->Object()), hero.cloudTextTransform->Position());
+    sparks->SetParent(hero.playerCenter);
+}
+
+void GiveGrenade(const Ref<Granades>& grenades) {
+    if (SkillLevel(Skill::ComboGrenades) > 0) grenades->AddGrenades(1);
+    if (SkillLevel(Skill::SuperGrenade) > 0) grenades->EnableSuperGrenade(true);
+}
+
+// With the skill a long combo heals every few kills: the higher its level, the fewer.
+bool IsHealingDue(int combo) {
+    const int level = SkillLevel(Skill::ComboRegen);
+    if (level < 1 || combo < kHealsFrom) return false;
+    return IsEvery(combo - kHealsFrom, std::max(1, kKillsPerHealing - level));
 }
 }
 
-// The multiplier rises with each of the first ten kills, and then with every tenth.
+// The multiplier rises to 1.25 with the first ten kills, and then by a tenth with every tenth kill.
 float ComboSystem::InkMultiplierOf(int combo) {
-    if (combo < 10) return std::max(1.f, 1 + float(combo - 1) / 9 * 0.25f);
-    return std::max(1.25f, 1.2f + float((combo - 10) / 10) * 0.1f);
+    if (combo < 10) {
+        const float partOfTheWay = float(combo - 1) / 9;
+        return std::max(1.f, 1 + partOfTheWay * 0.25f);
+    }
+    const int furtherTens = (combo - 10) / 10;
+    return std::max(1.25f, 1.2f + float(furtherTens) * 0.1f);
 }
 
+// Returns how many seconds the hero has for his next kill.
 float ComboSystem::FullWindow() const {
-    return (isExtendedComboTime ? extendedTime : comboTime) + (isMultiKillCombo ? multiKillComboTime : 0) +
-           float(potionExtendedTime);
+    const float afterLastKill = isExtendedComboTime ? extendedTime : comboTime;
+    const float forMultiKill = isMultiKillCombo ? multiKillComboTime : 0;
+    return afterLastKill + forMultiKill + float(potionExtendedTime);
 }
 
 void ComboSystem::Created() {
@@ -93,63 +140,82 @@ void ComboSystem::Created() {
 }
 
 void ComboSystem::Start() {
-    ExtendedTimer();
+    ExtendedTimer(); // the first room is new, too
     comboTime = baseComboTime;
 }
 
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
-    comboTime = baseComboTime * SkillFactor(Skill::ComboTime) * (1 + ItemValue(player, Modifier::ComboTime) / 100) *
-                (SessionData::FindInstance()->alivePlayers.size() > 1 ? kWithFriend : 1);
-    multiKillTimeLeft = std::max(0.f, multiKillTimeLeft - Time::Delta());
-    if (multiKillTimeLeft == 0) isMultiKillCombo = false;
-
+    comboTime = WindowWithBonuses();
+    CountDownMultiKill();
     isPaused = AreHeld();
-    if (!isPaused) {
-        if (changeLevelTimer > 0)
-            changeLevelTimer -= Time::Delta();
-        else
-            actualTime -= Time::Delta() * TimeSpeed();
-    }
+    if (!isPaused) CountDown();
     if (actualTime <= 0) RunOut();
     CountPotions();
-
-    comboMessageRefreshTimer -= Time::UnscaledDelta();
-    if (comboMessageRefreshTimer < 0) {
-        comboMessageRefreshTimer = kMessagePause;
-        TellPeer();
-    }
+    TellPeerNowAndThen();
 }
 
-float ComboSystem::TimeSpeed() const {
-    const bool isLocked = ItemValue(player, Modifier::ComboLock) > 0 && IsRoomEmpty();
-    return (isLocked ? kEmptyRoom : 1) * (World::FindInstance()->isTutorial ? kInTutorial : 1);
+// Two heroes share the enemies, and each gets more time for his next kill.
+float ComboSystem::WindowWithBonuses() const {
+    const float skill = SkillFactor(Skill::ComboTime);
+    const float items = 1 + ItemValue(player, Modifier::ComboTime) / 100;
+    const float company = SessionData::FindInstance()->alivePlayers.size() > 1 ? kWindowWithFriend : 1;
+    return baseComboTime * skill * items * company;
 }
 
-// Called in every frame without a combo, too, so that nothing that a combo gives is there without one.
+// A multi-kill makes the window longer for a few seconds.
+void ComboSystem::CountDownMultiKill() {
+    multiKillTimeLeft = std::max(0.f, multiKillTimeLeft - Time::Delta());
+    if (multiKillTimeLeft == 0) isMultiKillCombo = false;
+}
+
+// In a new room the combo's time stands still for a moment.
+void ComboSystem::CountDown() {
+    if (changeLevelTimer > 0)
+        changeLevelTimer -= Time::Delta();
+    else
+        actualTime -= Time::Delta() * Pace();
+}
+
+// Returns how fast the combo's time runs; 1 is usual.
+float ComboSystem::Pace() const {
+    const bool waitsForEnemies = ItemValue(player, Modifier::ComboLock) > 0 && IsRoomEmpty();
+    const float inRoom = waitsForEnemies ? kPaceInEmptyRoom : 1;
+    return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
+}
+
+// The time is up: a shield buys more of it, or the combo breaks. Called in every frame without a combo, too, so that
+// nothing that a combo gives is there without one.
 void ComboSystem::RunOut() {
     const int level = SkillLevel(Skill::ComboShieldTime);
-    if (level < 1 || player->comboShieldCounter < 1) {
-        if (actualCombo > 0) {
-            HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-            const GameData::Challenge& inARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
-            if (ChallengeLife::CountOf(inARow) > 0) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
-        }
-        return ResetCombo();
+    const bool canBuyTime = level > 0 && player->comboShieldCounter > 0;
+    if (canBuyTime) {
+        Addtime(comboTime * kShieldTime * float(level + 1));
+        SpendShield();
+        isExtendedComboTime = false;
+        return;
     }
-    Addtime(comboTime * kShieldTime * float(level + 1));
-    SpendShield();
-    isExtendedComboTime = false;
+    if (actualCombo > 0) CountTimeout();
+    ResetCombo();
 }
 
+// A combo that runs out also ends the General's challenge to make so many kills in a row, once it has begun.
+void ComboSystem::CountTimeout() const {
+    HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+    const GameData::Challenge& inARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
+    if (ChallengeLife::CountOf(inARow) > 0) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
+}
+
+// With an item a spent shield explodes.
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
+    constexpr bool kBySuperPower = false;
     if (player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0)
-        player->superPowerShield->Raise(false);
+        player->superPowerShield->Raise(kBySuperPower);
     RefreshShieldIcons(player->playerIndex);
 }
 
-// The first potions decide the bonus; more of them don't raise it.
+// An item makes the window longer while potions work. The first ones decide by how much; more of them don't raise it.
 void ComboSystem::CountPotions() {
     const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
@@ -162,26 +228,23 @@ void ComboSystem::CountPotions() {
     }
 }
 
-void ComboSystem::AddHit(const DamageInfo& damageInfo, bool isOfPage) {
+void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
     // What a fallen hero's fire still kills counts, but nobody would run his combo out.
-    if (const std::shared_ptr<Level> room = CurrentRoom();
-        IsInPlay(player) && (!room || room != World::FindInstance()->secretLevel))
-        Step(damageInfo);
-    AddtoStats(damageInfo, isOfPage);
+    if (IsInPlay(player) && !isInSecretRoom) GrowCombo(killingHit);
+    AddtoStats(killingHit, isOfPage);
     if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
 }
 
-void ComboSystem::Step(const DamageInfo& damageInfo) {
+// All that one more kill does for the combo.
+void ComboSystem::GrowCombo(const DamageInfo& killingHit) {
     ++actualCombo;
-    if (IsEvery(actualCombo, kShieldEvery)) GainShield();
+    if (IsEvery(actualCombo, kKillsPerShield)) GainShield();
     PayRewards();
-    OpenWindow(damageInfo);
-
-    // Only the first combo of a whole run can be the one that lasts to its end.
-    SessionData& session = *SessionData::FindInstance();
-    if (World::FindInstance()->startingWorldIndex < 1 && !std::exchange(session.hasStartedOneCombo, true))
-        Achievement(Feat::GameCompletedOneCombo).canReceive = true;
+    OpenWindow(killingHit);
+    NoteFirstComboOfRun();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->PunchComboGui(player->playerIndex);
         hud->ShowComboGui(player->playerIndex);
@@ -190,92 +253,91 @@ void ComboSystem::Step(const DamageInfo& damageInfo) {
 }
 
 void ComboSystem::GainShield() {
-    const int most = SkillLevel(Skill::ComboShield) + 1;
-    const bool hasRoom = player->comboShieldCounter < most;
-    player->comboShieldCounter = std::min(player->comboShieldCounter + 1, most);
+    const int mostShields = SkillLevel(Skill::ComboShield) + 1;
+    const bool isGain = player->comboShieldCounter < mostShields;
+    player->comboShieldCounter = std::min(player->comboShieldCounter + 1, mostShields);
     RefreshShieldIcons(player->playerIndex);
-
-    if (!hasRoom || IsTrailerBuild()) return;
-    if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))
-        lines->GetComponent<Animator>()->SetTrigger("Show");
-    if (player->nextShieldChargeParticles)
-        Instantiate(Ref<SceneObject>(player->nextShieldChargeParticles->Object()),
-                    player->cloudTextTransform->Position())
-            ->SetParent(player->playerCenter);
+    if (isGain) ShowShieldGain(*player);
 }
 
+// What a combo of this length earns: grenades, health, feats and repaired armour.
 void ComboSystem::PayRewards() {
-    SessionData& session = *SessionData::FindInstance();
-    Inventory& items = *player->inventory;
-    if (IsEvery(actualCombo, kGrenadeEvery)) {
-        const Ref<Granades> grenades = GetComponent<Granades>();
-        if (SkillLevel(Skill::ComboGrenades) > 0) grenades->AddGrenades(1);
-        if (SkillLevel(Skill::SuperGrenade) > 0) grenades->EnableSuperGrenade(true);
-    }
-    const int healing = SkillLevel(Skill::ComboRegen);
-    if (healing > 0 && actualCombo >= kHealsFrom &&
-        IsEvery(actualCombo - kHealsFrom, std::max(1, kHealsEvery - healing)))
-        session.AddHP(player, 1, true);
+    if (IsEvery(actualCombo, kKillsPerGrenade)) GiveGrenade(GetComponent<Granades>());
+    if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, kShowsAmount);
     if (player->isLocalPlayer) GrowHealth(actualCombo); // a friend's device tells of its hero's steps
     for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
-    if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kRepairEvery))
-        items.RepairArmor(int(items[Modifier::ComboArmorRepair]));
+
+    Inventory& items = *player->inventory;
+    const int repair = int(items[Modifier::ComboArmorRepair]);
+    if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kKillsPerRepair)) items.RepairArmor(repair);
 }
 
+// With an item the hero's maximum of health grows by one for every so many kills without a hit.
 void ComboSystem::GrowHealth(int combo) const {
-    if (IsEvery(combo, int(ItemValue(player, Modifier::MaxHpAfterKillsWithoutHit))))
-        SessionData::FindInstance()->ExtendMaxHp(player, 1);
+    const int killsNeeded = int(ItemValue(player, Modifier::MaxHpAfterKillsWithoutHit));
+    if (IsEvery(combo, killsNeeded)) SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
-void ComboSystem::OpenWindow(const DamageInfo& damageInfo) {
+// Gives the hero the full time for his next kill. With skills and items it is longer after a stomp or a grenade.
+void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
-    if (damageInfo.type == DamageType::Stomp) {
-        const float percent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);
-        extendedTime = comboTime * (percent / 100 + SkillFactor(Skill::StompComboTime));
-        isExtendedComboTime = percent > 0 || SkillLevel(Skill::StompComboTime) > 0;
-    } else if (damageInfo.weaponType == WeaponType::Grenade) {
+    if (killingHit.type == DamageType::Stomp) {
+        const float itemPercent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);
+        extendedTime = comboTime * (itemPercent / 100 + SkillFactor(Skill::StompComboTime));
+        isExtendedComboTime = itemPercent > 0 || SkillLevel(Skill::StompComboTime) > 0;
+    } else if (killingHit.weaponType == WeaponType::Grenade) {
         extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
         isExtendedComboTime = SkillLevel(Skill::GrenadesComboTime) > 0;
     }
     actualTime = FullWindow();
 }
 
-void ComboSystem::AddtoStats(const DamageInfo& damageInfo, bool isOfPage) {
-    SessionData& session = *SessionData::FindInstance();
-    HeroStats& run = session.heroStats;
-    if (comboChallengeActive) {
-        Release(ComboHold::Challenge);
-        HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
-        if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
-    } else {
-        ++GameData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
-        ++run[StatsNames::EnemiesKilled];
+// Counts a kill for all that goes by kills: statistics, items and challenges.
+void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
+    if (comboChallengeActive)
+        CountForComboChallenge();
+    else
+        CountKillInStats();
+    RewardKillWithHealth();
+    if (killingHit.weaponType == WeaponType::Melee) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, player, 1);
+        ExtendContract(*player);
     }
-    GrowHealthOfAll(session);
-    CountForMeleeChallenges(player, damageInfo);
 
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isSecret = room && room->isSecretLevel;
+    const bool isInSecretRoom = room && room->isSecretLevel;
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
-    if (!isSecret) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-    if (!comboChallengeActive && !isSecret && isOfPage) ++run[StatsNames::OnPageEnemiesKilled];
+    if (!isInSecretRoom) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    if (isOfPage && !isInSecretRoom && !comboChallengeActive)
+        ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
     NoteLongest();
 }
 
+// From the challenge's first kill on its combo may run out.
+void ComboSystem::CountForComboChallenge() {
+    Release(ComboHold::Challenge);
+    HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
+    if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
+}
+
+// Notes the combo where only the longest one counts.
 void ComboSystem::NoteLongest() {
     HeroStats& run = SessionData::FindInstance()->heroStats;
-    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, true, player); // the page may have seen a longer one
+    // A challenge counts for itself: the page may have seen a longer combo before it began.
+    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kIsRecord, player);
     if (actualCombo >= run[StatsNames::OnPageMaxCombo])
-        HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, true);
+        HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
     run.CalculateMaxCombo(actualCombo);
 }
 
+// Takes away the combo and all that came with it.
 void ComboSystem::ResetCombo() {
+    const bool hadCombo = actualCombo > 0;
     // Whoever has no combo yet doesn't take this feat from his friend.
-    if (player->isLocalPlayer && (actualCombo > 0 || !SessionData::FindInstance()->hasStartedOneCombo))
+    if (player->isLocalPlayer && (hadCombo || !SessionData::FindInstance()->hasStartedOneCombo))
         Achievement(Feat::GameCompletedOneCombo).canReceive = false;
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
-    const int reached = std::exchange(actualCombo, 0);
+    actualCombo = 0;
     actualTime = 0;
     player->comboShieldCounter = 0;
     RefreshShieldIcons(player->playerIndex);
@@ -283,35 +345,41 @@ void ComboSystem::ResetCombo() {
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
     isMultiKillCombo = false;
     if (comboChallengeActive) ComboChallengeFailed();
-    if (reached > 0) TellPeer();
+    if (hadCombo) TellPeer();
 }
 
+// Gives the hero more time for his next kill, at most the full window.
 void ComboSystem::Addtime(float time) {
     actualTime = std::min(actualTime + time, FullWindow());
 }
 
+// Makes the window `time` longer for a few seconds.
 void ComboSystem::MultikillExtendedComboTime(float time) {
     isMultiKillCombo = true;
     multiKillComboTime = time;
     multiKillTimeLeft = kMultiKillLasts;
 }
 
+// Any hit on an enemy gives all heroes the full time for their next kill.
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0;
+        hero->loseHealthFromModifierTimer = 0; // an item drains whoever hits nobody
     }
 }
 
 void ComboSystem::RefreshShieldIcons(int playerIndex) {
-    if (const Ref<InGameUI> hud = Hud())
-        hud->ShowComboShields(playerIndex,
-                              SessionData::FindInstance()->players.at(size_t(playerIndex))->comboShieldCounter);
+    const Ref<InGameUI> hud = Hud();
+    if (!hud) return;
+    const Ref<PlatformerCharacter2D>& hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
+    hud->ShowComboShields(playerIndex, hero->comboShieldCounter);
 }
 
+// The hero's own combo rests while he needs another one, of `requiredValue` kills, for the General's challenge.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it shows the one from before
-    beforeChallengeCombo = std::exchange(actualCombo, 0);
+    beforeChallengeCombo = actualCombo;
+    actualCombo = 0;
     Hold(ComboHold::Challenge);
     requiredComboValue = requiredValue;
     RefreshCombos();
@@ -327,6 +395,7 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
+// The hero goes on with this combo.
 void ComboSystem::EndChallenge(int combo) {
     actualCombo = combo;
     RefreshCombos();
@@ -334,20 +403,29 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
-    actualCombo = tempComboSystem.actualCombo;
-    actualTime = tempComboSystem.actualTime;
-    comboChallengeActive = tempComboSystem.comboChallengeActive;
-    extendedTime = tempComboSystem.extendedTime;
-    isExtendedComboTime = tempComboSystem.isExtendedComboTime;
-    isMultiKillCombo = tempComboSystem.isMultiKillCombo;
-    enemyDeathCounter = tempComboSystem.enemyDeathCounter;
-    if (!tempComboSystem.isPaused) Release(ComboHold::FirstRoom); // the heroes have left it before
-    isPotionComboTime = false;                                    // the next frame counts the potions that still work
+// Goes on with the combo of a stored run.
+void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
+    actualCombo = stored.actualCombo;
+    actualTime = stored.actualTime;
+    comboChallengeActive = stored.comboChallengeActive;
+    extendedTime = stored.extendedTime;
+    isExtendedComboTime = stored.isExtendedComboTime;
+    isMultiKillCombo = stored.isMultiKillCombo;
+    enemyDeathCounter = stored.enemyDeathCounter;
+    if (!stored.isPaused) Release(ComboHold::FirstRoom); // the heroes have left it before
+    isPotionComboTime = false;                           // the next frame counts the potions that still work
     if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }
 
+// Online, each device tells the other how its own hero's combo stands.
 void ComboSystem::TellPeer() const {
     if (player->isLocalPlayer) PlayerStateMessage::Send(player);
+}
+
+void ComboSystem::TellPeerNowAndThen() {
+    comboMessageRefreshTimer -= Time::UnscaledDelta();
+    if (comboMessageRefreshTimer >= 0) return;
+    comboMessageRefreshTimer = kMessagePause;
+    TellPeer();
 }
 COMPONENT(ComboSystem)

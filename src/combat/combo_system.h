@@ -41,14 +41,15 @@ public:
            isExtendedComboTime, extendedTime, isMultiKillCombo, multiKillComboTime, comboDisabled, isPotionComboTime,
            potionExtendedTime, isPaused, requiredComboValue)
 
-    // Counts a kill; `damageInfo` is the killing hit. The page's summary leaves out what isn't among the enemies met.
-    void AddHit(const DamageInfo& damageInfo, bool isOfPage = true);
+    // Counts a kill. The page's summary leaves out what isn't among the enemies met.
+    void AddHit(const DamageInfo& killingHit, bool isOfPage = true);
     void ResetCombo();        // breaks the combo and removes its shields
     void SpendShield() const; // uses up one shield, to absorb a hit or to gain time
     void Addtime(float time);
     // To be called for each step of the combo. An item may turn every so many kills without a hit into health.
     void GrowHealth(int combo) const;
     void NoteLongest(); // in the records and for the challenges
+    // To be called in a new room, where the combo's time stands still for a moment.
     void ExtendedTimer() { changeLevelTimer = changeLevelTimerStart; }
     // Makes the combo window `time` longer for the next five seconds. This is no routine: Update counts the seconds.
     void MultikillExtendedComboTime(float time);
@@ -71,7 +72,7 @@ public:
     void ComboChallengeSucceed();
     void ComboChallengeFailed();
 
-    void FromJsonOverrideValues(const ComboSystem& tempComboSystem); // restores the combo of a saved run
+    void FromJsonOverrideValues(const ComboSystem& stored); // restores the combo of a saved run
 
     void Created() override;
     void Start() override;
@@ -79,16 +80,22 @@ public:
 
 private:
     // Steps of a frame.
-    float TimeSpeed() const;
+    float WindowWithBonuses() const;
+    void CountDownMultiKill();
+    void CountDown();
+    float Pace() const;
     void RunOut();
+    void CountTimeout() const;
     void CountPotions();
+    void TellPeerNowAndThen();
 
     // Steps of a kill.
-    void Step(const DamageInfo& damageInfo);
+    void GrowCombo(const DamageInfo& killingHit);
     void GainShield();
     void PayRewards();
-    void OpenWindow(const DamageInfo& damageInfo);
-    void AddtoStats(const DamageInfo& damageInfo, bool isOfPage);
+    void OpenWindow(const DamageInfo& killingHit);
+    void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
+    void CountForComboChallenge();
 
     void EndChallenge(int combo);
     void TellPeer() const;

@@ -27,6 +27,7 @@ constexpr float kAround = 1.6f;     // units to each side of the straight way, w
 constexpr float kWallReach = 7;     // units
 constexpr int kChips = 5;           // of a wall
 constexpr int kLeastComboDamage = 10;
+constexpr float kNoKnockback = 0, kFullKnockback = 1;
 constexpr float kContactShake = 0.2f, kContactShakeTime = 0.15f; // units and seconds
 constexpr float kHitRumble = 0.17f, kHitRumbleTime = 0.05f, kKillRumble = 0.29f, kKillRumbleTime = 0.1f;
 
@@ -37,13 +38,25 @@ DamageInfo BlowOf(DamageType type) {
 void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
     if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
 }
+
+// Each enemy keeps one light, which flares up again with every strike.
+void FlareUp(DamageableObjectEnemy& enemy, Color color) {
+    if (!enemy.gunGlow)
+        enemy.gunGlow = Instantiate(PrefabReference::GetInstance()->meleeHitLight2D, Ref(enemy.Object()));
+    Light2D& light = *enemy.gunGlow;
+    light.Object().SetActive(false); // its short life begins anew
+    light.SetPosition(enemy.Position());
+    light.color = color.WithAlpha(1);
+    light.Object().SetActive(true);
+}
 }
 
+// Acid lies on the floor, and is told whose it is.
 void DamageEnemyOnContact::Created() {
     box_ = GetComponent<Collider>();
-    const Ref<PlatformerCharacter2D> above = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
-    isInHand_ = bool(above);
-    if (above) player = above;
+    const Ref<PlatformerCharacter2D> holder = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
+    isInHand_ = bool(holder);
+    if (isInHand_) player = holder;
 }
 
 void DamageEnemyOnContact::Start() {
@@ -62,109 +75,136 @@ void DamageEnemyOnContact::Disabled() {
 }
 
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
-    if (isInHand_ && Ammo::SurfaceOf(*other) != Ammo::Surface::Unknown && !std::exchange(hitDone, true))
-        CreateDebris(kChips);
-    if (other->Object().tag != "Enemy" || (isInHand_ && !Reaches(other->Center()))) return;
+    if (isInHand_) StrikeWall(*other);
+    if (other->Object().tag != "Enemy") return;
+    if (isInHand_ && !Reaches(other->Center())) return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    if (!enemy || enemy->isDead || std::ranges::count(enemiesInRange, enemy)) return;
+    if (!enemy || enemy->isDead) return;
+    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0;
+    if (wasHitBefore) return;
     enemiesInRange.push_back(enemy);
-    if (!isInHand_) { // acid bites for its hero, who feels nothing of it
-        enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, 0);
-        return;
-    }
-    hitDone = true;
-    ShowHit(*enemy);
-    Strike(*enemy, *other);
-    player->playerWeaponController->StartRoutine(player->playerWeaponController->MiniPause(kPause));
-    ApplyElements(*enemy);
-    if (enemy->isDead && !enemy->isSpawn) CountKill(*other);
+    if (isInHand_)
+        StrikeEnemy(*enemy, *other);
+    else
+        enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
 }
 
+// Only the first thing that a strike meets gives way.
+void DamageEnemyOnContact::StrikeWall(const Collider& touched) {
+    const bool isWall = Ammo::SurfaceOf(touched) != Ammo::Surface::Unknown;
+    if (!isWall || hitDone) return;
+    hitDone = true;
+    CreateDebris(kChips);
+}
+
+// All that happens when the weapon in the hero's hand meets an enemy.
+void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Collider& touched) {
+    hitDone = true;
+    ShowHit(enemy);
+    Hurt(enemy, touched);
+    PlayerWeaponController& hands = *player->playerWeaponController;
+    hands.StartRoutine(hands.MiniPause(kPause));
+    ApplyElements(enemy);
+    if (enemy.isDead && !enemy.isSpawn) CountKill(touched);
+}
+
+// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner.
 bool DamageEnemyOnContact::Reaches(Vec2 target) const {
-    const Vec2 hero = player->playerCenter->Position(), way = (target - hero).Unit();
+    const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
+    const Vec2 way = (target - hero).Unit();
     return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float side) {
         const Vec2 aside = CommonTools::Perpendicular(way) * side;
         return !CommonTools::RaycastFromTo(hero + way + aside, target + aside, kWalls);
     });
 }
 
+// What is seen, heard and felt of a hit.
 void DamageEnemyOnContact::ShowHit(DamageableObjectEnemy& enemy) const {
-    if (!enemy.gunGlow)
-        enemy.gunGlow = Instantiate(PrefabReference::GetInstance()->meleeHitLight2D, Ref(enemy.Object()));
-    enemy.gunGlow->Object().SetActive(false); // its short life begins anew
-    enemy.gunGlow->SetPosition(enemy.Position());
-    enemy.gunGlow->color = particlesLightColor.WithAlpha(1);
-    enemy.gunGlow->Object().SetActive(true);
-
+    FlareUp(enemy, particlesLightColor);
     if (player->isLocalPlayer && player->cameraShake) player->cameraShake->DoShake(kContactShake, kContactShakeTime);
     Rumble(*player, kHitRumble, kHitRumbleTime);
+    PlayHitSounds(enemy);
+    if (!enemy.isInvulnerable && !GameOptions::noBloodMode) StainBlade(enemy.bloodColor);
+}
 
+// A frying pan rings, and so does loot.
+void DamageEnemyOnContact::PlayHitSounds(const DamageableObjectEnemy& enemy) const {
     if (soundThud) soundThud->Play(enemy.Object());
-
-    const bool isPan =
-        player->meleeWeapon && player->meleeWeapon->meleeWeaponType == MeleeWeapon::MeleeWeaponType::FryingPan;
+    const Ref<MeleeWeapon> weapon = player->meleeWeapon;
+    const bool isPan = weapon && weapon->meleeWeaponType == MeleeWeapon::MeleeWeaponType::FryingPan;
     if (isPan || IsLoot(enemy.damageInfo.source)) player->soundMeleeFryingPanImpact->Play();
+}
 
-    if (enemy.isInvulnerable || GameOptions::noBloodMode) return;
+// The blood dries on the blade after a while.
+void DamageEnemyOnContact::StainBlade(Color bloodColor) const {
     for (const Ref<SpriteRenderer>& blood : swordBloodRenderers) {
-        blood->materialColor = enemy.bloodColor;
-        if (const Ref<Animator> drying = blood->GetComponent<Animator>(); drying && drying->IsLive())
-            drying->SetTrigger("MeleeHit");
+        blood->materialColor = bloodColor;
+        const Ref<Animator> drying = blood->GetComponent<Animator>();
+        if (drying && drying->IsLive()) drying->SetTrigger("MeleeHit");
     }
 }
 
-void DamageEnemyOnContact::Strike(DamageableObjectEnemy& enemy, const Collider& touched) const {
+// With a skill frozen enemies shatter at the first blow, and with an item burning ones crumble. Bosses do neither.
+void DamageEnemyOnContact::Hurt(DamageableObjectEnemy& enemy, const Collider& touched) const {
     const Vec3 push = (touched.Position() - Position()).Unit() * meleeKnockBackModifier;
     const bool shatters = enemy.isFrozen && SkillLevel(Skill::InstantMeleeKillFrozenEnemies) >= 1;
     const bool crumbles = enemy.isBurning && ItemValue(player, Modifier::BurningMeleeInstantKill) > 0;
-    if ((shatters || crumbles) && !enemy.isBoss) {
+    const bool diesAtOnce = (shatters || crumbles) && !enemy.isBoss;
+    if (diesAtOnce) {
         enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning);
         enemy.Kill(push, player);
         return;
     }
     const Vec3 place = enemy.onDeathParticlePoint ? enemy.onDeathParticlePoint->Position() : touched.Position();
-    enemy.Hit(GetFinalDamage(), push, damageInfo, place, player, 1);
+    enemy.Hit(GetFinalDamage(), push, damageInfo, place, player, kFullKnockback);
 }
 
+// With an item a strike does as much damage as the hero's combo is long. Each level of the skill adds a tenth.
 int DamageEnemyOnContact::GetFinalDamage() const {
-    const bool isCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
-    const int base = isCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : meleeDamage;
-    return Round(double((10 + SkillLevel(Skill::MeleeDamage)) * base) / 10);
+    const bool goesByCombo = ItemValue(player, Modifier::ComboMeleeDamage) > 0;
+    const int damage = goesByCombo ? std::max(kLeastComboDamage, player->comboSystem->actualCombo) : meleeDamage;
+    const int tenths = 10 + SkillLevel(Skill::MeleeDamage);
+    return Round(double(tenths * damage) / 10);
 }
 
+// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float health = enemy.getHealthPercentage();
-    const auto takes = [&](Modifier edge, Modifier potion) {
-        return Afflicts(items, edge, health) || items[potion] > 0;
-    };
-    if (takes(Modifier::FreezingMelee, Modifier::FreezingPotion)) {
+    const bool freezes = Afflicts(items, Modifier::FreezingMelee, health) || items[Modifier::FreezingPotion] > 0;
+    if (freezes) {
         enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player);
     }
-    if (takes(Modifier::IgniteMelee, Modifier::IgnitePotion)) {
+    const bool ignites = Afflicts(items, Modifier::IgniteMelee, health) || items[Modifier::IgnitePotion] > 0;
+    if (ignites) {
         enemy.Ignite(BlowOf(DamageType::Burning));
         enemy.RecalculateElementalTimers(player);
     }
-    if (takes(Modifier::PoisonMelee, Modifier::PoisonPotion)) {
+    const bool poisons = Afflicts(items, Modifier::PoisonMelee, health) || items[Modifier::PoisonPotion] > 0;
+    if (poisons) {
         enemy.Poison(BlowOf(DamageType::Poison));
         enemy.RecalculateElementalTimers(player);
     }
 }
 
+// A strike that kills several enemies is a multi-kill.
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
     Rumble(*player, kKillRumble, kKillRumbleTime);
-    GameplayTools::CountKillOfAttack(killedEnemies, touched.GetComponentInParent<SpawnCollectiblesOnDestroy>(),
-                                     damageInfo, player);
+    const auto drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>();
+    GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);
 }
 
+// The wall that the strike points at sounds like what it is made of, and loses chips.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
-    const Vec2 way = Object().World().xAxis.Unit(), from = Vec2(Position()) - way;
+    const Vec2 way = Object().World().xAxis.Unit();
+    const Vec2 from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
-    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
-    const Ammo::Surface surface = Ammo::SurfaceOf(*(marker ? marker : wall).collider, wall.normal);
+    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"}); // of another material
+    const Collider& surfaceOwner = marker ? *marker.collider : *wall.collider;
+    const Ammo::Surface surface = Ammo::SurfaceOf(surfaceOwner, wall.normal);
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
     if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});

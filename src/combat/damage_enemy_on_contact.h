@@ -41,9 +41,13 @@ public:
 
 private:
     // The steps of a hit.
+    void StrikeWall(const Collider& touched);
     bool Reaches(Vec2 target) const;
+    void StrikeEnemy(DamageableObjectEnemy& enemy, const Collider& touched);
     void ShowHit(DamageableObjectEnemy& enemy) const;
-    void Strike(DamageableObjectEnemy& enemy, const Collider& touched) const;
+    void PlayHitSounds(const DamageableObjectEnemy& enemy) const;
+    void StainBlade(Color bloodColor) const;
+    void Hurt(DamageableObjectEnemy& enemy, const Collider& touched) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     void CountKill(const Collider& touched);
 

@@ -39,115 +39,176 @@ void DamageableObjectBase::Created() {
     SetInitalPosition();
 }
 
+// Remembers where it begins. Enemies that move begin there again when the heroes come back into the room.
 void DamageableObjectBase::SetInitalPosition() {
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
     initialPosition = whole ? whole->Position() : Position();
 }
 
+// Some objects are also started by hand, so it may be called twice.
 void DamageableObjectBase::Start() {
-    if (std::exchange(hasStarted_, true)) return;
+    if (hasStarted_) return;
+    hasStarted_ = true;
     SyncedObject::Start();
 
-    // The bar is made last: it is full with the health that comes out of all this.
-    if (GameMaster::gm && !isHealthScaled) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
-    RecogniseBoss();
-    DecideElite();
-    if (!std::exchange(isHealthScaled, true)) initialHealth = Health;
-    if (!healthBar) CreateHealthBar();
+    DecideHealth();
+    if (!healthBar) CreateHealthBar(); // full with the health that has been decided
 
     FindRenderers();
-    if (randomizeInitialAnimationTime && animator && animator->IsLive())
-        animator->Play(AnimatorName(), 0, Random(0.f, 1.f)); // the state that it is in
-    for (const Ref<Animator>& part : GetComponentsInChildren<Animator>())
-        if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
+    StartAnimators();
     RegisteredIOnDestroyCustoms = GetComponents<IOnDestroy>();
     RegisteredIOnDamages = GetComponents<IOnDamage>();
     thisRigidbody = GetComponent<Body>();
     impact_ = CommonTools::AddEventEmitter(Object(), soundImpact);
     velocityFrom_ = Position();
 
-    if (!GetComponentInChildren<InvisibleObject>()) CreateLightSource();
+    const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
+    if (!isInvisible) CreateLightSource();
     CountAsMet();
     PreparePools();
     PrepareStatusEffects();
-    if (const auto spawner = GetComponent<DependentObjectSpawnerOnStart>(); spawner && overwrittenValues)
-        spawner->loadedFromSave = true;
+    const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
+    if (companions && overwrittenValues) companions->loadedFromSave = true;
 }
 
-// The audience may have changed how much they bear.
+// Health depends on the run's difficulty, on the audience for bosses, and on being an elite. An enemy of a stored run
+// comes with all that in its health.
+void DamageableObjectBase::DecideHealth() {
+    if (GameMaster::gm && !isHealthScaled) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+    RecogniseBoss();
+    DecideElite();
+    if (!isHealthScaled) initialHealth = Health;
+    isHealthScaled = true;
+}
+
+void DamageableObjectBase::StartAnimators() {
+    if (randomizeInitialAnimationTime && animator && animator->IsLive()) {
+        const AnimatorName currentState; // an empty name means this one
+        animator->Play(currentState, 0, Random(0.f, 1.f));
+    }
+    for (const Ref<Animator>& part : GetComponentsInChildren<Animator>())
+        if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
+}
+
 void DamageableObjectBase::RecogniseBoss() {
     isBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    if (const Ref<PlatformerCharacter2D> hero = OrFirstHero({}); isBoss && !isHealthScaled && hero && hero->inventory) {
-        const Inventory& items = *hero->inventory;
-        Health = int((1 - std::max(0.f, items[Modifier::StreamBonusBossLessHp]) / 100) * float(Health));
-        Health = int((1 + std::max(0.f, items[Modifier::StreamBonusChallengeMoreHpBosses]) / 100) * float(Health));
-    }
-    if (isSpawn && HasTrait(damageInfo.source, Trait::HasCopies)) isBoss = false;
-    if (!isBoss || GetComponent<PositionHistory>()) return;
-    const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>(); // aimed at a moment late
+    if (isBoss && !isHealthScaled) ApplyVotesOfAudience();
+    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    if (isCopyOfBoss) isBoss = false;
+    if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
+}
+
+// The audience of a stream may give bosses more or less health. The hero carries its votes like items.
+void DamageableObjectBase::ApplyVotesOfAudience() {
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero({});
+    if (!hero || !hero->inventory) return;
+    const Inventory& items = *hero->inventory;
+    const float lessPercent = std::max(0.f, items[Modifier::StreamBonusBossLessHp]);
+    const float morePercent = std::max(0.f, items[Modifier::StreamBonusChallengeMoreHpBosses]);
+    Health = int((1 - lessPercent / 100) * float(Health));
+    Health = int((1 + morePercent / 100) * float(Health));
+}
+
+// From them help with aiming tells where a boss is heading.
+void DamageableObjectBase::RecordPositions() {
+    const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>();
     history->historyCount = 10;
-    history->step = 0.05f;
+    history->step = 0.05f; // seconds
 }
 
+// Lists the sprites that flash with a hit. The template names either those that do, or those that don't. Wounds never
+// do unless they are named.
 void DamageableObjectBase::FindRenderers() {
-    if (!isHitList)
-        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
-    const auto candidates = isHitList ? spriteRendererNoHitList : GetComponentsInChildren<SpriteRenderer>();
-    for (const Ref<SpriteRenderer>& renderer : candidates)
-        if (isHitList || !std::ranges::count(spriteRendererNoHitList, renderer))
-            flashing_.push_back({renderer, renderer->material});
+    const auto flashWithHits = [&](const Ref<SpriteRenderer>& renderer) {
+        flashing_.push_back({renderer, renderer->material});
+    };
+    std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
+    if (isHitList) {
+        std::ranges::for_each(named, flashWithHits);
+        return;
+    }
+    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+        named.push_back(wound->GetComponent<SpriteRenderer>());
+    for (const Ref<SpriteRenderer>& renderer : GetComponentsInChildren<SpriteRenderer>()) {
+        const bool isExcluded = std::ranges::count(named, renderer) > 0;
+        if (!isExcluded) flashWithHits(renderer);
+    }
 }
 
-// Gives the object just enough light to be seen by. Crates and gold have to be found.
+// In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
 void DamageableObjectBase::CreateLightSource() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isDark = room && room->isDarkLevel;
-    if (!isDark || IsLoot(damageInfo.source) || GetComponent<LightSource>()) return;
+    const bool isInDarkRoom = room && room->isDarkLevel;
+    if (!isInDarkRoom || IsLoot(damageInfo.source) || GetComponent<LightSource>()) return;
     const Ref<LightSource> light = Object().AddComponent<LightSource>();
     light->size = isBoss ? kBossLight : kLight;
     light->color.a *= isBoss ? kBossBrightness : kBrightness;
     if (const Ref<Collider> body = GetComponent<Collider>()) light->offset = body->Center() - Vec2(Position());
 }
 
+// At its end a page tells how many of the enemies met were killed.
 void DamageableObjectBase::CountAsMet() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isHidden = room && room->isSecretLevel;
-    if (counted || isSpawn || isHidden || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source))
-        return;
+    const bool isInSecretRoom = room && room->isSecretLevel;
+    const bool isPartOfAnother = bool(parentDamageableObjectEnemy);
+    const bool isEnemyOfPage =
+        !isSpawn && !isPartOfAnother && !isInSecretRoom && !DamageInfo::IsPassiveObject(damageInfo.source);
+    if (counted || !isEnemyOfPage) return;
     if (!SessionData::FindInstance() || IsComboChallengeRunning()) return;
     HeroStats::IncrementStat(StatsNames::OnPageEnemiesMet, 1);
     if (GetComponentInChildren<InvisibleObject>()) HeroStats::IncrementStat(StatsNames::OnPageInvisibleEnemiesAlive, 1);
     counted = true;
 }
 
+// Makes the effects of hits and of its death ahead, so that none is made during a fight.
 void DamageableObjectBase::PreparePools() {
     constexpr std::string_view kNames[kEffects] = {"Enemy_Fire_Start", "Enemy_Fire_End",     "Enemy_Poison_Start",
                                                    "Enemy_Poison_End", "Enemy_Frozen_Start", "Enemy_Frozen_End",
                                                    "Melee_EnemyHit"};
-    for (size_t i = 0; i < kEffects; ++i) Effects::Prepare(effects_[i] = PrefabReference::GetPrefab(kNames[i]));
-    const Ref<SceneObject> clean =
-        PrefabReference::GetPrefab(GetComponent<BossStateMachine>() ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
-    if (!fxNonGoreOnDeath && clean) fxNonGoreOnDeath = clean->GetComponent<ParticleSystem>();
+    for (size_t i = 0; i < kEffects; ++i) {
+        effects_[i] = PrefabReference::GetPrefab(kNames[i]);
+        Effects::Prepare(effects_[i]);
+    }
+    const bool isWholeBoss = bool(GetComponent<BossStateMachine>());
+    const Ref<SceneObject> bloodless =
+        PrefabReference::GetPrefab(isWholeBoss ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
+    if (!fxNonGoreOnDeath && bloodless) fxNonGoreOnDeath = bloodless->GetComponent<ParticleSystem>();
     Effects::Prepare(hitNumber, kHitNumbers);
     Effects::Prepare(fxOnHit, kHitEffects);
     Effects::Prepare(fxOnDeath);
     Effects::Prepare(fxNonGoreOnDeath);
 }
 
+// In a stored run a new enemy takes the place of the one that was stored, with all that had happened to that.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
-    const auto values = [](auto& it) {
-        return std::tie(it.isElite, it.isStunned, it.actualStunTimer, it.isFrozen, it.freezeTimer, it.isPoisoned,
-                        it.poisonTimer, it.isBurning, it.burningTimer, it.isSpawn, it.Health, it.objectID,
-                        it.isInsideTeleport, it.numberOfShieldDrone, it.isInsideDoors, it.initialPosition,
-                        it.dependantSpawnerAlreadySpawned, it.burningDamage, it.poisonDamage, it.isHealthScaled,
-                        it.initialHealth);
-    };
-    values(*this) = values(other);
+    objectID = other.objectID;
+    initialPosition = other.initialPosition;
+    isSpawn = other.isSpawn;
+    isElite = other.isElite;
+    Health = other.Health;
+    initialHealth = other.initialHealth;
+    isHealthScaled = other.isHealthScaled;
+
+    isStunned = other.isStunned;
+    actualStunTimer = other.actualStunTimer;
+    isFrozen = other.isFrozen;
+    freezeTimer = other.freezeTimer;
+    isPoisoned = other.isPoisoned;
+    poisonTimer = other.poisonTimer;
+    poisonDamage = other.poisonDamage;
+    isBurning = other.isBurning;
+    burningTimer = other.burningTimer;
+    burningDamage = other.burningDamage;
+
+    isInsideTeleport = other.isInsideTeleport;
+    isInsideDoors = other.isInsideDoors;
+    numberOfShieldDrone = other.numberOfShieldDrone;
+    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
     StandInFor(other);
     overwrittenValues = true;
 }
 
+// To the page's statistics and to a contract this enemy is now the other one.
 void DamageableObjectBase::StandInFor(const DamageableObjectBase& other) {
     counted = other.counted;
     isNinjaContractTarget = other.isNinjaContractTarget;
@@ -161,14 +222,18 @@ void DamageableObjectBase::Update() {
     if (isPoisoned) UpdatePoison();
     if (isBurning) UpdateFire();
     if (isStunned) UpdateStun();
-    // Once all heroes have fallen their run is about to end, and what it leaves must lie there by then.
-    if (isDead && destroyOnDeadAnimationEnd &&
-        (!animator || animator->HasPassed("Dead") || SessionData::FindInstance()->IsNobodyLeft())) {
-        destroyOnDeadAnimationEnd = false;
-        DestroyMe();
-    }
+    if (isDead && destroyOnDeadAnimationEnd) DestroyAfterDeathScene();
 }
 
+void DamageableObjectBase::DestroyAfterDeathScene() {
+    const bool isOver = !animator || animator->HasPassed("Dead");
+    // Once all heroes have fallen their run is about to end, and what this object leaves must lie there by then.
+    if (!isOver && !SessionData::FindInstance()->IsNobodyLeft()) return;
+    destroyOnDeadAnimationEnd = false;
+    DestroyMe();
+}
+
+// Measures the average over a moment. Help with aiming goes by it.
 void DamageableObjectBase::MeasureVelocity() {
     velocityTime_ += Time::Delta();
     if (velocityTime_ <= kVelocityWindow) return;

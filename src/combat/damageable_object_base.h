@@ -166,9 +166,13 @@ private:
     };
 
     // The steps of Start.
+    void DecideHealth();
     void RecogniseBoss();
-    void FindRenderers();
+    void ApplyVotesOfAudience();
+    void RecordPositions();
     void DecideElite();
+    void FindRenderers();
+    void StartAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();
 
@@ -188,6 +192,7 @@ private:
     void UpdatePoison();
     void UpdateFire();
     void UpdateStun();
+    void DestroyAfterDeathScene();
 
     void ShowEffect(Effect effect) const;
     void ShowPoison(bool poisoned);

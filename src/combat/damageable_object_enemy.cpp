@@ -33,13 +33,15 @@ namespace {
 constexpr float kShake = 0.38f, kShakeTime = 0.2f; // units and seconds, at each kill
 constexpr int kLessLikely = 15;                    // percent, for each enemy that a chain of lightning has been to
 
-float ForceOfBlade(const DamageInfo& hit, const PlatformerCharacter2D& hero) {
-    const Ref<DamageEnemyOnContact> blade = hit.weaponType == WeaponType::Melee ? BladeOf(hero) : nullptr;
+// Melee weapons differ in how far they push, other weapons don't.
+float PushOfWeapon(const DamageInfo& hit, const PlatformerCharacter2D& hero) {
+    if (hit.weaponType != WeaponType::Melee) return 1;
+    const Ref<DamageEnemyOnContact> blade = BladeOf(hero);
     return blade ? blade->meleeKnockBackModifier / 10 : 1;
 }
 
-// The hero who hit the barrel last is credited with its explosion.
-void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<PlatformerCharacter2D>& hero) {
+// A shot barrel rolls away. The hero who hit it last is credited with its explosion.
+void PushBarrel(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<PlatformerCharacter2D>& hero) {
     if (const Ref<Body> body = barrel.GetComponent<Body>())
         body->AddImpulse(velocity.Unit() * barrel.pushForceModifier, place);
     if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
@@ -48,9 +50,24 @@ void Roll(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const Ref<Pl
 // Only half of all kills show a sound word; more would be clutter.
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
     if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
-    const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : enemy.Position() + Vec3(0, 1);
+    const Vec3 aboveEnemy = enemy.Position() + Vec3(0, 1);
+    const Vec3 place = enemy.OnomaTransform ? enemy.OnomaTransform->Position() : aboveEnemy;
     if (const Ref<SceneObject> words = Effects::Show(enemy.OnomaGenerator, place))
         words->GetComponent<OnomatopoeiaGenerator>()->Generate();
+}
+
+int LayerOfFigure(const DamageableObjectEnemy& enemy) {
+    if (enemy.overrideLayer != DamageableObjectEnemy::kOwnLayer) return enemy.overrideLayer;
+    return enemy.isBoss ? 0 : enemy.Object().layer;
+}
+
+// A chain of lightning remembers whom it has reached, and grows less likely to jump on with each of them.
+void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
+    auto& reached = hit.enemiesHitByThisAlready;
+    if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
+    lightning.nextJumpProbablity -= kLessLikely * int(reached->size());
+    const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
+    if (isNew) reached->push_back(enemy);
 }
 }
 
@@ -67,14 +84,13 @@ void DamageableObjectEnemy::Start() {
     if (isBoss && healthBar) IntroduceBoss();
     if (isElite) MakeEliteEnemy();
     if (animator && overrideLayer != kKeepLayers)
-        GameplayTools::SetChildrenLayers(animator->Object(), overrideLayer != kOwnLayer ? overrideLayer
-                                                             : isBoss                   ? 0
-                                                                                        : Object().layer);
+        GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
     Effects::Prepare(OnomaGenerator);
     if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
     NoteItsWay();
 }
 
+// Writes the boss's name on his health bar. The last boss talks before he fights, and his bar is hidden until then.
 void DamageableObjectEnemy::IntroduceBoss() const {
     const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
     if (name && DamageInfo::IsBossSource(damageInfo.source)) {
@@ -83,12 +99,14 @@ void DamageableObjectEnemy::IntroduceBoss() const {
         label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
         label->UpdateText();
     }
-    if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
-    TellBar("Visible", false); // he talks before he fights
-    if (const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo)) look->Play("Hidden");
+    if (HasTrait(damageInfo.source, Trait::FinalBoss)) {
+        TellBar("Visible", false);
+        const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
+        if (look) look->Play("Hidden");
+    }
 }
 
-// Records the path, so that an enemy that replaces this one can follow it too.
+// Records its path, because an enemy that replaces this one in a stored run must go the same way.
 void DamageableObjectEnemy::NoteItsWay() {
     if (const Ref<IVehicle> vehicle = GetComponentInParent<IVehicle>()) isMovingTank = vehicle->DrivesAlongPath();
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
@@ -103,31 +121,37 @@ void DamageableObjectEnemy::Update() {
     ReplaceSpritesDefault();
     // An enemy that has slipped through the ground would keep its room shut for ever.
     constexpr float kBelowAnyRoom = -300; // units
-    if (Position().y < kBelowAnyRoom && !isBoss && TorvexMultiplayer::IsHost()) Kill({}, {});
+    const bool isLost = Position().y < kBelowAnyRoom && !isBoss;
+    if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
+// When the player changes the quality of lights, the enemy gets other materials, but not during a flash, which has its
+// own.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
-    if (lightingValueSet == GameOptions::dynamicLightsQualityValue || isFlashMaterialSet) return;
-    FollowLightQuality(objectDestroyedOnDestruction ? *objectDestroyedOnDestruction : Object(), lightingValueSet,
-                       PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
+    const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
+    if (isUpToDate || isFlashMaterialSet) return;
+    const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
+    FollowLightQuality(*whole, lightingValueSet, PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
 }
 
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
                                 const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
-    if (!hasStarted_ && !notDisplayHealth) return;
+    const bool canShowHit = hasStarted_ || notDisplayHealth; // it gets its health bar when it starts
+    if (!canShowHit) return;
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(source);
-    if (const Ref<ExplosiveBarrel> barrel = GetComponent<ExplosiveBarrel>()) Roll(*barrel, velocity, place, hero);
+    if (const Ref<ExplosiveBarrel> barrel = GetComponent<ExplosiveBarrel>()) PushBarrel(*barrel, velocity, place, hero);
     if (damage < 1) return;
     if (!isImmovable) {
         if (const Ref<FlyingObject> flyer = GetComponent<FlyingObject>())
             PushFlyer(*flyer, damage, velocity, info);
         else
-            PushWalker(velocity, pushForceModifier * ForceOfBlade(info, *hero));
+            PushWalker(velocity, pushForceModifier * PushOfWeapon(info, *hero));
     }
     KillRewards::ShockOnHit(*this, *hero, info);
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
+// All that a kill brings. How the enemy died is counted while it still burns or is frozen.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
@@ -137,24 +161,24 @@ void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>
     if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
     KillRewards::SetOffItems(*this, *killer);
     ShowSoundWord(*this);
-    if (!isSpawn || HasTrait(damageInfo.source, Trait::RewardsAsSpawn)) KillRewards::Pay(*this, *killer);
+    const bool isRewarded = !isSpawn || HasTrait(damageInfo.source, Trait::RewardsAsSpawn);
+    if (isRewarded) KillRewards::Pay(*this, *killer);
 }
 
-void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& explosion,
-                                                   const Ref<PlatformerCharacter2D>& player, DamageInfo info) {
-    explosion.sourcePlayer = player;
-    explosion.originalTargetEnemy = *this;
-    if (explosion.singleLighting) {
-        auto& reached = info.enemiesHitByThisAlready;
-        if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
-        explosion.nextJumpProbablity -= kLessLikely * int(reached->size());
-        if (!std::ranges::count(*reached, explosion.originalTargetEnemy)) reached->push_back(*this);
-    }
-    explosion.damageInfo = info;
-    explosion.damageInfo.type = DamageType::Electric;
+// Lets lightning start from this enemy, which a hero has hit.
+void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightning,
+                                                   const Ref<PlatformerCharacter2D>& player, DamageInfo hit) {
+    lightning.sourcePlayer = player;
+    lightning.originalTargetEnemy = *this;
+    if (lightning.singleLighting) AddToChain(*this, lightning, hit);
+    lightning.damageInfo = hit;
+    lightning.damageInfo.type = DamageType::Electric;
 }
 
+// Frozen thorns don't prick: a hero may then bounce on such an enemy and stomp it.
 void DamageableObjectEnemy::OnChangeIsFrozen(bool frozen) {
-    if (HasTrait(damageInfo.source, Trait::ThornyUnlessFrozen)) canPlayerBounce = canPlayerStomp = frozen;
+    if (!HasTrait(damageInfo.source, Trait::ThornyUnlessFrozen)) return;
+    canPlayerBounce = frozen;
+    canPlayerStomp = frozen;
 }
 COMPONENT(DamageableObjectEnemy, Order{order::kDamageModel})

@@ -48,10 +48,9 @@ public:
     void OnChangeIsFrozen(bool frozen) override;
 
     void MakeEliteEnemy();
-    // Makes `explosion` continue a lightning chain from this enemy. Each enemy already hit makes a further jump less
-    // likely.
-    void SetDamageNearbyEnemies(DamageNearbyEnemies& explosion, const Ref<PlatformerCharacter2D>& player,
-                                DamageInfo info);
+    // Makes `lightning` start from this enemy. In a chain each enemy already hit makes a further jump less likely.
+    void SetDamageNearbyEnemies(DamageNearbyEnemies& lightning, const Ref<PlatformerCharacter2D>& player,
+                                DamageInfo hit);
     Vec3 BodyCenter() const; // of its collider
 
     void Start() override; // also registers the enemy with its room

@@ -3,6 +3,7 @@
 #include "common/odds.h"
 #include "npcs/inventory.h"
 
+// When a hero has several of these items, the last one sets the colour.
 ElementColor ShownElement(const Inventory& items, const ElementItems& family) {
     ElementColor shown = kNoElement;
     for (const auto& [item, color] : family)
@@ -10,7 +11,10 @@ ElementColor ShownElement(const Inventory& items, const ElementItems& family) {
     return shown;
 }
 
+// Rolls whether a hit burns, freezes or poisons. A weak enemy is never spared.
 bool Afflicts(const Inventory& items, Modifier item, float healthLeft) {
     const float percent = items[item];
-    return percent > 0 && (healthLeft < (percent + items[Modifier::ElementalBonus]) / 100 || Rolls(percent / 10));
+    if (percent <= 0) return false;
+    const bool isWeak = healthLeft < (percent + items[Modifier::ElementalBonus]) / 100;
+    return isWeak || Rolls(percent / 10);
 }

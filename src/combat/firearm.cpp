@@ -34,10 +34,28 @@ constexpr float kBetweenSeriesShots = 0.1f;              // seconds
 constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
 constexpr float kBeat = 0.5f, kWorthOfBeat = 0.29f;      // seconds; the carbine fires once in the second
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
+constexpr float kAtOnce = -1;                            // seconds: a reload that is over as soon as it begins
+
+using enum ItemGroup;
+constexpr ItemGroup kGoodAtRange[] = {Firearm_Pistols,   Firearm_Snipers,     Firearm_Bazookas,   Firearm_Revolvers,
+                                      Firearm_Rifles,    Firearm_ImpulseGuns, Firearm_Lasers,     Firearm_Railguns,
+                                      Firearm_SfRockets, Firearm_StormGuns,   Firearm_TeslaLasers};
+constexpr ItemGroup kPoorAtRange[] = {Firearm_Shotguns,  Firearm_Miniguns,  Firearm_Flamethrowers, Firearm_AcidGuns,
+                                      Firearm_SawGuns,   Firearm_ShardGuns, Firearm_PlasmaGuns,    Firearm_HyperGuns,
+                                      Firearm_SwarmGuns, Firearm_WaveGuns,  Firearm_ChargeGuns,    Firearm_SoulGuns,
+                                      Firearm_ToxicGuns};
+
+std::vector<Ref<SpriteRenderer>> FireLightsOf(const PlatformerCharacter2D& hero) {
+    std::vector<Ref<SpriteRenderer>> lights;
+    for (const Ref<LightReciever>& light : hero.GetComponentsInChildren<LightReciever>(kInactiveToo))
+        if (const Ref<SpriteRenderer> picture = light->GetComponent<SpriteRenderer>()) lights.push_back(picture);
+    return lights;
+}
 }
 
 void Firearm::SaveColors() {
-    if (std::exchange(hasSavedColors, true)) return;
+    if (hasSavedColors) return;
+    hasSavedColors = true;
     savedGunLightColor = gunLightColor;
     savedGunGlowColor = gunGlowColor;
 }
@@ -49,18 +67,22 @@ void Firearm::Created() {
     actualAccelerationTime = accelerationTime;
 }
 
-// A gun that is given away may get its damage before it is created.
+// The gun also remembers the damage that its template has: what a charged shot does grows as much as the gun's damage.
 void Firearm::SetDamage(int tDamage) {
     if (plainDamage == 0) plainDamage = damage;
     damage = tDamage;
 }
 
+// A gun that was put away while it fired doesn't go on with that.
 void Firearm::Enabled() {
-    shoot = didFireLastFrame = showsReload_ = false;
+    shoot = false;
+    didFireLastFrame = false;
+    showsReload_ = false;
     bulletInSerie = 1;
-    if (!instantiatedParticlesOnShoot) return;
-    instantiatedParticlesOnShoot->Stop();
-    instantiatedParticlesOnShoot->Clear();
+    if (instantiatedParticlesOnShoot) {
+        instantiatedParticlesOnShoot->Stop();
+        instantiatedParticlesOnShoot->Clear();
+    }
 }
 
 void Firearm::Start() {
@@ -78,32 +100,36 @@ void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     if (isPlayerWeapon && !player) player = OrFirstHero(hero);
     fireLights.clear();
-    if (isPlayerWeapon && hero)
-        for (const Ref<LightReciever>& light : hero->GetComponentsInChildren<LightReciever>(kInactiveToo))
-            if (const Ref<SpriteRenderer> picture = light->GetComponent<SpriteRenderer>())
-                fireLights.push_back(picture);
+    if (isPlayerWeapon && hero) fireLights = FireLightsOf(*hero);
+
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo))
+    const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
+    const bool belongsToBoss = !player && room && room->HasBoss(); // a gun in his room that nobody holds
+    if (enemy)
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (!player && room && room->HasBoss())
+    else if (belongsToBoss)
         damageSource = room->chosenBoss;
 }
 
-// An enemy's shots wait in a room that the heroes leave; a hero's are gone.
+// Makes projectiles and effects ahead, so that none is made during a fight.
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
+    constexpr bool kStopsWithRoom = true, kGoesOnWithRoom = true;
     if (ammo) {
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, true, !isPlayerWeapon);
+        const bool waitsInRoom = !isPlayerWeapon; // until the heroes are back; what they have fired themselves is gone
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWithRoom, waitsInRoom);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
-    if (alternativeChargedAmmo) pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, true, true);
+    if (alternativeChargedAmmo)
+        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, kStopsWithRoom, kGoesOnWithRoom);
     if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }
 
+// Makes this gun the same one as another from its template, which was rolled and used.
 void Firearm::CopyUniqueValues(const Firearm& firearm) {
     reloadTime = firearm.reloadTime;
     gunClipSize = firearm.gunClipSize;
@@ -115,6 +141,7 @@ void Firearm::CopyUniqueValues(const Firearm& firearm) {
     isQuestWeapon = firearm.isQuestWeapon;
 }
 
+// An enemy takes aim, and fires a moment later.
 void Firearm::InitShoot() {
     shoot = true;
     shootCountdown = shootDelay;
@@ -127,80 +154,117 @@ void Firearm::Update() {
     shootSoundTimer -= delta;
     timeToFire = std::max(0.f, timeToFire) - delta * Rate();
     didFireLastFrame = false;
-    if (timeDependentRate) {
-        fireRate = std::min(finalFireRate, startFireRate + rateRamp_);
-        if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
-    }
-    if (delta > 0 && shoot && shootCountdown < 0)
+    if (timeDependentRate) RampUpRate();
+
+    const bool mayFire = shoot && shootCountdown < 0 && delta > 0;
+    if (mayFire)
         Fire();
     else
         Rest();
+
     GunFireLightFade();
     ColorElementalSprites();
     FadeGlow();
     timeSinceShot += delta;
 }
 
+// The longer such a gun fires, the faster it does.
+void Firearm::RampUpRate() {
+    fireRate = std::min(finalFireRate, startFireRate + rateRamp_);
+    if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
+}
+
+// Returns how fast the gun fires compared with its own rate. A hero's powers and items make it faster, and his combo
+// may; enemies fire faster in harder modes.
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     if (!player) return danger;
-    const Inventory& items = *player->inventory;
+    const float powers = overchargingModifier * (isPlayerWeapon ? player->bulletTimeModifier : 1);
     const float combo = isPlayerWeapon && player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-    const float own = overchargingModifier * (isPlayerWeapon ? player->bulletTimeModifier : 1);
-    return danger * (own + 0.01f * (items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate]));
+    const Inventory& items = *player->inventory;
+    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
+    return danger * (powers + 0.01f * itemPercent);
 }
 
-// After a long frame this fires all shots that fell due, as far as a hero's clip lasts. A charge gun fires only one,
-// because each needs a charge of its own.
+// Fires all shots that have fallen due.
 void Firearm::Fire() {
     rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
-    while (fireRate <= 0 || timeToFire <= 0) {
-        if (fireRate > 0) timeToFire += 1 / fireRate;
-        if (burst && !ContinueSeries()) break;
-        if (!burst) shoot = false;
-        didFireLastFrame = true;
-        if (isPlayerWeapon) {
-            PlayerImpactEffect();
-            ApplyShake();
-            Rumble();
-        }
-        CreateBullets();
-        ShowFlash();
-        if (isPlayerWeapon && isReloading) {
-            shoot = false;
-            bulletInSerie = 1;
-            break;
-        }
-        if (fireRate <= 0 || weaponType == WeaponType::ChargeGun) break;
+    const bool isAskedForEachShot = fireRate <= 0;
+    if (isAskedForEachShot) {
+        FireOnce();
+        return;
+    }
+    while (timeToFire <= 0) { // after a long frame there are several
+        timeToFire += 1 / fireRate;
+        FireOnce();
+        const bool hasEmptiedClip = isPlayerWeapon && isReloading;
+        const bool hasToCharge = weaponType == WeaponType::ChargeGun;
+        if (hasEmptiedClip || hasToCharge) return;
     }
 }
 
-// Returns false when an enemy's gun has to wait.
-bool Firearm::ContinueSeries() {
-    if (!isPlayerWeapon && timeToFire > 0) return false;
+void Firearm::FireOnce() {
+    const bool isBetweenShotsOfSeries = burst && !isPlayerWeapon && timeToFire > 0;
+    if (isBetweenShotsOfSeries) return;
+    if (burst)
+        ContinueSeries();
+    else
+        shoot = false;
+
+    didFireLastFrame = true;
+    if (isPlayerWeapon) {
+        PlayerImpactEffect();
+        ApplyShake();
+        Rumble();
+    }
+    CreateBullets();
+    ShowFlash();
+
+    const bool hasEmptiedClip = isPlayerWeapon && isReloading;
+    if (hasEmptiedClip) { // that also ends a series
+        shoot = false;
+        bulletInSerie = 1;
+    }
+}
+
+// After one request the gun fires a series of shots, and then pauses.
+void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this);
-    if (bulletInSerie < maxBulletsInSeries) {
+    const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
+    if (isLastShot) {
+        bulletInSerie = 1;
+        timeToFire += timeBetweenBursts;
+        shoot = false;
+    } else {
         ++bulletInSerie;
         shootCountdown = kBetweenSeriesShots;
         timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
-        return true;
     }
-    bulletInSerie = 1;
-    timeToFire += timeBetweenBursts;
-    shoot = false;
-    return true;
 }
 
+// While the gun doesn't fire, all that firing has changed goes back.
 void Firearm::Rest() {
-    const float delta = Time::Delta();
-    rateRamp_ = std::max(0.f, rateRamp_ - delta * fireRateTimeMultiplier);
-    const float back = kNarrowing * delta * std::abs(angleShootingModifier);
-    widening_ = widening_ > 0 ? std::max(0.f, widening_ - back) : std::min(0.f, widening_ + back);
-    if (isReloading || ammoValueAutoFillPerSecond <= 0) return;
-    autoFill_ += delta * float(ammoValueAutoFillPerSecond);
-    const int whole = int(autoFill_);
-    actualClipSize = std::max(actualClipSize, std::min(actualClipSize + whole, gunClipSize));
-    autoFill_ -= float(whole);
+    rateRamp_ = std::max(0.f, rateRamp_ - Time::Delta() * fireRateTimeMultiplier);
+    NarrowFan();
+    if (ammoValueAutoFillPerSecond > 0 && !isReloading) RefillClip();
+}
+
+// Each shot has made the fan wider, or narrower when `angleShootingModifier` is negative.
+void Firearm::NarrowFan() {
+    const float change = kNarrowing * Time::Delta() * std::abs(angleShootingModifier);
+    if (widening_ > 0)
+        widening_ = std::max(0.f, widening_ - change);
+    else
+        widening_ = std::min(0.f, widening_ + change);
+}
+
+// Only whole shots go into the clip; the rest is kept for the next frame.
+void Firearm::RefillClip() {
+    autoFill_ += Time::Delta() * float(ammoValueAutoFillPerSecond);
+    const int wholeShots = int(autoFill_);
+    autoFill_ -= float(wholeShots);
+    const int refilled = std::min(actualClipSize + wholeShots, gunClipSize);
+    actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
 }
 
 void Firearm::FinishShot() {
@@ -209,78 +273,110 @@ void Firearm::FinishShot() {
     if (hasAmmoShell) AmmoShellInstantiate();
     widening_ += angleShootingModifier;
     timeSinceShot = 0;
-    if (handHolding == kSecondOfPair) return; // the first one counts for both
-    if (gunClipSize == 0 || --actualClipSize <= 0) StartReloading();
+    if (handHolding == kSecondOfPair) return; // the first one's clip counts for both
+    if (gunClipSize > 0) --actualClipSize;
+    if (gunClipSize == 0 || actualClipSize <= 0) StartReloading();
 }
 
 void Firearm::StartReloading() {
-    if (!std::exchange(isReloading, true)) PlayReloadSound();
+    if (isReloading) return;
+    isReloading = true;
+    PlayReloadSound();
 }
 
 // A revolver is filled shot by shot, and all are there at the end.
 float Firearm::ReloadTimeFor(int shots) const {
-    return reloadTime * (weaponType == WeaponType::Revolver ? float(std::max(1, shots)) : 1);
+    const bool isFilledShotByShot = weaponType == WeaponType::Revolver;
+    return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
+// Returns how fast the hero reloads; 1 is usual. His skills, items, combo and powers make him faster.
 float Firearm::ReloadSpeed() const {
-    const float upgrade = SkillFactor(Skill::ReloadSpeed);
-    const float combo =
-        1 + float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3 * float(player->comboShieldCounter) / 100;
-    const Ref<BulletTime> power = player->GetComponent<BulletTime>();
-    const float haste = power && power->isActive ? power->reloadspeedModifier : 1;
-    return upgrade * (combo * overchargingModifier * haste + 0.01f * ItemValue(player, Modifier::ReloadSpeed));
+    const float skill = SkillFactor(Skill::ReloadSpeed);
+    const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
+    const float combo = 1 + percentPerShield * float(player->comboShieldCounter) / 100;
+    const Ref<BulletTime> slowMotion = player->GetComponent<BulletTime>();
+    const float haste = slowMotion && slowMotion->isActive ? slowMotion->reloadspeedModifier : 1;
+    const float items = 0.01f * ItemValue(player, Modifier::ReloadSpeed);
+    return skill * (combo * overchargingModifier * haste + items);
 }
 
+// Reloads for one frame. Returns how much of it is done, from 0 to 1.
 float Firearm::Reload(bool animate) {
     if (!player) return 1;
-    if (!std::exchange(hasBegunReload_, true))
-        actualReloadTime =
-            Rolls(ItemValue(player, Modifier::InstantReload)) ? -1 : ReloadTimeFor(gunClipSize - actualClipSize);
+    if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
-    if (animate && actualReloadTime > 0 && !std::exchange(showsReload_, true)) ShowReloading(speed);
+    if (animate && !showsReload_ && actualReloadTime > 0) {
+        showsReload_ = true;
+        ShowReloading(speed);
+    }
     actualReloadTime -= speed * Time::Delta();
-    if (actualReloadTime > 0)
-        return 1 - actualReloadTime / std::max(actualReloadTime, ReloadTimeFor(gunClipSize - actualClipSize));
-    if (std::exchange(showsReload_, false)) player->playerWeaponController->EndReloadPose();
-    isReloading = hasBegunReload_ = false;
-    actualReloadTime = reloadTime;
-    actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
-    return 1;
+    if (actualReloadTime <= 0) {
+        FinishReload();
+        return 1;
+    }
+    const float wholeTime = std::max(actualReloadTime, ReloadTimeFor(gunClipSize - actualClipSize));
+    return 1 - actualReloadTime / wholeTime;
 }
 
+void Firearm::BeginReload() {
+    hasBegunReload_ = true;
+    const bool isInstant = Rolls(ItemValue(player, Modifier::InstantReload));
+    actualReloadTime = isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
+}
+
+void Firearm::FinishReload() {
+    if (showsReload_) {
+        showsReload_ = false;
+        player->playerWeaponController->EndReloadPose();
+    }
+    isReloading = false;
+    hasBegunReload_ = false;
+    actualReloadTime = reloadTime;
+    actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
+}
+
+// Fills the clip at once.
 float Firearm::InstantReloadStart() {
     if (!player) return 1;
     hasBegunReload_ = true;
-    actualReloadTime = -1;
-    return Reload(false);
+    actualReloadTime = kAtOnce;
+    constexpr bool kAnimate = false;
+    return Reload(kAnimate);
 }
 
+// Items make clips larger, and a clip of one shot by twice as much.
 int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
-    const float more = ItemValue(hero, Modifier::GunClipSize) * (gunClipSize <= 1 ? 2.f : 1.f);
-    return gunClipSize + Round(more * 0.01f * float(gunClipSize));
+    const float itemPercent = ItemValue(hero, Modifier::GunClipSize) * (gunClipSize <= 1 ? 2.f : 1.f);
+    return gunClipSize + Round(itemPercent * 0.01f * float(gunClipSize));
 }
 
+// Panels rate a gun without a fight: by what its hero has learnt and wears, not by his combo and powers.
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
-    const float speed =
-        SkillFactor(Skill::ReloadSpeed) + (items[Modifier::InstantReload] + items[Modifier::ReloadSpeed]) / 100;
-    const int shots = weaponType == WeaponType::Revolver ? std::max(1, gunClipSize) : 1; // each takes reloadTime
-    return std::max(0.01f, speed) / float(shots);
+    const float itemPercent = items[Modifier::InstantReload] + items[Modifier::ReloadSpeed];
+    const float speed = std::max(0.01f, SkillFactor(Skill::ReloadSpeed) + itemPercent / 100);
+    const bool isFilledShotByShot = weaponType == WeaponType::Revolver;
+    return isFilledShotByShot ? speed / float(std::max(1, gunClipSize)) : speed;
 }
 
+// Returns the average over a clip and the pause after it.
 float Firearm::ShotsPerSecond(float pause) const {
-    const float pace = timeDependentRate ? finalFireRate : fireRate;
-    const float round = pause + (pace > 0 ? float(gunClipSize - 1) / pace : 0);
-    return round > 0 ? float(gunClipSize) / round : 0;
+    const float rate = timeDependentRate ? finalFireRate : fireRate;
+    const float firing = rate > 0 ? float(gunClipSize - 1) / rate : 0;
+    const float seconds = pause + firing;
+    return seconds > 0 ? float(gunClipSize) / seconds : 0;
 }
 
 int Firearm::DamagePerSecond(float pause) const {
-    const Ref<FollowUpDamage> later = GetComponent<FollowUpDamage>();
-    const float shot = float(damage * numberOfBullets) * (1 + (later ? later->share : 0));
-    const float share = FiresOnBeat() ? kWorthOfBeat / kBeat : 1;
-    return int(shot * ShotsPerSecond(pause) * share) * (handHolding == kPair ? 2 : 1);
+    const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>();
+    const float damageOfShot = float(damage * numberOfBullets) * (1 + (followUp ? followUp->share : 0));
+    const float rhythm = FiresOnBeat() ? kWorthOfBeat / kBeat : 1;
+    const int guns = handHolding == kPair ? 2 : 1;
+    return int(damageOfShot * ShotsPerSecond(pause) * rhythm) * guns;
 }
 
+// Returns the seconds between two clips, as panels count them.
 float Firearm::PauseOnPaper(const PlatformerCharacter2D& hero) const {
     return (reloadTime + std::max(0.f, accelerationTime)) / ReloadSpeedOnPaper(hero);
 }
@@ -293,26 +389,26 @@ bool Firearm::FiresOnBeat() const {
     return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
 
+// In the rhythm mode every gun fires once a beat. So that each keeps its strength, a shot is then worth what the gun
+// does elsewhere while the carbine fires one.
 float Firearm::WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const {
-    return hero && FiresOnBeat() ? kWorthOfBeat * ShotsPerSecond(PauseOnPaper(*hero)) : 1;
+    if (!hero || !FiresOnBeat()) return 1;
+    return kWorthOfBeat * ShotsPerSecond(PauseOnPaper(*hero));
 }
 
 int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
+// Panels show how much damage a gun does at range: -1 is low, 0 medium and 1 high.
 int Firearm::GetEfficiency() const {
-    using enum ItemGroup;
-    static constexpr ItemGroup kGood[] = {Firearm_Pistols,   Firearm_Snipers,     Firearm_Bazookas,   Firearm_Revolvers,
-                                          Firearm_Rifles,    Firearm_ImpulseGuns, Firearm_Lasers,     Firearm_Railguns,
-                                          Firearm_SfRockets, Firearm_StormGuns,   Firearm_TeslaLasers};
-    static constexpr ItemGroup kPoor[] = {
-        Firearm_Shotguns,   Firearm_Miniguns,   Firearm_Flamethrowers, Firearm_AcidGuns,  Firearm_SawGuns,
-        Firearm_ShardGuns,  Firearm_PlasmaGuns, Firearm_HyperGuns,     Firearm_SwarmGuns, Firearm_WaveGuns,
-        Firearm_ChargeGuns, Firearm_SoulGuns,   Firearm_ToxicGuns};
-    if (efficiency != 0) return efficiency == 10 ? 0 : efficiency;
+    constexpr int kMedium = 10; // in its template, where 0 leaves it to the kind of gun
+    if (efficiency == kMedium) return 0;
+    if (efficiency != 0) return efficiency;
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
     if (!info) return 0;
-    return std::ranges::count(kGood, info->itemGroup) ? 1 : std::ranges::count(kPoor, info->itemGroup) ? -1 : 0;
+    if (std::ranges::count(kGoodAtRange, info->itemGroup)) return 1;
+    if (std::ranges::count(kPoorAtRange, info->itemGroup)) return -1;
+    return 0;
 }
 COMPONENT(Firearm)

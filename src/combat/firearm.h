@@ -11,6 +11,7 @@ class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
+struct LayerMask;
 
 // A hero's or an enemy's gun. The holder requests a shot, and the gun fires from its own Update when it is ready. The
 // timing is in firearm.cpp, the projectiles in firearm_shots.cpp, light and sound in firearm_effects.cpp.
@@ -194,27 +195,45 @@ protected:
 
 private:
     // The steps of a frame.
-    float Rate() const; // the factor on the rate of fire, from bonuses or difficulty
+    float Rate() const;
+    void RampUpRate();
     void Fire();
-    bool ContinueSeries();
+    void FireOnce();
+    void ContinueSeries();
     void Rest();
+    void NarrowFan();
+    void RefillClip();
 
     // The steps of a shot.
     const Ref<Ammo>& Loaded() const { return alternativeShoot ? alternativeChargedAmmo : ammo; }
+    struct SpeedRange {
+        int min, max; // units a second
+    };
+    SpeedRange SpeedsOfShot() const;
+    Vec2 RollVelocity(Vec2 aim) const;
     float Arc() const;
     void PlaceBullets();
-    void CreateFan(AngleRange range, int slowest, int fastest, bool ignoreGravity);
+    void ShootAllAround();
+    void ShootSideBySide(Vec2 aim);
+    void ShootSpinning(Vec2 aim);
+    void Throw(Vec2 velocity);
+    void CreateFan(AngleRange range, SpeedRange speeds);
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
     void Arm(Ammo& shot) const;
+    float Growth() const;
+    int DamageForCombo() const;
     void FixShootingIntoWall() const;
+    void HitWhatIsBefore(Vec2 muzzle, LayerMask targets) const;
     void SpareWallBehind() const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;
     void ShowFlash();
     void Rumble() const;
 
     // The steps of reloading.
+    void BeginReload();
     float ReloadSpeed() const;
     void ShowReloading(float speed) const;
+    void FinishReload();
 
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;

@@ -25,22 +25,50 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
+constexpr bool kAttached = true; // a sound moves with what makes it
 constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
 constexpr float kShellForce = 0.005f, kShellSpin = 600; // the latter in degrees a second
 constexpr float kUnderBossMusic = 0.6f;                 // of a hero's shots
 constexpr float kTrailAlpha = 50 / 255.f;
-constexpr float kReloadClip = 1.1f;   // seconds at speed 1; the quick one is half as long,
-constexpr float kQuickReload = 0.75f; // and is for reloads up to so many seconds
+constexpr float kReloadClip = 1.1f;           // seconds at speed 1; the quick one is half as long,
+constexpr float kQuickReload = 0.75f;         // and is for reloads up to so many seconds
+constexpr int kWholeClip = 1, kQuickClip = 2; // by the animators' ReloadType
+constexpr float kSteeplyDown = -67.5f, kDown = -22.5f, kUp = 22.5f; // degrees above the level
 
 void Tint(const Ref<SceneObject>& part, Color color) {
     if (const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr)
         picture->color = color;
 }
 
-// Returns which of four poses goes with an aim, in degrees above the level.
+// Returns the pose, by the animators' ReloadHigh, that goes with an aim in degrees above the level.
 int ReloadHeight(float aim) {
-    return aim < -67.5f ? 2 : aim < -22.5f ? 1 : aim > 22.5f ? -1 : 0;
+    if (aim < kSteeplyDown) return 2;
+    if (aim < kDown) return 1;
+    return aim > kUp ? -1 : 0;
+}
+
+void ThrowOut(Body& shell, const SceneObject& shellPoint) {
+    const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
+    const Vec2 way = shellPoint.World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint.Position();
+    shell.velocity = way * (force / shell.mass);
+    shell.angularVelocity = Random(-kShellSpin, kShellSpin);
+}
+
+// A rocket has a coloured band, or else leaves coloured smoke.
+void ColorRocket(const SceneObject& rocket, Color color) {
+    if (const Ref<SceneObject> band = rocket.FindChild("Rocket_Color")) {
+        Tint(band, color);
+        return;
+    }
+    rocket.VisitBelow<ParticleSystem>(
+        [&](ParticleSystem& smoke) { smoke.startColor = color.WithAlpha(smoke.startColor.a); });
+}
+
+void ColorBullet(const SceneObject& bullet, Color color) {
+    if (const Ref<SpriteRenderer> picture = bullet.GetComponentInChildren<SpriteRenderer>()) picture->color = color;
+    Tint(bullet.FindChild("Trail"), color.WithAlpha(kTrailAlpha));
+    Tint(bullet.FindChild("Light"), color);
 }
 }
 
@@ -48,52 +76,54 @@ void Firearm::GunFireSound() {
     if (!shootSound || shootSoundTimer > 0) return;
     shootSoundTimer = shootSoundCooldown;
     if (shootSoundAttachedToAmmo) {
-        for (const Ref<Body>& projectile : projectilesList) shootSound->Play(projectile->Object(), true);
+        for (const Ref<Body>& projectile : projectilesList) shootSound->Play(projectile->Object(), kAttached);
         return;
     }
+    // A hero's shots are quieter during a boss's music.
     const Ref<MusicManager> music = GameMaster::gm ? GameMaster::gm->musicManager : nullptr;
-    const bool givesWay = isPlayerWeapon && music && music->bossFightStatus != MusicManager::BossFightStatus::None;
+    const bool isBossFight = music && music->bossFightStatus != MusicManager::BossFightStatus::None;
     const Ref<SceneObject> played = shootSound->Play(Object());
-    if (played && givesWay) played->GetComponent<SoundEventEmitter>()->gameSoundVolume *= kUnderBossMusic;
+    if (played && isPlayerWeapon && isBossFight)
+        played->GetComponent<SoundEventEmitter>()->gameSoundVolume *= kUnderBossMusic;
 }
 
+// For a gun that sounds on while it fires.
 void Firearm::GunContinuousFiringSound() {
-    if (shootSound) currentlyPlayedSoundGameObject = shootSound->Play(Object(), true);
+    if (shootSound) currentlyPlayedSoundGameObject = shootSound->Play(Object(), kAttached);
 }
 
+// Throws out the empty shells of a shot.
 void Firearm::AmmoShellInstantiate() const {
     if (!ammoShell || !shellPoint) return;
     for (int i = 0; i < shellCount; ++i) {
         const Ref<SceneObject> shell = Effects::Show(ammoShell, shellPoint->Position(), shellPoint->WorldRotation());
         if (!shell) return;
         Vec3 scale = ammoShell->LocalScale();
-        if (shellPoint->WorldScale().x < 0) scale.x = -scale.x;
+        if (shellPoint->WorldScale().x < 0) scale.x = -scale.x; // the hero looks to the other side
         shell->SetLocalScale(scale);
-        const Ref<Body> body = shell->GetComponent<Body>();
-        const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
-        const Vec2 way = shellPoint->World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint->Position();
-        body->velocity = way * (force / body->mass);
-        body->angularVelocity = Random(-kShellSpin, kShellSpin);
+        ThrowOut(*shell->GetComponent<Body>(), *shellPoint);
     }
 }
 
 void Firearm::PlayReloadSound() {
-    if (soundReload) soundReload->Play(Object(), true);
+    if (soundReload) soundReload->Play(Object(), kAttached);
 }
 
+// The muzzle flash is made with the first shot, and plays again with each further one.
 void Firearm::ShowFlash() {
     if (!particleOnShoot || !firePoint) return;
     Ref<ParticleSystem>& flash = instantiatedParticlesOnShoot;
     if (!flash) {
         flash = Instantiate(particleOnShoot, firePoint);
-        if (const Ref<ParticleSystemAutoDestroy> end = flash->GetComponent<ParticleSystemAutoDestroy>())
-            end->SetEnabled(false);
+        const Ref<ParticleSystemAutoDestroy> ending = flash->GetComponent<ParticleSystemAutoDestroy>();
+        if (ending) ending->SetEnabled(false);
     }
     if (colorableFlash) flash->startColor = gunLightColor;
     flash->Stop();
     flash->Play();
 }
 
+// The hero's figure reacts to the shot.
 void Firearm::PlayerImpactEffect() const {
     for (const Ref<Animator>& figure : {player->anim, player->upperBodyAnimator}) {
         if (!figure) continue;
@@ -102,11 +132,11 @@ void Firearm::PlayerImpactEffect() const {
     }
 }
 
+// Shakes the picture of the player who fires, and with strong guns his HUD.
 void Firearm::ApplyShake() const {
     if (!player->isLocalPlayer) return;
-    if (player->cameraShake)
-        player->cameraShake->DoShake(cameraShake * kShotShake,
-                                     cameraShakeDuration < 0 ? kShotShakeTime : cameraShakeDuration);
+    const float duration = cameraShakeDuration < 0 ? kShotShakeTime : cameraShakeDuration;
+    if (player->cameraShake) player->cameraShake->DoShake(cameraShake * kShotShake, duration);
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
@@ -114,30 +144,35 @@ void Firearm::ApplyShake() const {
 void Firearm::Rumble() const {
     if (!player->isLocalPlayer || !player->vibrationsManager) return;
     if (GameOptions::FindInstance()->vibrationsLevel != GameOptions::VibrationsLevel::High) return;
-    const float often = gunClipSize < 4 ? float(gunClipSize) : fireRate;
-    player->vibrationsManager->Vibrate(kRumble / std::clamp(often, 1.f, 4.f));
+    const bool isSoonEmpty = gunClipSize < 4;
+    const float frequency = isSoonEmpty ? float(gunClipSize) : fireRate;
+    player->vibrationsManager->Vibrate(kRumble / std::clamp(frequency, 1.f, 4.f));
 }
 
+// Plays the reload on the hero and the gun, as fast as it takes. The hero bends with the direction of his aim.
 void Firearm::ShowReloading(float speed) const {
-    const float pace = speed * kReloadClip / actualReloadTime;
     const float aim = Object().WorldRotation().Signed() * (player->facingRight ? 1.f : -1.f);
     const bool isQuick = actualReloadTime <= kQuickReload;
+    const float pace = speed * kReloadClip / actualReloadTime;
     for (const Ref<Animator>& figure :
          {player->anim, player->upperBodyAnimator, player->doubleWeaponRightHandAnimator, firearmAnimator}) {
         if (!figure) continue;
+        const bool playsQuickClip = isQuick && figure->HasParameter("ReloadType");
         figure->SetInt("ReloadHigh", ReloadHeight(aim));
-        figure->SetInt("ReloadType", isQuick ? 2 : 1);
-        figure->SetFloat("ReloadSpeedModifier", isQuick && figure->HasParameter("ReloadType") ? pace / 2 : pace);
+        figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
+        figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? pace / 2 : pace);
         figure->SetBool("Reloading", true);
         figure->SetTrigger("Reload");
     }
 }
 
+// The part called "Gun_Elemental" takes the colour of the hero's element.
 void Firearm::AddElementalToColorableList() {
     const Ref<SceneObject> part = Object().FindChild("Gun_Elemental");
     const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr;
-    auto& tinted = colorableNonLightElementalSpriteRenderers;
-    if (picture && std::ranges::find(tinted, picture) == tinted.end()) tinted.push_back(picture);
+    std::vector<Ref<SpriteRenderer>>& colored = colorableNonLightElementalSpriteRenderers;
+    const bool isNew = picture && std::ranges::count(colored, picture) == 0;
+    if (isNew) colored.push_back(picture);
 }
 
 // A gun that nobody gave a colour stays as it is drawn, and so do its shots.
@@ -146,43 +181,39 @@ void Firearm::ColorElementalSprites() const {
     for (const Ref<SpriteRenderer>& picture : colorableNonLightElementalSpriteRenderers) picture->color = gunLightColor;
 }
 
+// Shots and the light that they give take the gun's colours.
 void Firearm::ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const {
-    const Color color = ShotColor();
     for (const Ref<Body>& projectile : projectiles) {
         const SceneObject& shot = projectile->Object();
         if (const Ref<LightSource> light = shot.GetComponent<LightSource>()) {
             light->color = gunGlowColor;
             Tint(light->lightObject, gunGlowColor);
         }
-        if (!shot.GetComponent<Explosion>()) {
-            if (const Ref<SpriteRenderer> picture = shot.GetComponentInChildren<SpriteRenderer>())
-                picture->color = color;
-            Tint(shot.FindChild("Trail"), color.WithAlpha(kTrailAlpha));
-            Tint(shot.FindChild("Light"), color);
-        } else if (const Ref<SceneObject> band = shot.FindChild("Rocket_Color")) {
-            Tint(band, color);
-        } else {
-            shot.VisitBelow<ParticleSystem>(
-                [&](ParticleSystem& smoke) { smoke.startColor = color.WithAlpha(smoke.startColor.a); });
-        }
+        const bool isRocket = bool(shot.GetComponent<Explosion>());
+        if (isRocket)
+            ColorRocket(shot, ShotColor());
+        else
+            ColorBullet(shot, ShotColor());
     }
 }
 
+// An elite's shots are marked. Since they are used again, the mark is hidden when somebody else fires them.
 void Firearm::SetAmmoElite(Body& projectile) const {
     const Ref<Ammo> shot = projectile.GetComponent<Ammo>();
     if (!shot) return;
     Ref<SceneObject>& mark = shot->eliteAmmoParticle;
-    if (const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-        isElite && !mark && registry && registry->eliteEnemyAmmoAddon) {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (isElite && !mark && registry && registry->eliteEnemyAmmoAddon) {
         mark = Instantiate(registry->eliteEnemyAmmoAddon, Ref<SceneObject>(shot->Object()));
         mark->SetLocalPosition({});
     }
     if (!mark) return;
     mark->SetActive(isElite);
-    if (const Ref<ParticleSystem> particles = mark->GetComponent<ParticleSystem>(); particles && isElite)
-        particles->Play();
+    const Ref<ParticleSystem> particles = mark->GetComponent<ParticleSystem>();
+    if (isElite && particles) particles->Play();
 }
 
+// A shot lights up the hero who fires it.
 void Firearm::GunFireLightActive() const {
     for (const Ref<SpriteRenderer>& light : fireLights) {
         light->SetEnabled(true);
@@ -202,10 +233,12 @@ void Firearm::HideGunFireLight() const {
     }
 }
 
-// A clip of one or two shots makes a longer flash.
+// The light at the muzzle fades after each shot. A clip of one or two shots makes a longer flash.
 void Firearm::FadeGlow(float strength) const {
     if (!GunGlow) return;
-    const float speed = gunClipSize == 1 ? 0.6f : gunClipSize == 2 ? 0.8f : 1;
-    GunGlow->color =
-        gunGlowColor.WithAlpha(strength * std::clamp(1 - speed * timeSinceShot * gunGlowFadeSpeed, 0.f, 1.f));
+    float speed = 1;
+    if (gunClipSize == 1) speed = 0.6f;
+    if (gunClipSize == 2) speed = 0.8f;
+    const float left = std::clamp(1 - speed * timeSinceShot * gunGlowFadeSpeed, 0.f, 1.f);
+    GunGlow->color = gunGlowColor.WithAlpha(strength * left);
 }

@@ -22,7 +22,7 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// All is written on a projectile before it can hit anything.
+// Fires the projectiles of one shot. All is written on them before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     if (Loaded() && firePoint) PlaceBullets();
@@ -38,67 +38,109 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
+// Guns fire in all directions, side by side, in a fan or a single shot. Some enemies throw instead.
 void Firearm::PlaceBullets() {
-    const float haste = isPlayerWeapon ? player->bulletTimeModifier : 1;
-    const int slowest = alternativeShoot ? alternativeSpeed : int(haste * float(minSpeed));
-    const int fastest = alternativeShoot ? alternativeSpeed : int(haste * float(maxSpeed));
-    const Vec2 muzzle = firePoint->Position(), way = shootingDirection.Unit();
-    const Rotation along(way.Angle());
-    const auto velocity = [&] { return CalculateSingleBulletVelocity(way, float(Random(slowest, fastest))); };
+    const Vec2 aim = shootingDirection.Unit();
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
+    const bool isAlone = numberOfBullets == 1;
+    if (!isAiming)
+        ShootAllAround();
+    else if (mulitpleFirePoints)
+        ShootSideBySide(aim);
+    else if (isSpawningPhysicalObject && (isAlone || thrower))
+        ShootSpinning(aim);
+    else if (thrower)
+        Throw(thrower->toShootVelocity);
+    else if (isAlone)
+        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
+    else
+        CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
+}
 
-    if (!isAiming) {
-        const float turn = Random(-angleSpread, angleSpread);
-        CreateFan({turn, turn + (fullAngle ? 360 : Arc())}, slowest, fastest, false);
-    } else if (mulitpleFirePoints) {
-        const Vec2 side = CommonTools::Perpendicular(way) * distanceBetween;
-        for (int i = 0; i < numberOfBullets; ++i)
-            CreateBulletInstance(along, velocity(), muzzle + side * float(i - numberOfBullets / 2));
-    } else if (isSpawningPhysicalObject && (numberOfBullets == 1 || thrower)) {
-        CreateBulletInstance(Rotation(0), velocity(), muzzle).angularVelocity += std::max(0.f, physicalObjectRotation);
-    } else if (numberOfBullets == 1) {
-        CreateBulletInstance(along, thrower ? thrower->toShootVelocity : velocity(), muzzle);
-    } else if (thrower) {
-        const float speed = thrower->toShootVelocity.Length(), astray = float(fastest - slowest) / 2;
-        CreateFan(CalculateMultipleBulletsAngleRange(thrower->toShootVelocity), int(speed - astray),
-                  int(speed + astray), true);
-    } else {
-        CreateFan(CalculateMultipleBulletsAngleRange(way), slowest, fastest, true);
+Firearm::SpeedRange Firearm::SpeedsOfShot() const {
+    if (alternativeShoot) return {alternativeSpeed, alternativeSpeed};
+    const float haste = isPlayerWeapon ? player->bulletTimeModifier : 1;
+    return {int(haste * float(minSpeed)), int(haste * float(maxSpeed))};
+}
+
+// No two shots are equally fast.
+Vec2 Firearm::RollVelocity(Vec2 aim) const {
+    const SpeedRange speeds = SpeedsOfShot();
+    return CalculateSingleBulletVelocity(aim, float(Random(speeds.min, speeds.max)));
+}
+
+void Firearm::ShootAllAround() {
+    const float turn = Random(-angleSpread, angleSpread);
+    CreateFan({turn, turn + (fullAngle ? 360 : Arc())}, SpeedsOfShot());
+}
+
+void Firearm::ShootSideBySide(Vec2 aim) {
+    const Vec2 muzzle = firePoint->Position();
+    const Vec2 gap = CommonTools::Perpendicular(aim) * distanceBetween;
+    for (int i = 0; i < numberOfBullets; ++i) {
+        const int fromMiddle = i - numberOfBullets / 2;
+        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), muzzle + gap * float(fromMiddle));
     }
 }
 
+// Things that aren't drawn like shots leave upright, and spin.
+void Firearm::ShootSpinning(Vec2 aim) {
+    Body& thing = CreateBulletInstance(Rotation(0), RollVelocity(aim), firePoint->Position());
+    thing.angularVelocity += std::max(0.f, physicalObjectRotation);
+}
+
+// The thrower has tried out beforehand which velocity hits a hero.
+void Firearm::Throw(Vec2 velocity) {
+    if (numberOfBullets == 1) {
+        CreateBulletInstance(Rotation(shootingDirection.Unit().Angle()), velocity, firePoint->Position());
+        return;
+    }
+    const SpeedRange speeds = SpeedsOfShot();
+    const float speed = velocity.Length();
+    const float astray = float(speeds.max - speeds.min) / 2;
+    CreateFan(CalculateMultipleBulletsAngleRange(velocity), {int(speed - astray), int(speed + astray)});
+}
+
+// Returns the angle between the outermost shots. Each shot may widen or narrow the next fan.
 float Firearm::Arc() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
+// Returns the directions of the outermost shots of a fan.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
     const float astray = fullAngle ? 0 : Random(0.f, angleSpread);
-    const float half = Arc() / 2 + astray + (isPlayerWeapon ? actualSpread * actualSpread : 0);
+    const float unsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // of firing without a pause
+    const float half = Arc() / 2 + astray + unsteadiness;
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
-void Firearm::CreateFan(AngleRange range, int slowest, int fastest, bool ignoreGravity) {
+void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
+    const bool ignoresGravity = isAiming; // what goes in all directions is tossed up
+    constexpr float kEvenly = 0;          // degrees by which a shot may leave its place in the fan
     projectilesList = GameplayTools::CreateProjectiles(Loaded()->Object(), firePoint->Position(), count, range.min,
-                                                       range.max, float(slowest), float(fastest), 0, ammoListIdx,
-                                                       ignoreGravity, std::move(projectilesList));
+                                                       range.max, float(speeds.min), float(speeds.max), kEvenly,
+                                                       ammoListIdx, ignoresGravity, std::move(projectilesList));
 }
 
+// What is thrown and falls leaves at an angle upward.
 Vec2 Firearm::CalculateSingleBulletVelocity(Vec2 direction, float speed) const {
     const bool isLobbed = isRandomDirectionShooter && Loaded()->GetComponent<Body>()->gravityScale > 0;
-    return (isLobbed ? (direction + Vec2{0, 1}) * kLob : direction) * speed;
+    if (isLobbed) return (direction + Vec2{0, 1}) * kLob * speed;
+    return direction * speed;
 }
 
 // A more dangerous enemy's shot takes the same way in less time.
 Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position) {
-    const Ref<Body> body =
-        GameplayTools::InstantiateOrRestoreAmmoObject(Loaded()->Object(), position, rotation, ammoListIdx)
-            ->GetComponent<Body>();
+    const Ref<SceneObject> shot =
+        GameplayTools::InstantiateOrRestoreAmmoObject(Loaded()->Object(), position, rotation, ammoListIdx);
+    const Ref<Body> body = shot->GetComponent<Body>();
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     body->velocity = velocity * danger;
     body->gravityScale *= danger * danger;
-    if (isRandomDirectionShooter && !isSpawningPhysicalObject) body->angularVelocity += kTumble;
+    const bool tumbles = isRandomDirectionShooter && !isSpawningPhysicalObject;
+    if (tumbles) body->angularVelocity += kTumble;
     projectilesList.push_back(body);
     return *body;
 }
@@ -113,45 +155,64 @@ void Firearm::SetProjectilesDamageInfo() {
     }
 }
 
+// For a while after a super power, a skill makes more hits critical.
 int Firearm::AfterEffectChance() const {
-    return afterEffect ? kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect) : 0;
+    if (!afterEffect) return 0;
+    return kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect);
 }
 
+// Writes on a projectile how hard it hits.
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
-    const float growth = plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
-    shot.hitDamage = alternativeShoot ? Round(growth * float(alternativeDamage)) : damage;
-    const float stronger = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
-    if (const Ref<Explosion> blast = shot.GetComponent<Explosion>(); blast && damageSource == DamageSource::Player) {
-        blast->SetDamage(Round(stronger * float(damage)));
-        blast->shrapnelStrength = stronger * growth;
+    shot.hitDamage = alternativeShoot ? Round(Growth() * float(alternativeDamage)) : damage;
+
+    const float bonus = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
+    const Ref<Explosion> blast = shot.GetComponent<Explosion>();
+    if (blast && damageSource == DamageSource::Player) {
+        blast->SetDamage(Round(bonus * float(damage)));
+        blast->shrapnelStrength = bonus * Growth();
     }
-    if (isPlayerWeapon) {
-        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-        const int bonus = Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
-        shot.hitDamage = Round(stronger * float(shot.hitDamage + bonus));
-    }
+    if (isPlayerWeapon) shot.hitDamage = Round(bonus * float(shot.hitDamage + DamageForCombo()));
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
+
     shot.afterEffectCriticalChance = AfterEffectChance();
     shot.RollCritical();
     if (overchargingCritcal > 0 && Rolls(overchargingCritcal)) shot.isCritical = true;
 }
 
+// Returns how much stronger this gun is than its template. All that it fires grows with its damage.
+float Firearm::Growth() const {
+    return plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
+}
+
+// With an item each kill of the hero's combo adds to the damage.
+int Firearm::DamageForCombo() const {
+    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+    return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
+}
+
 // Heroes and enemies run through each other, and lean on walls: whatever is nearer than the muzzle is hit, too.
 void Firearm::FixShootingIntoWall() const {
     if (isPlayerWeapon && handHolding == kSecondOfPair) SpareWallBehind();
-    const Vec2 muzzle = firePoint->Position(), way = muzzle - Vec2(Position());
+    const Vec2 muzzle = firePoint->Position();
     const bool isEnemys = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
-    if (isPlayerWeapon || isEnemys) {
-        std::array<RayHit, 16> hits;
-        const LayerMask targets = isEnemys ? LayerMask{"Player"} : LayerMask{"Default", "Enemy", "Barrel"};
-        const int count = Physics::RayAll(Position(), way, way.Length(), targets, hits);
-        for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
-    }
-    if (Ref<Collider> wall; Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1})) HitAt(wall, muzzle);
+    if (isEnemys)
+        HitWhatIsBefore(muzzle, {"Player"});
+    else if (isPlayerWeapon)
+        HitWhatIsBefore(muzzle, {"Default", "Enemy", "Barrel"});
+    Ref<Collider> wall;
+    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1});
+    if (wall) HitAt(wall, muzzle);
 }
 
-// The shot of a hand that is right before the wall at the hero's back must not graze it.
+void Firearm::HitWhatIsBefore(Vec2 muzzle, LayerMask targets) const {
+    const Vec2 barrel = muzzle - Vec2(Position());
+    std::array<RayHit, 16> hits;
+    const int count = Physics::RayAll(Position(), barrel, barrel.Length(), targets, hits);
+    for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
+}
+
+// A hand may be right before the wall at the hero's back. Its shot must not graze that.
 void Firearm::SpareWallBehind() const {
     const Vec2 back{player->facingRight ? -1.f : 1.f, 0};
     const RayHit wall = Physics::Ray(Object().Parent()->Position(), back, kWallBehind, kWalls);
@@ -161,6 +222,7 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
+// The shots that haven't ended yet meet a thing that is nearer than the muzzle, and fly on from there if they survive.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();

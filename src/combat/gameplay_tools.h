@@ -67,10 +67,10 @@ void DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageI
                    const std::vector<Vec3>& hitPointPositions = {}, int customDamage = 0);
 
 // These roll whether a hit also burns, freezes or poisons. An active potion overrides the roll and applies its element
-// to every hit. Set `potionActive` to whether any potion is active, and pass the same variable to all three.
-bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive);
-bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive);
-bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive);
+// to every hit.
+bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent);
+bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent);
+bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent);
 
 // These startle harmless creatures and plants. `action` is one of the two constants.
 constexpr int kByNoise = 1, kByTouch = 2;

@@ -17,75 +17,93 @@
 namespace {
 constexpr float kThroughShield = 0.4f; // of the damage
 
+// The player may have switched off what moves in the background.
 bool AreNeutralsLively() {
     return GameOptions::FindInstance()->graphicQualities.at(
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) != 0;
 }
 
-bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent, bool& potionActive) {
-    const bool isDrunk = items[potion] > 0;
-    if (potionActive && !isDrunk) return false; // another potion decides
-    potionActive = isDrunk;
-    return isDrunk || Afflicts(items, bullets, healthPercent);
+// While any potion works, potions alone decide: a hit then has their element and no other.
+bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent) {
+    if (HasElementPotion(items)) return items[potion] > 0;
+    return Afflicts(items, bullets, healthPercent);
 }
 
-int DamageOf(DamageableObjectEnemy& target, int damage, float distance, const DamageInfo& info,
-             const Inventory& items) {
-    const float lossOverDistance = items[Modifier::LaserDamageOverDistance];
-    if (info.weaponType == WeaponType::Laser && lossOverDistance > 0)
-        damage = std::max(1, damage - Round(distance * lossOverDistance));
-    return std::exchange(target.shieldedSkeleton, false) ? std::max(1, Round(float(damage) * kThroughShield)) : damage;
+int DamageOfShot(const Firearm& gun, const Ref<PlatformerCharacter2D>& hero) {
+    const float itemFactor = ItemValue(hero, Modifier::BulletDamage) * 0.01f + 1;
+    return int(itemFactor * float(gun.DamageOfShot(hero)));
 }
 
+// With an item a laser does less damage, the farther away its target is.
+int DamageAtDistance(int damage, float distance, WeaponType weapon, const Inventory& items) {
+    const float lossPerUnit = items[Modifier::LaserDamageOverDistance];
+    if (weapon != WeaponType::Laser || lossPerUnit <= 0) return damage;
+    return std::max(1, damage - Round(distance * lossPerUnit));
+}
+
+// A raised shield weakens the next hit, and only that one.
+int GoThroughShield(DamageableObjectEnemy& target, int damage) {
+    if (!target.shieldedSkeleton) return damage;
+    target.shieldedSkeleton = false;
+    return std::max(1, Round(float(damage) * kThroughShield));
+}
+
+// Rolls whether the hit also burns, freezes or poisons the enemy. Flame-throwers and their like have an element of
+// their own and add no other.
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
-    bool potionActive = HasElementPotion(*hero->inventory);
-    if (GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+    const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
+    if (ignites && canCarryElements) {
         target.Ignite(info);
         target.RecalculateElementalTimers(hero);
     }
-    if (GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+    const bool freezes = GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage());
+    if (freezes && canCarryElements) {
         target.SetIsFrozen(true);
         target.RecalculateElementalTimers(hero);
     }
-    if (GameplayTools::CheckIfPoison(*hero, target.getHealthPercentage(), potionActive) && canCarryElements) {
+    const bool poisons = GameplayTools::CheckIfPoison(*hero, target.getHealthPercentage());
+    if (poisons && canCarryElements) {
         target.Poison(info);
         target.RecalculateElementalTimers(hero);
     }
 }
 }
 
-bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
-    return RollElement(*hero.inventory, Modifier::IgniteBullet, Modifier::IgnitePotion, healthPercent, potionActive);
+bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent) {
+    return RollElement(*hero.inventory, Modifier::IgniteBullet, Modifier::IgnitePotion, healthPercent);
 }
-bool GameplayTools::CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
-    return RollElement(*hero.inventory, Modifier::FreezingBullet, Modifier::FreezingPotion, healthPercent,
-                       potionActive);
+bool GameplayTools::CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent) {
+    return RollElement(*hero.inventory, Modifier::FreezingBullet, Modifier::FreezingPotion, healthPercent);
 }
-bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent, bool& potionActive) {
-    return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent, potionActive);
+bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent) {
+    return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent);
 }
 
+// Hits several enemies with one shot or bolt, which is critical for all of them or for none.
 void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
                                   const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
                                   const std::vector<Ref<DamageableObjectEnemy>>& targets,
                                   const std::vector<Vec3>& hitPoints, int customDamage) {
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(player);
-    const Inventory& items = *hero->inventory;
-    const int byPowers = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
-    damageInfo.isCritical = RollsCritical(hero, byPowers);
-    const int damage = customDamage >= 1
-                           ? customDamage
-                           : int((items[Modifier::BulletDamage] * 0.01f + 1) * float(firearm->DamageOfShot(hero)));
+    const int criticalPercent = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
+    damageInfo.isCritical = RollsCritical(hero, criticalPercent);
+    const int fullDamage = customDamage >= 1 ? customDamage : DamageOfShot(*firearm, hero);
+    const float push = firearm ? firearm->enemyPushKnockbackModifier : 1;
+
     int killedEnemies = 0;
     for (size_t i = 0; i < targets.size(); ++i) {
         if (!targets[i] || targets[i]->isDead) continue;
         DamageableObjectEnemy& target = *targets[i];
-        const Vec3 from = source->Position(), middle = target.Position();
-        const Vec3 aim = i < hitPoints.size() ? hitPoints[i] : middle;
-        const Vec3 shown = i < hitPoints.size() ? hitPoints[i] : target.EffectPoint();
-        target.Hit(DamageOf(target, damage, (middle - from).Length(), damageInfo, items), (aim - from).Unit(),
-                   damageInfo, shown, hero, firearm ? firearm->enemyPushKnockbackModifier : 1);
+        const Vec3 from = source->Position();
+        const bool hasHitPoint = i < hitPoints.size();
+        const Vec3 direction = ((hasHitPoint ? hitPoints[i] : target.Position()) - from).Unit();
+        const Vec3 effectPlace = hasHitPoint ? hitPoints[i] : target.EffectPoint();
+        const float distance = (target.Position() - from).Length();
+        int damage = DamageAtDistance(fullDamage, distance, damageInfo.weaponType, *hero->inventory);
+        damage = GoThroughShield(target, damage);
+
+        target.Hit(damage, direction, damageInfo, effectPlace, hero, push);
         ApplyElements(target, hero, damageInfo);
         if (target.isDead && !target.isSpawn)
             CountKillOfAttack(killedEnemies, target.GetComponent<SpawnCollectiblesOnDestroy>(), damageInfo, hero);
@@ -93,6 +111,7 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
+// A harmless creature or plant starts at a noise or a touch, if it has an animation for that.
 void GameplayTools::NeutralReaction(const Ref<SceneObject>& responsiveNeutral, int action) {
     if (!AreNeutralsLively()) return;
     const std::string trigger = Join("Action_0", action);

@@ -13,14 +13,15 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
-RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool avoidsHero) {
+// Follows a thrown thing or a bullet, in straight pieces of `step` seconds, to what it hits.
+RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool endsNearHero) {
     for (float time = 0; time < kLongestFlight; time += step) {
-        Vec2 next = place + velocity * step;
-        velocity.y -= gravityScale * Physics::kGravity * step;
-        RayHit hit = CommonTools::RaycastFromTo(place, next, layers);
+        const Vec2 next = place + velocity * step;
+        const RayHit hit = CommonTools::RaycastFromTo(place, next, layers);
         if (hit) return hit;
+        if (endsNearHero && IsHeroWithin(kNearHero, next)) return {};
         place = next;
-        if (avoidsHero && IsHeroWithin(kNearHero, place)) break;
+        velocity.y -= gravityScale * Physics::kGravity * step;
     }
     return {};
 }
@@ -28,19 +29,25 @@ RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask lay
 
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask, bool toPlayer) {
-    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kJumpStep, !toPlayer);
+    const bool endsNearHero = !toPlayer;
+    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kJumpStep, endsNearHero);
 }
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask) {
-    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, false);
+    constexpr bool kEndsNearHero = false;
+    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
+// Returns true when there is NO wall within `distance`. It looks to the right first, and then to the left.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     for (int i = 0; i < directions; ++i) {
-        Vec2 way = Rotation(float(i) * 360 / float(directions)) * Vec2{distance, 0};
-        if (!CommonTools::RaycastFromTo(position, position + way, kWalls)) continue;
-        outflagDirection = i == 0 ? Direction::Right : Direction::Left;
-        return false;
+        const float degrees = float(i) * 360 / float(directions);
+        const Vec2 way = Rotation(degrees) * Vec2{distance, 0};
+        const bool hasWall = bool(CommonTools::RaycastFromTo(position, position + way, kWalls));
+        if (hasWall) {
+            outflagDirection = i == 0 ? Direction::Right : Direction::Left;
+            return false;
+        }
     }
     outflagDirection = Direction::None;
     return true;
@@ -50,44 +57,53 @@ bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int direct
     return CheckWallCollision(position, distance, side, directions);
 }
 
+// Nobody begins with his face to a wall.
 void GameplayTools::FlipFromWallAtStart(const Ref<SceneObject>& transform, const Ref<FlippableObject>& flippableObject,
                                         int toWallDistance) {
-    Direction side;
-    if (!CheckWallCollision(transform->Position(), float(toWallDistance), side))
-        flippableObject->SetFacingRight(side == Direction::Left);
+    Direction sideOfWall;
+    const bool isFree = CheckWallCollision(transform->Position(), float(toWallDistance), sideOfWall);
+    if (!isFree) flippableObject->SetFacingRight(sideOfWall == Direction::Left);
 }
 
+// An enemy notices a hero within `range`, or later if the hero wears camouflage. Both distances count in whole units.
 bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int range,
                                        const Ref<PlatformerCharacter2D>& player) {
-    Vec3 middle(player->GetComponent<Collider>()->Center(), player->Position().z);
-    float reach = (1 - ItemValue(player, Modifier::Camouflage) * 0.01f) * float(range);
-    return int((transform->Position() - middle).Length()) < int(reach);
+    const Vec3 middleOfHero(player->GetComponent<Collider>()->Center(), player->Position().z);
+    const float camouflage = ItemValue(player, Modifier::Camouflage) * 0.01f;
+    const int reach = int((1 - camouflage) * float(range));
+    const int distance = int((transform->Position() - middleOfHero).Length());
+    return distance < reach;
 }
 
+// Returns true when `position` has left the room through an opening, or is within `minimumDistance` of one. With a
+// negative distance it must be at least that far outside.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const float beyond = std::max(-minimumDistance, 0.f);
+    const float leastOutside = std::max(-minimumDistance, 0.f);
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
-        Vec2 way = position - room.entrancesPositions[i];
-        Direction direction = room.entrancesDirections.at(i);
-        if (direction == Direction::NumDirections || direction == Direction::None) continue;
-        if (way.Dot(CommonTools::DirectionToVector3(direction)) > beyond || way.Length() < minimumDistance) return true;
+        const Direction outward = room.entrancesDirections.at(i);
+        if (outward == Direction::NumDirections || outward == Direction::None) continue;
+        const Vec2 fromOpening = position - room.entrancesPositions[i];
+        const bool isOutside = fromOpening.Dot(CommonTools::DirectionToVector3(outward)) > leastOutside;
+        const bool isNear = fromOpening.Length() < minimumDistance;
+        if (isOutside || isNear) return true;
     }
     return false;
 }
 
+// Points a bolt of lightning at its target and stretches it to there.
 void GameplayTools::RotateAndScaleToTarget(const Ref<SceneObject>& transform, Vec2 targetPosition, float range,
                                            LayerMask layer, const Ref<SceneObject>& transformForCollisionCheck) {
-    Vec2 way = (targetPosition - transform->Position()).Unit();
-    transform->SetWorldRotation(Rotation(way.Angle() - 90));
-    int beamRange = int(std::floor(range + 1));
-    if (transformForCollisionCheck)
-        LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, beamRange, transformForCollisionCheck,
-                                                 layer);
+    const Vec2 way = (targetPosition - transform->Position()).Unit();
+    transform->SetWorldRotation(Rotation(way.Angle() - 90)); // it is drawn upright
+    const int reach = int(std::floor(range + 1));
+    const bool goesThroughOthers = bool(transformForCollisionCheck);
+    if (goesThroughOthers)
+        LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, reach, transformForCollisionCheck, layer);
     else
-        LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, beamRange, layer);
-    Vec3 scale = transform->LocalScale();
+        LaserWeapon::CalculateAndScaleBeamLength(transform, transform, way, reach, layer);
+    const Vec3 scale = transform->LocalScale(); // for a picture one unit long
     transform->SetLocalScale({scale.x, scale.y / kBoltLength, scale.z});
 }

@@ -27,10 +27,20 @@ constexpr float kBonusComboTime = 0.2f; // seconds
 constexpr int kBonusHealth = 5;
 constexpr float kBonusInkSize = 1.5f, kBonusHealthSize = 1.4f;
 
-// Sends the i-th of n waves as far up as the last one goes down. The one in the middle would fly straight.
-float WaveOf(float authored, int i, int n) {
-    float wave = float(i) / float(n - 1) * 2 * authored - authored;
-    return wave != 0 ? wave : (Random(0, 2) ? authored : -authored) * 1.2f / float(n);
+// The items that let a multi-kill drop ink and health. Those for bullets don't help grenades.
+struct BonusItems {
+    Modifier ink, health;
+};
+constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
+constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
+
+// Shots that fly in waves swing the farther, the farther outside they are: the first of `count` as far down as the last
+// one up. The one in the middle would fly straight, and gets a small wave to either side.
+float WaveOf(float authored, int i, int count) {
+    const float wave = float(i) / float(count - 1) * 2 * authored - authored;
+    if (wave != 0) return wave;
+    const float eitherSide = Random(0, 2) ? authored : -authored;
+    return eitherSide * 1.2f / float(count);
 }
 
 // A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
@@ -40,19 +50,52 @@ float SideOf(Vec2 way) {
     return way.x < 0 ? -1 : 1;
 }
 
+// Sends a shot off. In harder modes it takes the same way in less time.
 void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
     velocity *= danger;
-    const bool isThrown = !ignoreGravity && body.gravityScale > 0;
-    if (isThrown) {
-        float sideways = float(Random(0, kTossScatter)), up = float(Random(0, kTossScatter));
-        velocity = (velocity + Vec2{sideways * SideOf(velocity.Unit()), kToss + up} * danger) * kThrownSpeed;
+    const bool isTossed = !ignoreGravity && body.gravityScale > 0;
+    if (isTossed) {
+        const float sideways = float(Random(0, kTossScatter));
+        const float up = kToss + float(Random(0, kTossScatter));
+        const Vec2 toss{sideways * SideOf(velocity.Unit()), up};
+        velocity = (velocity + toss * danger) * kThrownSpeed;
     }
-    body.gravityScale *= (isThrown ? kThrownGravity : 1) * danger * danger;
     body.velocity = velocity;
+    const float gravity = isTossed ? kThrownGravity : 1;
+    body.gravityScale *= gravity * danger * danger;
+}
+
+void ShowMultiKill(int killedEnemies) {
+    const Ref<InGameUI> hud = Hud();
+    if (!hud || SessionData::FindInstance()->IsCoOp()) return;
+    if (hud->multiKillUiActive)
+        hud->RefreshMultiKillUi(killedEnemies);
+    else
+        hud->ActiveMultiKillUi(killedEnemies);
+}
+
+void DropInk(SpawnCollectiblesOnDestroy& spawner) {
+    spawner.InstantiateCollectible(spawner.spawnedCollectible)->SetInkAmmount(spawner.enemyBaseInk, kBonusInkSize);
+    GameData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner.enemyBaseInk;
+    SessionData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner.enemyBaseInk;
+}
+
+void DropHealth(SpawnCollectiblesOnDestroy& spawner, const Inventory& items) {
+    const Ref<Collectible> drop = spawner.InstantiateCollectible(spawner.healthCollectible);
+    drop->SetHealthAmmount(kBonusHealth, kBonusHealthSize);
+    drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+}
+
+// Drops what the hero's items give for one enemy of a multi-kill, if it was made with the weapon that they are for.
+void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, const BonusItems& bonus, bool isEarned) {
+    if (items[bonus.ink] > 0 && isEarned) DropInk(spawner);
+    const bool isLucky = Rolls(items[bonus.health]);
+    if (isLucky && isEarned) DropHealth(spawner, items);
 }
 }
 
+// Shoots a fan of projectiles. The first and the last one fly along its ends; over a full circle all are evenly spaced.
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,
@@ -60,21 +103,23 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
                                                         std::vector<Ref<Body>> bodies) {
     bodies.clear();
     if (numProjectiles <= 0) return bodies;
-    const float span = rangeEnd - rangeStart;
-    const bool isCircle = Round(span) >= 360;
-    if (isCircle && numProjectiles % 2) rangeStart += span / 2 / float(numProjectiles);
+    const float arc = rangeEnd - rangeStart;
+    const bool isCircle = Round(arc) >= 360;
+    const bool isOdd = numProjectiles % 2 != 0;
+    const float halfGap = arc / 2 / float(numProjectiles);
+    const float firstAngle = isCircle && isOdd ? rangeStart + halfGap : rangeStart;
     const int gaps = isCircle || numProjectiles == 1 ? numProjectiles : numProjectiles - 1;
     for (int i = 0; i < numProjectiles; ++i) {
-        float speed = Random(minSpeed, maxSpeed);
-        Rotation way(rangeStart + span / float(gaps) * float(i) +
-                     Random(-angleRandomization / 2, angleRandomization / 2));
-        Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
-        Ref<Body> body = projectile->GetComponent<Body>();
+        const float speed = Random(minSpeed, maxSpeed);
+        const float astray = Random(-angleRandomization / 2, angleRandomization / 2);
+        const Rotation way(firstAngle + arc / float(gaps) * float(i) + astray);
+        const Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
+        const Ref<Body> body = projectile->GetComponent<Body>();
         Launch(*body, way * Vec2{speed, 0}, ignoreGravity);
         bodies.push_back(body);
-        if (Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
-            wave && numProjectiles > 1)
-            wave->SwingInFan(WaveOf(wave->additionalVelocity, i, numProjectiles));
+
+        const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
+        if (wave && numProjectiles > 1) wave->SwingInFan(WaveOf(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;
@@ -83,61 +128,49 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization) {
-    int slot = -1;
+    int slotInPool = -1;
     return CreateProjectiles(createdProjectile, position, numProjectiles, rangeStart, rangeEnd, minSpeed, maxSpeed,
-                             angleRandomization, slot);
+                             angleRandomization, slotInPool);
 }
 
+// Takes one projectile from the pool, ready to fly.
 Ref<SceneObject> GameplayTools::InstantiateOrRestoreAmmoObject(const Ref<SceneObject>& ammoPrefab, Vec3 position,
                                                                Rotation rotation, int& listIdx) {
-    Ref<SceneObject> projectile = ObjectPool::Get()->GetFromPoolRepositioned(ammoPrefab, position, rotation, listIdx);
-    Ref<Ammo> ammo = projectile->GetComponent<Ammo>();
+    const Ref<SceneObject> projectile =
+        ObjectPool::Get()->GetFromPoolRepositioned(ammoPrefab, position, rotation, listIdx);
+    const Ref<Ammo> ammo = projectile->GetComponent<Ammo>();
     ammo->lifetime = Random(ammo->minLifeTime, ammo->maxLifeTime);
     ammo->disableInsteadOfDestroy = true;
     ammo->thisAmmoPoolIdx = listIdx;
     return projectile;
 }
 
+// Counts one attack that has killed several enemies. With a skill it also gives the hero more time for his next kill.
 void GameplayTools::CountMultiKill(int killedEnemies, const Ref<PlatformerCharacter2D>& hero) {
     HeroStats::IncrementStat(StatsNames::MultiKills, 1);
     if (SkillLevel(Skill::MultiKillComboTime) > 0 && hero && hero->comboSystem)
         hero->comboSystem->MultikillExtendedComboTime(float(killedEnemies) * kBonusComboTime);
 }
 
+// Shows a multi-kill. With some items the last enemy drops ink and health for each one killed; the host decides that.
 void GameplayTools::MultiKillSpawnCollectibles(const Ref<SpawnCollectiblesOnDestroy>& spawner, int killedEnemies,
                                                const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
-    if (Ref<::InGameUI> hud = Hud(); hud && !SessionData::FindInstance()->IsCoOp()) {
-        if (hud->multiKillUiActive)
-            hud->RefreshMultiKillUi(killedEnemies);
-        else
-            hud->ActiveMultiKillUi(killedEnemies);
-    }
+    ShowMultiKill(killedEnemies);
     if (!spawner) return;
-    const Inventory& items = *player->inventory;
-    const bool isHost = TorvexMultiplayer::IsHost(), isGrenade = damageInfo.weaponType == WeaponType::Grenade,
-               isBullet = damageInfo.type == DamageType::Normal || damageInfo.weaponType == WeaponType::Bazooka;
-    auto dropInk = [&] {
-        spawner->InstantiateCollectible(spawner->spawnedCollectible)
-            ->SetInkAmmount(spawner->enemyBaseInk, kBonusInkSize);
-        GameData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
-        SessionData::FindInstance()->heroStats[StatsNames::InkDropped] += spawner->enemyBaseInk;
-    };
-    auto dropHealth = [&] {
-        Ref<Collectible> drop = spawner->InstantiateCollectible(spawner->healthCollectible);
-        drop->SetHealthAmmount(kBonusHealth, kBonusHealthSize);
-        drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
-    };
+    const bool isGrenade = damageInfo.weaponType == WeaponType::Grenade;
+    const bool isBullet = damageInfo.type == DamageType::Normal || damageInfo.weaponType == WeaponType::Bazooka;
+    const bool isHost = TorvexMultiplayer::IsHost();
     for (int i = 0; i < killedEnemies; ++i) {
-        if (items[Modifier::MultiKillBonusInk] > 0 && isBullet && isHost) dropInk();
-        if (Rolls(items[Modifier::MultiKillHealer]) && isBullet && isHost) dropHealth();
-        if (items[Modifier::GranadeMultiKillBonusInk] > 0 && isGrenade && isHost) dropInk();
-        if (Rolls(items[Modifier::GranadeMultiKillBonusHealer]) && isGrenade && isHost) dropHealth();
+        DropBonus(*spawner, *player->inventory, kForBullets, isBullet && isHost);
+        DropBonus(*spawner, *player->inventory, kForGrenades, isGrenade && isHost);
     }
 }
 
+// An attack may kill one enemy after the other. From the second on it is a multi-kill, and counts again with each.
 void GameplayTools::CountKillOfAttack(int& killedEnemies, const Ref<SpawnCollectiblesOnDestroy>& victim,
                                       const DamageInfo& damageInfo, const Ref<PlatformerCharacter2D>& player) {
-    if (++killedEnemies < 2) return;
+    ++killedEnemies;
+    if (killedEnemies < 2) return;
     CountMultiKill(killedEnemies, player);
     MultiKillSpawnCollectibles(victim, killedEnemies, damageInfo, player);
 }

@@ -8,20 +8,29 @@
 
 namespace {
 // Tints through the material's colour, because the hero's hit flash uses the sprite's own.
-void Paint(SceneObject& layer, const Asset<Sprite>& sprite, Color color, const Asset<Material>& material) {
+void PaintTrace(SceneObject& layer, const Asset<Sprite>& sprite, Color color, const Asset<Material>& material) {
     SpriteRenderer& picture = *layer.GetComponent<SpriteRenderer>();
     picture.sprite = sprite;
     picture.materialColor = color;
     picture.material = material;
 }
+
+// No blood of the last weapon's victims sticks to the new one.
+void WipeBlood(const DamageEnemyOnContact& hitBox) {
+    for (const Ref<SpriteRenderer>& blood : hitBox.swordBloodRenderers) {
+        const Ref<Animator> drying = blood->GetComponent<Animator>();
+        if (drying && drying->IsActiveAndEnabled()) drying->CrossFade("Idle", 0);
+    }
+}
 }
 
+// Makes it the hero's weapon: from now on his strikes hurt and look as it says.
 void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
-    if (const Ref<SpriteRenderer> lying = GetComponent<SpriteRenderer>()) lying->SetEnabled(false);
+    if (const Ref<SpriteRenderer> onFloor = GetComponent<SpriteRenderer>()) onFloor->SetEnabled(false);
     player->meleeWeapon = *this;
-    const PlayerWeaponController& weapons = *player->playerWeaponController;
+    const PlayerWeaponController& hands = *player->playerWeaponController;
 
-    DamageEnemyOnContact& hitBox = *weapons.meleeWeaponCollider;
+    DamageEnemyOnContact& hitBox = *hands.meleeWeaponCollider;
     hitBox.meleeDamage = meleeAttackDamage;
     hitBox.particlesColor = meleeTrace01Color;
     hitBox.particlesLightColor = meleeHitGlowColor;
@@ -29,12 +38,10 @@ void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
     hitBox.onKillMiniPauseTime = killMiniPauseTime;
     hitBox.meleeGibsPossible = meleeGibsPossible;
 
-    const Ref<SceneObject> stroke = weapons.meleeTrace->Child(0);
-    Paint(*stroke, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material);
-    Paint(*stroke->Child(0), meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
-    for (const Ref<SpriteRenderer>& blood : hitBox.swordBloodRenderers)
-        if (const Ref<Animator> drying = blood->GetComponent<Animator>(); drying && drying->IsActiveAndEnabled())
-            drying->CrossFade("Idle", 0);
+    const Ref<SceneObject> outerTrace = hands.meleeTrace->Child(0);
+    PaintTrace(*outerTrace, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material);
+    PaintTrace(*outerTrace->Child(0), meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
+    WipeBlood(hitBox);
     for (const Ref<SpriteRenderer>& edge : player->GetSpritesToSwapByName("Sword_01_Magic", ItemType::Melee))
         edge->materialColor = meleeMagicColor;
 }

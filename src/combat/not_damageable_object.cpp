@@ -9,14 +9,16 @@
 #include "engine/scenes/scene.h"
 #include "presentation/sound/sound_trigger.h"
 
+// Armour shows that it was hit, and that nothing came of it.
 void NotDamageableObject::Hit(const Ref<PlatformerCharacter2D>&) {
     if (isDead) return;
     if (soundTriggerImpact) soundTriggerImpact->Play(Object());
     if (refreshComboOnHit) ComboSystem::RefreshCombos();
     if (Object().IsActive()) StartLastingRoutine(Flash());
-    if (!anim) return;
-    anim->SetInt("HitType", Random(1, 3));
-    anim->SetTrigger("Hit");
+    if (anim) {
+        anim->SetInt("HitType", Random(1, 3)); // one of two
+        anim->SetTrigger("Hit");
+    }
 }
 
 Routine NotDamageableObject::Flash() {

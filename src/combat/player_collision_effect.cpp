@@ -20,18 +20,24 @@ public:
     void TriggerEntered(const Ref<Collider>& other) override {
         if (other->Object().layer == kNeutralsLayer)
             GameplayTools::NeutralReaction(other->Object(), GameplayTools::kByTouch);
-        if (!player || !player->isDashing || other->Object().tag != "Enemy") return;
-        const Ref<DamageableObjectBase> enemy = other->GetComponentInParent<DamageableObjectBase>();
-        if (!enemy) return;
-        const Inventory& items = *player->inventory;
-        if (Rolls(items[Modifier::FireDash]) && !DamageInfo::IsPassiveObject(enemy->damageInfo.source)) {
-            enemy->Ignite(kBurnDamage, kBurnTime, {.source = DamageSource::Player, .type = DamageType::Burning});
-            enemy->toBurnTimer = kFirstBurn;
-        }
-        if (Rolls(items[Modifier::FreezingDash])) enemy->SetIsFrozen(true);
+        const bool isDashedThrough = player && player->isDashing && other->Object().tag == "Enemy";
+        if (!isDashedThrough) return;
+        if (const Ref<DamageableObjectBase> enemy = other->GetComponentInParent<DamageableObjectBase>())
+            BurnAndFreeze(*enemy);
     }
 
 private:
+    void BurnAndFreeze(DamageableObjectBase& enemy) const {
+        const Inventory& items = *player->inventory;
+        const bool ignites = Rolls(items[Modifier::FireDash]);
+        if (ignites && !DamageInfo::IsPassiveObject(enemy.damageInfo.source)) {
+            enemy.Ignite(kBurnDamage, kBurnTime, {.source = DamageSource::Player, .type = DamageType::Burning});
+            enemy.toBurnTimer = kFirstBurn;
+        }
+        const bool freezes = Rolls(items[Modifier::FreezingDash]);
+        if (freezes) enemy.SetIsFrozen(true);
+    }
+
     Ref<PlatformerCharacter2D> player;
 };
 COMPONENT(PlayerCollisionEffect)

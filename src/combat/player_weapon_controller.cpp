@@ -18,6 +18,7 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
+constexpr bool kMovesWithHero = true; // a sound
 constexpr float kCameraAhead = 10;
 constexpr float kPushTime = 0.1f;     // seconds for which each shot pushes the hero back
 constexpr float kRevolverLag = 0.07f; // seconds: the second of two revolvers follows the first at once
@@ -28,6 +29,7 @@ constexpr float kBarScale = 3;  // of a full reload bar
 constexpr int kReloadLayer = 1; // of the upper body
 constexpr int kAimsSettle = 6;  // steps in which raised arms find their aim
 
+// Shows that a gun spins up or charges.
 void ShowAccelerating(Firearm& gun, bool isAccelerating) {
     gun.isAccelerating = isAccelerating;
     if (gun.firearmAnimator) gun.firearmAnimator->SetBool("Accelerating", isAccelerating);
@@ -52,11 +54,13 @@ void PlayerWeaponController::fullAmmo() {
     ShowClip();
 }
 
+// The crosshair shows how full the clip is. A gun that is never empty shows a full one.
 void PlayerWeaponController::ShowClip() {
     if (!crosshair || !owner || firearms.empty()) return;
     const Firearm& gun = *firearms[0];
     const int size = gun.GetFinalClipSize(owner);
-    crosshair->UpdateAmmoBar(size > 0 ? gun.actualClipSize : 1, std::max(1, size), gun.isReloading);
+    const bool isEndless = size <= 0;
+    crosshair->UpdateAmmoBar(isEndless ? 1 : gun.actualClipSize, std::max(1, size), gun.isReloading);
 }
 
 void PlayerWeaponController::Update() {
@@ -65,32 +69,43 @@ void PlayerWeaponController::Update() {
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack();
-    if (owner->isInControl) ReadMelee();
-    const bool wantsToFire = owner->isInControl && (std::exchange(isClickWaiting, false) || ReadTrigger());
-    if (firearms.empty() || !owner->isInControl) {
-        isShooting = false; // first: what was charged is not shot off
-        if (!firearms.empty()) LetGo(*firearms[0]);
-        ShowClip();
-        ShowReloadBars(false);
-        CountPeace(wantsToFire);
-        return;
+    bool wantsToFire = false;
+    if (owner->isInControl) {
+        ReadMelee();
+        wantsToFire = isClickWaiting || ReadTrigger(); // a click that only raised the arms fires a frame later
+        isClickWaiting = false;
     }
-    Firearm& gun = *firearms[0];
+    if (owner->isInControl && !firearms.empty())
+        UseGun(*firearms[0], wantsToFire);
+    else
+        RestHands(wantsToFire);
+}
+
+// For a hero without a gun, or one whom his player doesn't control just now.
+void PlayerWeaponController::RestHands(bool wantsToFire) {
+    isShooting = false; // first: what was charged is not shot off
+    if (!firearms.empty()) ReleaseTrigger(*firearms[0]);
+    ShowClip();
+    ShowReloadBars(false);
+    CountTimeOfPeace(wantsToFire);
+}
+
+// Lets the hero fire and reload for one frame.
+void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     ContinueReload(gun);
     if (owner->headAnimator && !isAttackingMelee) owner->headAnimator->SetBool("Shooting", false);
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     rhythmMissedBeatPenalty -= Time::Delta();
 
-    const bool fires = wantsToFire && MayFire(gun), comesOutOfPeace = fires && !wasInCombatRecently();
-    if (!fires)
-        LetGo(gun);
-    else if (comesOutOfPeace)
+    const bool fires = wantsToFire && MayFire(gun);
+    const bool hasToRaiseArms = fires && !wasInCombatRecently();
+    if (hasToRaiseArms)
         RaiseArms();
-    else if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased)
-        ShootOnBeat(gun);
+    else if (fires)
+        PullTrigger(gun);
     else
-        SpinUpAndShoot(gun);
+        ReleaseTrigger(gun);
 
     const Vec2 stick = crosshair ? crosshair->rawAimInput : Vec2();
     if (stick.Length() < kStickAtRest) blockAutoFireUntilReleased = false;
@@ -100,37 +115,54 @@ void PlayerWeaponController::Update() {
     }
     ReadReload(gun);
     UpdateSpread();
-    CountPeace(isShooting || comesOutOfPeace || gun.isReloading || (owner->usesPad && !(stick == Vec2())));
-    wasShootInput = wantsToFire && !comesOutOfPeace;
-    isClickWaiting = comesOutOfPeace; // he may have let go by the next frame
-    wasJustFireInput = IsFreshPress();
+    const bool aimsWithStick = owner->usesPad && !(stick == Vec2());
+    CountTimeOfPeace(isShooting || hasToRaiseArms || gun.isReloading || aimsWithStick);
+
+    // For the next frame:
+    wasShootInput = wantsToFire && !hasToRaiseArms;
+    isClickWaiting = hasToRaiseArms; // he may have let go by then
+    heldTrigger = HoldsTrigger();
 }
 
+// Returns the way in which a grenade or the like leaves the hero's hand. Online, a local hero's is written to his input
+// record, and a remote hero's is read from it.
 Vec2 PlayerWeaponController::ThrowDirection() {
     Platformer2DUserControl::PlayerInput& input = owner->userControl->playerInput;
-    Vec2& aim = input.aimDirection;
+    if (owner->isLocalPlayer) input.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
+    input.aimDirection = input.aimDirection.Unit();
     input.isAimOfThrow = owner->isLocalPlayer; // the arms would aim on before it is sent
     timeSinceWasInCombat = 0;                  // a lowered arm would tell the friend another direction
-    if (owner->isLocalPlayer) aim = crosshair->Position() - grenadeThrowPoint->Position();
-    return aim = aim.Unit();
+    return input.aimDirection;
 }
 
-void PlayerWeaponController::CountPeace(bool isFighting) {
-    timeSinceWasInCombat = isFighting ? 0 : timeSinceWasInCombat + Time::Delta();
-    timeSinceWasShooting = isFighting ? 0 : timeSinceWasShooting + Time::Delta();
+// A hero who hasn't fought for a while lowers his arms.
+void PlayerWeaponController::CountTimeOfPeace(bool isFighting) {
+    if (isFighting) {
+        timeSinceWasInCombat = 0;
+        timeSinceWasShooting = 0;
+    } else {
+        timeSinceWasInCombat += Time::Delta();
+        timeSinceWasShooting += Time::Delta();
+    }
 }
 
+// The camera looks from the hero toward his crosshair.
 void PlayerWeaponController::LookAhead() {
     if (!crosshair || !cameraPoint) return;
-    const Vec2 way = crosshair->Position() - owner->playerCenter->Position();
-    cameraPoint->SetLocalPosition(way.Unit() * kCameraAhead);
+    const Vec2 aim = crosshair->Position() - owner->playerCenter->Position();
+    cameraPoint->SetLocalPosition(aim.Unit() * kCameraAhead);
 }
 
 // The crosshair shows how far it is. Who aims with a stick has none, and gets a bar over the head.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
-    const float progress = gun.isReloading ? gun.Reload(true) : 1;
-    ShowReloadBars(gun.isReloading && owner->usesPad && owner->isLocalPlayer);
-    if (!gun.isReloading) return ShowClip();
+    constexpr bool kAnimate = true;
+    const float progress = gun.isReloading ? gun.Reload(kAnimate) : 1;
+    const bool isUnderWay = gun.isReloading;
+    ShowReloadBars(isUnderWay && owner->usesPad && owner->isLocalPlayer);
+    if (!isUnderWay) {
+        ShowClip();
+        return;
+    }
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
     if (crosshair) crosshair->updateReloading(progress);
 }
@@ -144,135 +176,173 @@ void PlayerWeaponController::Disabled() {
     ShowReloadBars(false);
 }
 
-// Online, a local hero's trigger is written to its input record, and a remote hero's is read from it.
+// Online, a local hero's trigger is written to his input record, and a remote hero's is read from it.
 bool PlayerWeaponController::ReadTrigger() const {
-    if (!owner->isLocalPlayer) return owner->userControl && owner->userControl->playerInput.shoot;
-    const bool firesByItself = owner->usesPad && crosshair && crosshair->autoFireFire &&
-                               (crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled);
-    const bool wantsTo = owner->controller->IsHeld("Fire1") || firesByItself;
-    if (wantsTo && owner->userControl) owner->userControl->playerInput.shoot = true;
-    return wantsTo;
+    const Ref<Platformer2DUserControl> control = owner->userControl;
+    if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
+    const bool isHeld = owner->controller->IsHeld("Fire1") || FiresByItself();
+    if (isHeld && control) control->playerInput.shoot = true;
+    return isHeld;
 }
 
-// A touch screen has no trigger: there a thumb that comes down is the press, wherever it points.
-bool PlayerWeaponController::IsFreshPress() const {
+// On a touch screen, and with a pad if the player has chosen so, a hero who aims at an enemy also fires.
+bool PlayerWeaponController::FiresByItself() const {
+    if (!owner->usesPad || !crosshair || !crosshair->autoFireFire) return false;
+    return crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled;
+}
+
+// Returns whether the player himself holds the trigger. A touch screen has none: there a thumb that comes down is the
+// press, wherever it points.
+bool PlayerWeaponController::HoldsTrigger() const {
     if (!owner->isLocalPlayer) return false;
     if (owner->controller->IsHeld("Fire1")) return true;
-    return crosshair && crosshair->UsesTouch() &&
-           (crosshair->isRightTouchRegionPressed || crosshair->rawAimInput != Vec2());
+    if (!crosshair || !crosshair->UsesTouch()) return false;
+    return crosshair->isRightTouchRegionPressed || crosshair->rawAimInput != Vec2();
 }
 
+// Returns false while something keeps the hero from firing.
 bool PlayerWeaponController::MayFire(const Firearm& gun) const {
     const Ref<Animator> hands = owner->upperBodyAnimator;
-    if (hands && (hands->IsIn("Reload_01", kReloadLayer) || hands->IsIn("Reload_02", kReloadLayer))) return false;
-    if (gun.handHolding == Firearm::kPair && blockWhenDoubleHandedWeapon) return false;
-    return !blockshooting && teleportBlockshooting <= 0 && !tutorialBlockShooting;
+    const bool handsReload =
+        hands && (hands->IsIn("Reload_01", kReloadLayer) || hands->IsIn("Reload_02", kReloadLayer));
+    const bool strikesWithGunHand = gun.handHolding == Firearm::kPair && blockWhenDoubleHandedWeapon;
+    const bool hasJustTravelled = teleportBlockshooting > 0;
+    return !handsReload && !strikesWithGunHand && !hasJustTravelled && !blockshooting && !tutorialBlockShooting;
 }
 
-// The first shot waits a frame for this.
+// A hero in peace holds his gun down. His first shot waits a frame for this.
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
     TurnArms(kAimsSettle);
 }
 
-// Turns the arms to where the hero aims now.
+// Turns the arms to where the hero aims now. Each step also raises the muzzle, and with that changes the aim a little.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
-    Object().CollectBelow(arms, false);
+    Object().CollectBelow(arms, !kInactiveToo);
     for (const Ref<ArmRotation>& arm : arms)
-        for (int i = 0; i < steps && arm->IsEnabled(); ++i) arm->LateUpdate(); // each raises the muzzle, too
+        for (int i = 0; i < steps && arm->IsEnabled(); ++i) arm->LateUpdate();
+}
+
+void PlayerWeaponController::PullTrigger(Firearm& gun) {
+    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    if (isRhythmMode)
+        ShootOnBeat(gun);
+    else
+        SpinUpAndShoot(gun);
 }
 
 bool PlayerWeaponController::IsOnFreshBeat() const {
     const Ref<RhythmBasedTime> clock = GameMaster::gm->rhythmBasedTime;
-    return clock && clock->currentBeat != rhythmBasedBeatFired && rhythmMissedBeatPenalty < 0 &&
-           clock->beatProximity > kNearBeat;
+    if (!clock) return false;
+    const bool isFresh = clock->currentBeat != rhythmBasedBeatFired;
+    const bool isOnBeat = clock->beatProximity > kNearBeat;
+    return isFresh && isOnBeat && rhythmMissedBeatPenalty < 0;
 }
 
+// In the rhythm mode each shot needs a press of its own, on the beat, and the clip never runs empty.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
-    const bool isPressed = (!wasShootInput && !blockAutoFireUntilReleased) || (IsFreshPress() && !wasJustFireInput);
-    if (!isPressed || !IsOnFreshBeat()) return;
+    const bool isNewWish = !wasShootInput && !blockAutoFireUntilReleased;
+    const bool isNewPress = HoldsTrigger() && !heldTrigger;
+    if (!isNewWish && !isNewPress) return;
+    if (!IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // only the beat holds a gun back
     Shoot();
-    isShooting = blockAutoFireUntilReleased = true;
+    isShooting = true;
+    blockAutoFireUntilReleased = true;
     gun.actualClipSize = kRhythmClip;
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
 
+// Some guns have to spin up before they fire, and charge guns before each shot.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     gun.actualAccelerationTime -= Time::Delta();
     ShowAccelerating(gun, gun.actualAccelerationTime > 0);
     if (!gun.isAccelerating) {
-        const bool charges = gun.weaponType == WeaponType::ChargeGun;
-        gun.alternativeShoot = charges && gun.alternativeChargedAmmo;
+        const bool needsCharge = gun.weaponType == WeaponType::ChargeGun;
+        gun.alternativeShoot = needsCharge && gun.alternativeChargedAmmo;
         Shoot();
-        gun.actualAccelerationTime = charges ? gun.accelerationTime : 0;
+        gun.actualAccelerationTime = needsCharge ? gun.accelerationTime : 0;
     }
     isShooting = true;
     if (gun.rapidfire) return;
-    blockshooting = true;
+    blockshooting = true; // one shot for each press
     for (const Ref<Firearm>& one : firearms) one->actualSpread += one->SpreadUp;
 }
 
-void PlayerWeaponController::LetGo(Firearm& gun) {
-    for (const Ref<Firearm>& one : firearms)
-        if (one->bulletInSerie == 1) one->shoot = false; // a series that has begun goes on to its end
+// Ends the firing. A charge that isn't full yet goes out as a plain shot.
+void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
+    for (const Ref<Firearm>& one : firearms) {
+        const bool isInSeries = one->bulletInSerie != 1; // which goes on to its end
+        if (!isInSeries) one->shoot = false;
+    }
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     SlowDown(gun);
-    if (wasCharging) { // what there is goes out as a plain shot
+    if (wasCharging) {
         gun.alternativeShoot = false;
         Shoot();
         gun.actualAccelerationTime = gun.accelerationTime;
         ShowAccelerating(gun, false);
     }
     isShooting = false;
-    if (gun.weaponType != WeaponType::Minigun) return;
-    if (const Ref<SceneObject> roar = std::exchange(gun.currentlyPlayedSoundGameObject, nullptr))
-        roar->GetComponent<SoundEventEmitter>()->Stop();
+    if (gun.weaponType == WeaponType::Minigun) StopRoar(gun);
 }
 
+void PlayerWeaponController::StopRoar(Firearm& gun) const {
+    const Ref<SceneObject> roar = gun.currentlyPlayedSoundGameObject;
+    gun.currentlyPlayedSoundGameObject = nullptr;
+    if (roar) roar->GetComponent<SoundEventEmitter>()->Stop();
+}
+
+// A gun that spins stands still after a while, and then has to spin up anew.
 void PlayerWeaponController::SlowDown(Firearm& gun) {
     gun.actualAccelerationTime += gun.acceleratingStopTimeModifier * Time::Delta();
-    if (gun.actualAccelerationTime < gun.accelerationTime) return;
+    const bool standsStill = gun.actualAccelerationTime >= gun.accelerationTime;
+    if (!standsStill) return;
     gun.actualAccelerationTime = gun.accelerationTime;
     ShowAccelerating(gun, false);
 }
 
 void PlayerWeaponController::Shoot() {
-    const Ref<Firearm> gun = firearms.at(0);
-    if (gun->isReloading) {
-        lastFirearmShoot = 1;
+    const Firearm& gun = *firearms.at(0);
+    if (gun.isReloading) {
+        lastFirearmShoot = 1; // the first gun of a pair begins again
         return;
     }
-    if (gun->actualClipSize < 1 && gun->gunClipSize > 0) {
+    const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
+    if (isEmpty) {
         isShooting = false;
-        if (soundEmptyClip) soundEmptyClip->Play(Object(), true);
+        if (soundEmptyClip) soundEmptyClip->Play(Object(), kMovesWithHero);
         return;
     }
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
     TurnArms(1); // else the shot would go where a moving mouse was a frame ago
-    if (gun->handHolding == Firearm::kPair)
+    if (gun.handHolding == Firearm::kPair)
         ShootInTurn();
     else
-        for (size_t i = 0; i < firearms.size(); ++i) Aim(i);
+        for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// While the trigger is held, the next gun of a pair is due half a turn after the last shot; else both would fire within
-// a frame.
+// The two guns of a pair fire in turn. While the trigger is held, the next one is due half a turn after the last shot;
+// else both would fire within a frame.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = 1 - lastFirearmShoot;
-    Firearm &gun = *firearms.at(next), &last = *firearms.at(lastFirearmShoot);
+    Firearm& gun = *firearms.at(next);
+    Firearm& lastGun = *firearms.at(lastFirearmShoot);
     if (gun.weaponType == WeaponType::Revolver) {
-        if (next == 0) last.timeToFire = kRevolverLag;
+        const bool isFirst = next == 0;
+        if (isFirst) lastGun.timeToFire = kRevolverLag; // the second one follows at once
     } else if (gun.rapidfire && gun.fireRate > 0) {
-        gun.timeToFire = std::max(gun.timeToFire, last.timeToFire - 0.5f / gun.fireRate);
+        const float halfATurn = 0.5f / gun.fireRate;
+        gun.timeToFire = std::max(gun.timeToFire, lastGun.timeToFire - halfATurn);
     }
-    Aim(next);
+    AimAndRequestShot(next);
 }
 
-void PlayerWeaponController::Aim(size_t index) {
+// The shot misses the centre of the aim by as much as the gun has lost its steadiness.
+void PlayerWeaponController::AimAndRequestShot(size_t index) {
     Firearm& gun = *firearms[index];
     const Vec2 astray{Random(-gun.actualSpread, gun.actualSpread), Random(-gun.actualSpread, gun.actualSpread)};
     spreadPoints.at(index)->SetPosition(firePoints_02.at(index)->Position() + Vec3(astray));
@@ -280,11 +350,13 @@ void PlayerWeaponController::Aim(size_t index) {
     gun.shoot = true;
 }
 
+// Points a gun from its muzzle to where its next shot shall go.
 void PlayerWeaponController::FollowAim(Firearm& gun) const {
     for (size_t i = 0; i < firearms.size(); ++i)
         if (firearms[i] == &gun) gun.shootingDirection = spreadPoints.at(i)->Position() - firePoints.at(i)->Position();
 }
 
+// Takes the hero's hands off the clip.
 void PlayerWeaponController::EndReloadPose() const {
     for (const Ref<Animator>& figure : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!figure) continue;
@@ -294,32 +366,42 @@ void PlayerWeaponController::EndReloadPose() const {
 }
 
 void PlayerWeaponController::PlayReloadSound() const {
-    if (soundReload) soundReload->Play(Object(), true);
+    if (soundReload) soundReload->Play(Object(), kMovesWithHero);
 }
 
+// Lets the player reload before the clip is empty. Online, a local hero's key is written to his input record, and a
+// remote hero's is read from it.
 void PlayerWeaponController::ReadReload(Firearm& gun) {
-    bool& shared = owner->userControl->playerInput.reload;
-    const bool isPressed = owner->isLocalPlayer && owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
-    if (isPressed) shared = true;
-    const bool wantsTo = owner->isLocalPlayer ? isPressed : shared;
-    if (wantsTo && gun.actualClipSize < gun.GetFinalClipSize(owner)) gun.StartReloading();
+    bool& record = owner->userControl->playerInput.reload;
+    bool isWanted = record;
+    if (owner->isLocalPlayer) {
+        isWanted = owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
+        if (isWanted) record = true;
+    }
+    const bool isClipFull = gun.actualClipSize >= gun.GetFinalClipSize(owner);
+    if (isWanted && !isClipFull) gun.StartReloading();
 }
 
+// Guns lose their steadiness while they fire, and find it again.
 void PlayerWeaponController::UpdateSpread() {
-    const bool widens = isShooting && !firearms[0]->isReloading && !firearms[0]->isAccelerating;
+    const Firearm& inHand = *firearms[0];
+    const bool isFiring = isShooting && !inHand.isReloading && !inHand.isAccelerating;
     for (const Ref<Firearm>& gun : firearms) {
-        const float change = widens ? gun->SpreadUp : -gun->SpreadDown;
+        const float change = isFiring ? gun->SpreadUp : -gun->SpreadDown;
         gun->actualSpread = std::clamp(gun->actualSpread + change * Time::Delta(), 0.f, gun->MaxSpread);
     }
-    if (crosshair) crosshair->setSpread(firearms[0]->actualSpread);
+    if (crosshair) crosshair->setSpread(inHand.actualSpread);
 }
 
-// The push lasts a fixed time instead of one frame, so that it is the same at any frame rate.
+// Shots push the hero back, for a fixed time instead of one frame, so that it is the same at any frame rate.
 void PlayerWeaponController::PushHeroBack() const {
-    for (const Ref<Firearm>& gun : firearms)
-        if (gun->timeSinceShot < kPushTime + Time::Delta() / 2) owner->doWeaponKnockback = true;
+    for (const Ref<Firearm>& gun : firearms) {
+        const bool hasJustFired = gun->timeSinceShot < kPushTime + Time::Delta() / 2;
+        if (hasJustFired) owner->doWeaponKnockback = true;
+    }
 }
 
+// By now the guns have fired.
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation();
     PushHeroBack();

@@ -52,7 +52,9 @@ public:
            changeableGrenades, soundReload, soundEmptyClip, ammoPrefabsList, ammoModifierColors, ammoModifier2DColors)
     NEEDS("parameters: Melee? MeleeAnim? MeleeType? MeleeSpeedModifier? HandHoldingWeapon? Shooting?")
 
+    // Then his arms are raised, so that he can fire at once.
     bool wasInCombatRecently() const { return timeSinceWasInCombat <= 1; }
+    // Returns the seconds of rest after the first one.
     float timeSinceWasShootingRecently() const { return timeSinceWasShooting - 1; }
     void Initialize(); // call again when the hero's figure changes
     void LevelStart(); // disables the component outside rooms
@@ -84,43 +86,58 @@ public:
     void Disabled() override;
 
 private:
-    // The steps of mounting a gun.
+    // The steps of taking a gun, and of putting it away.
+    void EmptyHands();
     void TakePose(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
+    void HangInHand(const Firearm& gun) const;
     void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
+    void PutGunsAway();
 
     // The steps of a frame.
     void LookAhead();
-    void ContinueReload(Firearm& gun);
     bool ReadTrigger() const;
-    bool IsFreshPress() const;
+    bool FiresByItself() const;
+    bool HoldsTrigger() const;
+    void UseGun(Firearm& gun, bool wantsToFire);
+    void RestHands(bool wantsToFire);
+    void ContinueReload(Firearm& gun);
     bool MayFire(const Firearm& gun) const;
     void RaiseArms();
     void TurnArms(int steps) const;
+    void PullTrigger(Firearm& gun);
     void ShootOnBeat(Firearm& gun);
     void SpinUpAndShoot(Firearm& gun);
     void ShootInTurn();
-    void Aim(size_t index);
-    void LetGo(Firearm& gun);
+    void AimAndRequestShot(size_t index);
+    void ReleaseTrigger(Firearm& gun);
+    void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
     void ReadReload(Firearm& gun);
     void UpdateSpread();
     void PushHeroBack() const;
-    void CountPeace(bool isFighting);
+    void CountTimeOfPeace(bool isFighting);
     void ShowClip();
     void ShowReloadBars(bool areShown) const;
 
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
     void ReadMelee();
+    bool ReadMeleeButton() const;
     bool IsAiming() const; // with the mouse or a stick
-    bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& damageableObjectEnemy) const;
-    Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& enemiesInFront,
-                                                         Enemies actualEnemiesInFrontList) const;
-    Ref<DamageableObjectEnemy> GetClosestEnemy(const Enemies& enemiesInFront) const;
+    void SwingArm() const;
+    void PutSecondGunAway();
+    void TakeSecondGunAgain();
+    Enemies EnemiesInSight() const;
+    Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
+    Enemies InFront(Enemies enemies) const;
+    bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& enemy) const;
+    Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& allAround, Enemies targets) const;
+    Ref<DamageableObjectEnemy> GetClosestEnemy(const Enemies& enemies) const;
     float Facing() const;
+    void TurnRound();
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
     void FinishMeleeAttack();
@@ -131,8 +148,9 @@ private:
 
     Ref<PlatformerCharacter2D> owner;
     Asset<Sprite> startGrenadeSprite;
-    size_t lastFirearmShoot = 0; // which gun of a pair fired last
-    bool wasShootInput = false, wasJustFireInput = false, blockAutoFireUntilReleased = false;
+    size_t lastFirearmShoot = 0;                     // which gun of a pair fired last
+    bool wasShootInput = false, heldTrigger = false; // in the last frame
+    bool blockAutoFireUntilReleased = false;
     bool isClickWaiting = false; // until the arms are raised, which takes a frame
 };
 

@@ -34,9 +34,23 @@ constexpr ItemGroup kCharging[] = {Firearm_Miniguns,    Firearm_Lasers,       Fi
                                    Firearm_TeslaLasers, Firearm_ProtonLasers, Firearm_ChargeGuns};
 constexpr int kFarHand = -14; // places in the order of drawing, from the near one
 
+// The second gun of a pair is made when the pair is taken in the hands, and goes with it.
 void DestroyTwins(const std::vector<Ref<Firearm>>& guns) {
-    for (const Ref<Firearm>& gun : guns)
-        if (gun && gun->handHolding == Firearm::kSecondOfPair) DestroyNow(Ref<SceneObject>(gun->Object()));
+    for (const Ref<Firearm>& gun : guns) {
+        const bool isTwin = gun && gun->handHolding == Firearm::kSecondOfPair;
+        if (isTwin) DestroyNow(Ref<SceneObject>(gun->Object()));
+    }
+}
+
+bool IsCharging(const Firearm& gun) {
+    const Ref<ItemInfo> info = gun.GetComponent<ItemInfo>();
+    return info && std::ranges::count(kCharging, info->itemGroup) > 0;
+}
+
+void LightLikeHero(const SceneObject& gun) {
+    const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
+    const Asset<Material> litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
+    gun.VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) { SetLit(picture, isLit, litMaterial); });
 }
 }
 
@@ -45,6 +59,7 @@ Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
     return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
 }
 
+// A gun that is offered would replace this one.
 Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
     const PlayerWeaponController& hands = *hero.playerWeaponController;
     const std::vector<Ref<Firearm>> guns = hands.GetFirearms();
@@ -56,16 +71,20 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
+// Finds the parts of the hero's figure. Whatever he had in his backpack is gone.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
     if (owner->genderRootTransform) grenadeThrowPoint = owner->genderRootTransform->FindChild("Grenade_ThrowPoint");
     if (!startGrenadeSprite && changeableGrenades.size() > 2) startGrenadeSprite = changeableGrenades[2]->sprite;
-    for (const Ref<Firearm>& gun : std::exchange(firearmsInBackpack, {}))
+    const std::vector<Ref<Firearm>> oldGuns = firearmsInBackpack;
+    firearmsInBackpack.clear();
+    for (const Ref<Firearm>& gun : oldGuns)
         if (gun) DestroyNow(Ref<SceneObject>(gun->Object()));
     teleportBlockshooting = -1;
 }
 
+// The hero comes into a room with full clips, and fights nowhere else.
 void PlayerWeaponController::LevelStart() {
     if (!owner) Initialize();
     SetEnabled(World::IsInRoom());
@@ -73,19 +92,18 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
+// Puts a gun into the hero's hands, in place of the one that was there.
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
-    newWeapon->slot = chosenSlot = slot;
+    chosenSlot = slot;
+    newWeapon->slot = slot;
     newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
-    const Ref<ItemInfo> info = newWeapon->GetComponent<ItemInfo>();
-    hasChargingWeapon = info && std::ranges::count(kCharging, info->itemGroup) > 0;
+    hasChargingWeapon = IsCharging(*newWeapon);
 
-    DestroyTwins(std::exchange(firearms, {}));
-    for (auto* points : {&firePoints, &firePoints_02, &spreadPoints}) points->clear();
-    lastFirearmShoot = 0;
+    EmptyHands();
     TakePose(newWeapon->handHolding);
     GiveSounds(*newWeapon);
     Mount(newWeapon);
@@ -97,34 +115,38 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (crosshair) crosshair->firePoint = firePoints[0];
 }
 
+void PlayerWeaponController::EmptyHands() {
+    const std::vector<Ref<Firearm>> oldGuns = firearms;
+    firearms.clear();
+    DestroyTwins(oldGuns);
+    firePoints.clear();
+    firePoints_02.clear();
+    spreadPoints.clear();
+    lastFirearmShoot = 0;
+}
+
+// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair of guns.
 void PlayerWeaponController::TakePose(int handHolding) const {
-    SetShown(owner->arm1UpperBodyGroup, handHolding == Firearm::kOneHand);
+    const bool holdsInOneHand = handHolding == Firearm::kOneHand;
+    SetShown(owner->arm1UpperBodyGroup, holdsInOneHand);
     SetShown(owner->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
-    const Ref<SceneObject> secondHand = owner->doubleWeaponUpperBodyGroup;
-    SetShown(secondHand, handHolding == Firearm::kPair);
-    owner->doubleWeaponRightHandAnimator =
-        secondHand && secondHand->IsActiveSelf() ? secondHand->GetComponent<Animator>() : nullptr;
-    for (const Ref<SceneObject>& weapon : owner->meleeWeaponsOnBack) SetShown(weapon, handHolding != Firearm::kOneHand);
+    const Ref<SceneObject> armsForPair = owner->doubleWeaponUpperBodyGroup;
+    SetShown(armsForPair, handHolding == Firearm::kPair);
+    const bool showsPair = armsForPair && armsForPair->IsActiveSelf();
+    owner->doubleWeaponRightHandAnimator = showsPair ? armsForPair->GetComponent<Animator>() : nullptr;
+    for (const Ref<SceneObject>& weapon : owner->meleeWeaponsOnBack) SetShown(weapon, !holdsInOneHand);
     EndReloadPose();
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
         arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
 }
 
+// Hangs a gun into the hand that belongs to it, and lists it with the points from which it is aimed and fired.
 void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
-    const size_t grip = size_t(gun->handHolding - 1);
-    SceneObject& object = gun->Object();
     gun->player = owner;
-    owner->chosenFirearmParentTransform =
-        owner->firearmParentTransforms.at(size_t(owner->GetMPAdjustedChosenGender())).list.at(grip);
-    object.SetParent(owner->chosenFirearmParentTransform, false);
-    object.SetLocalPosition(owner->defaultFirearmLocalPositions.at(grip));
-    object.SetLocalScale({1, 1, 1});
-    SetWeaponRotation(object, gun->handHolding);
+    HangInHand(*gun);
+    SceneObject& object = gun->Object();
     GameplayTools::SetChildrenLayers(object, object.layer);
-    object.VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) {
-        SetLit(picture, GameOptions::dynamicLightsQualityValue == 1,
-               PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
-    });
+    LightLikeHero(object);
 
     firearms.push_back(gun);
     firePoints.push_back(object.FindChild("FirePoint"));
@@ -134,11 +156,25 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
-void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {
-    if (const size_t grip = size_t(handHolding - 1); grip < std::size(kGrips))
-        weaponTransform->SetLocalRotation(Rotation(kGrips[grip].turn));
+void PlayerWeaponController::HangInHand(const Firearm& gun) const {
+    const size_t grip = size_t(gun.handHolding - 1);
+    const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
+    owner->chosenFirearmParentTransform = owner->firearmParentTransforms.at(figure).list.at(grip);
+    SceneObject& object = gun.Object();
+    constexpr bool kKeepsPlace = false;
+    object.SetParent(owner->chosenFirearmParentTransform, kKeepsPlace);
+    object.SetLocalPosition(owner->defaultFirearmLocalPositions.at(grip));
+    object.SetLocalScale({1, 1, 1});
+    SetWeaponRotation(object, gun.handHolding);
 }
 
+void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {
+    const size_t grip = size_t(handHolding - 1);
+    const bool isKnown = grip < std::size(kGrips);
+    if (isKnown) weaponTransform->SetLocalRotation(Rotation(kGrips[grip].turn));
+}
+
+// Guns of a kind share their sounds, but a gun may keep a shot of its own.
 void PlayerWeaponController::GiveSounds(Firearm& gun) const {
     if (!gun.soundReload) gun.soundReload = soundReload;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
@@ -150,13 +186,14 @@ void PlayerWeaponController::GiveSounds(Firearm& gun) const {
     }
 }
 
-// Each of two heroes has a mark of its own.
+// Some guns have a laser sight. Its line and the dot at its end take the hero's colour.
 void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
     const Ref<LaserSight> sight = gun->GetComponentInChildren<LaserSight>(kInactiveToo);
     if (laserSightEnd) laserSightEnd->SetActive(bool(sight));
     if (sight) sight->AssignPlayer(owner, gun);
 }
 
+// A pair is one gun in the inventory; the other hand holds a copy of it.
 void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     const Ref<Firearm> twin = Instantiate(gun, gun->Object().Parent());
     twin->handHolding = Firearm::kSecondOfPair;
@@ -164,31 +201,38 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     twin->overchargingCritcal = gun->overchargingCritcal;
     twin->afterEffect = gun->afterEffect;
     twin->Object().VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { picture.order += kFarHand; });
-    if (const Ref<LaserSight> sight = twin->GetComponentInChildren<LaserSight>(kInactiveToo))
-        sight->Object().SetActive(false);
+    const Ref<LaserSight> sight = twin->GetComponentInChildren<LaserSight>(kInactiveToo);
+    if (sight) sight->Object().SetActive(false); // one is enough
     Mount(twin);
 }
 
 void PlayerWeaponController::SwapWeapon() {
-    if (const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0]) {
+    const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
+    if (next) {
         DestroyTwins(firearmsInBackpack);
-        firearmsInBackpack = std::exchange(firearms, {});
-        std::erase(firearmsInBackpack, nullptr);
-        for (const Ref<Firearm>& gun : firearmsInBackpack) {
-            gun->Object().SetActive(false);
-            gun->actualAccelerationTime = gun->accelerationTime;
-            gun->isAccelerating = false;
-        }
+        PutGunsAway();
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }
     GetComponent<Inventory>()->RecalculateModifiers();
 }
 
+void PlayerWeaponController::PutGunsAway() {
+    firearmsInBackpack = firearms;
+    firearms.clear();
+    std::erase(firearmsInBackpack, nullptr);
+    for (const Ref<Firearm>& gun : firearmsInBackpack) {
+        gun->Object().SetActive(false);
+        gun->actualAccelerationTime = gun->accelerationTime; // it has to spin up or charge anew
+        gun->isAccelerating = false;
+    }
+}
+
+// Returns the gun in hand first, and then the one in the backpack. A pair counts as one gun.
 std::vector<Ref<Firearm>> PlayerWeaponController::GetFirearms() const {
     std::vector<Ref<Firearm>> guns;
-    for (const auto* place : {&firearms, &firearmsInBackpack})
-        if (!place->empty() && place->front()) guns.push_back(place->front());
+    if (!firearms.empty() && firearms[0]) guns.push_back(firearms[0]);
+    if (!firearmsInBackpack.empty() && firearmsInBackpack[0]) guns.push_back(firearmsInBackpack[0]);
     return guns;
 }
 
@@ -199,6 +243,7 @@ Ref<Firearm> PlayerWeaponController::GetFirearm(int slot) const {
     return found;
 }
 
+// The grenades on the hero's belt look like those that he throws.
 void PlayerWeaponController::AssignNewGrenade(const Ref<Explosion>& newGrenade) {
     if (!newGrenade->playerGrenadeGraphic) return;
     for (const Ref<SpriteRenderer>& grenade : changeableGrenades) grenade->sprite = newGrenade->playerGrenadeGraphic;

@@ -12,6 +12,7 @@ void DamageEnemyOverTime::Start() {
     firearm = GetComponentInParent<Firearm>();
 }
 
+// Whoever the beam touches when it is lit again enters anew.
 void DamageEnemyOverTime::Disabled() {
     targetDamageableObjects.clear();
     shield = false;
@@ -20,7 +21,10 @@ void DamageEnemyOverTime::Disabled() {
 
 void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    if (tag == "Enemy") Mark(*other, 1);
+    if (tag == "Enemy") {
+        DamageableObjectInRange* enemy = RecordOf(*other);
+        if (enemy) ++enemy->partsInRange;
+    }
     if (tag == "Shield" || tag == "Armor") {
         shield = true;
         ComboSystem::RefreshCombos();
@@ -28,34 +32,42 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
+// When an enemy gets out of the beam, the next tick is a whole wait away.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
-    if (other && other->Object().tag == "Enemy" && Mark(*other, -1) == 0) actualDamageCooldown = damageCooldown;
+    if (!other || other->Object().tag != "Enemy") return;
+    DamageableObjectInRange* enemy = RecordOf(*other);
+    if (enemy) enemy->partsInRange = std::max(0, enemy->partsInRange - 1);
+    const bool isOut = !enemy || !enemy->isInRange();
+    if (isOut) actualDamageCooldown = damageCooldown;
 }
 
-// Returns how many of its enemy's parts are in the beam now.
-int DamageEnemyOverTime::Mark(const Collider& part, int change) {
+// Returns the record of the enemy that a part belongs to, and makes one for a new enemy. A part of nobody has none.
+DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::RecordOf(const Collider& part) {
     const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
-    if (!enemy) return 0;
-    auto known = std::ranges::find(targetDamageableObjects, enemy, &DamageableObjectInRange::damageableObjectEnemy);
-    if (known == targetDamageableObjects.end()) known = targetDamageableObjects.insert(known, {enemy});
-    return known->partsInRange = std::max(0, known->partsInRange + change);
+    if (!enemy) return nullptr;
+    for (DamageableObjectInRange& known : targetDamageableObjects)
+        if (known.damageableObjectEnemy == enemy) return &known;
+    targetDamageableObjects.push_back({enemy});
+    return &targetDamageableObjects.back();
 }
 
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;
-    if (actualDamageCooldown < 0) {
+    const bool isTickDue = actualDamageCooldown < 0;
+    if (isTickDue) {
         // A late tick shortens the wait for the next one, so that damage is the same at all frame rates.
         actualDamageCooldown = std::max(actualDamageCooldown, -damageCooldown) + damageCooldown;
-        Tick();
+        HurtEnemiesInBeam();
     }
     actualDamageCooldown -= Time::Delta();
 }
 
-void DamageEnemyOverTime::Tick() {
+void DamageEnemyOverTime::HurtEnemiesInBeam() {
     std::erase_if(targetDamageableObjects, [](const DamageableObjectInRange& known) {
-        return !known.damageableObjectEnemy || !known.damageableObjectEnemy->Object().IsActive();
+        const Ref<DamageableObjectEnemy>& enemy = known.damageableObjectEnemy;
+        return !enemy || !enemy->Object().IsActive();
     });
     targets.clear();
     for (const DamageableObjectInRange& known : targetDamageableObjects)

@@ -27,8 +27,8 @@ private:
         bool isInRange() const { return partsInRange > 0; }
     };
 
-    int Mark(const Collider& part, int change);
-    void Tick();
+    DamageableObjectInRange* RecordOf(const Collider& part);
+    void HurtEnemiesInBeam();
 
     std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam
     std::vector<Ref<DamageableObjectEnemy>> targets;              // the enemies damaged in this tick

@@ -18,27 +18,37 @@ constexpr int kLinesKept = 5;
 constexpr int kWallsNearer = 2; // units less than enemies
 constexpr int kLinesToOneWall = 2;
 constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book before the one that the gun is from
+
+template <class Line> void ReturnAllToPool(std::vector<Ref<Line>>& lines) {
+    for (const Ref<Line>& line : lines)
+        if (line) line->ReturnToPool();
+    lines.clear();
+}
 }
 
+// Lets lightning start from an enemy. Each enemy that it strikes becomes the start of the next `link`.
 void DamageNearbyEnemies::StartChain(const Ref<SceneObject>& link, DamageableObjectEnemy& enemy,
                                      const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
-    const auto emitter = Effects::Show(link, enemy.BodyCenter())->GetComponent<DamageNearbyEnemies>();
-    enemy.SetDamageNearbyEnemies(*emitter, hero, info);
-    emitter->nextLink = link;
+    const Ref<SceneObject> start = Effects::Show(link, enemy.BodyCenter());
+    const Ref<DamageNearbyEnemies> lightning = start->GetComponent<DamageNearbyEnemies>();
+    enemy.SetDamageNearbyEnemies(*lightning, hero, info);
+    lightning->nextLink = link;
 }
 
+// Continues the chain from an enemy that a bolt has struck.
 void DamageNearbyEnemies::PassOn(DamageableObjectEnemy& struck) const {
     if (nextLink) StartChain(nextLink, struck, sourcePlayer, damageInfo);
 }
 
-// Forgets all of its last use.
+// It is taken from the pool, and forgets all of its last use.
 void DamageNearbyEnemies::Enabled() {
     sourcePlayer = nullptr;
     damageInfo = {};
     originalTargetEnemy = nullptr;
     nextLink = nullptr;
     nextJumpProbablity = authoredProbability;
-    hasBegun = generated = false;
+    hasBegun = false;
+    hasJumped = false;
 }
 
 void DamageNearbyEnemies::Start() {
@@ -47,8 +57,11 @@ void DamageNearbyEnemies::Start() {
 }
 
 void DamageNearbyEnemies::Update() {
-    if (!std::exchange(hasBegun, true)) Begin();
-    if (!generated) {
+    if (!hasBegun) {
+        hasBegun = true;
+        Begin();
+    }
+    if (!hasJumped) {
         FindCandidates();
         if (singleLighting) ChooseJump();
         for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
@@ -56,7 +69,7 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// Begin cannot run in Enabled, because a gun sets its projectile's fields after activating it.
+// Learns whose lightning it is. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
 void DamageNearbyEnemies::Begin() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;
@@ -67,29 +80,40 @@ void DamageNearbyEnemies::Begin() {
     if (damageOnce) Effects::Show(additionalStartParticles, Position());
 }
 
+// Lists the enemies that the lightning can reach: near enough, and not behind a wall.
 void DamageNearbyEnemies::FindCandidates() {
     candidates.clear();
     const int count = Physics::InCircle(Position(), float(range), CommonTools::EnemyAndBarrelLayerMask(), colliders);
     for (const Ref<Collider>& body : std::span(colliders).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> enemy = body->GetComponent<DamageableObjectEnemy>();
-        if (!enemy || enemy->isInvulnerable || (!damageOriginalTarget && enemy == originalTargetEnemy)) continue;
-        if (!DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range))) continue;
-        if (!CommonTools::RaycastFromTo(Position(), body->Center(), kWalls)) candidates.push_back(enemy);
+        if (!enemy || enemy->isInvulnerable) continue;
+        const bool isSpared = enemy == originalTargetEnemy && !damageOriginalTarget;
+        if (isSpared || !DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range))) continue;
+        const bool isBehindWall = bool(CommonTools::RaycastFromTo(Position(), body->Center(), kWalls));
+        if (!isBehindWall) candidates.push_back(enemy);
     }
 }
 
+// A chain of lightning jumps only once from here, if it is lucky: to the nearest enemy that it hasn't reached yet.
 void DamageNearbyEnemies::ChooseJump() {
-    generated = true;
+    hasJumped = true;
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    if (!Rolls(nextJumpProbablity) || !reached) candidates.clear();
+    const bool isLucky = Rolls(nextJumpProbablity);
+    if (!isLucky || !reached) {
+        candidates.clear();
+        return;
+    }
     std::erase_if(candidates, [&](const Ref<DamageableObjectEnemy>& enemy) {
-        return std::count(reached->begin(), reached->end(), enemy) || CheckCollisionShieldRaycast(*enemy);
+        const bool wasReached = std::ranges::count(*reached, enemy) > 0;
+        return wasReached || CheckCollisionShieldRaycast(*enemy);
     });
     if (candidates.empty()) return;
-    candidates = {
-        std::ranges::min(candidates, {}, [&](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); })};
+    const Ref<DamageableObjectEnemy> nearest =
+        std::ranges::min(candidates, {}, [&](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); });
+    candidates.assign(1, nearest);
 }
 
+// Returns true when armour is in the way.
 bool DamageNearbyEnemies::CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const {
     const RayHit hit = CommonTools::RaycastFromTo(Position(), enemy.Position(), range, {"Shield", "Enemy"});
     return hit && hit.collider->Object().tag == "Armor";
@@ -99,6 +123,7 @@ float DamageNearbyEnemies::CalculateDistanceToEnemy(const DamageableObjectEnemy&
     return (enemy.Position() - Position()).Length();
 }
 
+// Takes a bolt from the pool, in the hero's colours, which ends when its target is more than `reach` away.
 template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObject>& original, int reach) {
     const Ref<Line> taken = Effects::Show(original, Position())->GetComponent<Line>();
     taken->Object().SetParent(Object());
@@ -109,9 +134,10 @@ template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObj
     return taken;
 }
 
+// Each enemy gets one bolt.
 void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
-    if (std::ranges::any_of(damageLineToNearbyEnemies, [&](const auto& bolt) { return bolt && bolt->enemy == enemy; }))
-        return;
+    for (const Ref<DamageLineToNearbyEnemy>& bolt : damageLineToNearbyEnemies)
+        if (bolt && bolt->enemy == enemy) return;
     const auto bolt = TakeLine<DamageLineToNearbyEnemy>(line, range);
     bolt->enemy = enemy;
     bolt->damageInfo = damageInfo;
@@ -121,35 +147,35 @@ void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
     damageLineToNearbyEnemies.push_back(bolt);
 }
 
+// A bolt does more damage with a gun from a later comic book, and less with each enemy that its chain has reached.
 int DamageNearbyEnemies::LineDamage() const {
     const Ref<Firearm> gun = GunInHand(*sourcePlayer);
-    const float full = (1 + kMoreEachWorld * float(gun ? gun->worldPickUpIndex : 0)) * float(damage);
+    const int bookOfGun = gun ? gun->worldPickUpIndex : 0;
+    const float fullDamage = (1 + kMoreEachWorld * float(bookOfGun)) * float(damage);
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    return int(singleLighting && reached ? ChainDamage(full, int(reached->size())) : full);
+    const bool isChain = singleLighting && reached;
+    return int(isChain ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
 }
 
-// All walls of a room are one outline, so it is their nearest point that counts, not that of the box around them.
+// Lets harmless bolts flicker over the walls around. All walls of a room are one outline, so it is their nearest point
+// that counts, not that of the box around them.
 void DamageNearbyEnemies::AddWallLines() {
     const int reach = range - kWallsNearer;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);
     for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count))) {
-        const auto endsThere = [&](const Ref<LineToWall>& arc) { return arc && arc->targetCollider == wall; };
-        if (std::ranges::count_if(linesToWalls, endsThere) >= kLinesToOneWall) continue;
-        const auto arc = TakeLine<LineToWall>(wallLine, reach);
-        arc->targetCollider = wall;
-        arc->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};
-        arc->RotateAndScaleToPoint();
-        linesToWalls.push_back(arc);
+        const auto boltsToWall = std::ranges::count_if(
+            linesToWalls, [&](const Ref<LineToWall>& bolt) { return bolt && bolt->targetCollider == wall; });
+        if (boltsToWall >= kLinesToOneWall) continue;
+        const auto bolt = TakeLine<LineToWall>(wallLine, reach);
+        bolt->targetCollider = wall;
+        bolt->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};
+        bolt->RotateAndScaleToPoint();
+        linesToWalls.push_back(bolt);
     }
 }
 
 void DamageNearbyEnemies::Disable() {
-    auto endAll = [](auto& lines) {
-        for (const auto& one : lines)
-            if (one) one->ReturnToPool();
-        lines.clear();
-    };
-    endAll(damageLineToNearbyEnemies);
-    endAll(linesToWalls);
+    ReturnAllToPool(damageLineToNearbyEnemies);
+    ReturnAllToPool(linesToWalls);
 }
 COMPONENT(DamageNearbyEnemies)

@@ -60,7 +60,8 @@ private:
     Ref<Firearm> originFirearm; // the bolts take this gun's colours
     Ref<SceneObject> nextLink;
     int authoredProbability = 0;
-    bool hasBegun = false, generated = false; // the single jump has been rolled
+    bool hasBegun = false;
+    bool hasJumped = false; // the single jump has been rolled
 };
 
 // Returns the damage of a strike in a chain that has already reached `reached` enemies.

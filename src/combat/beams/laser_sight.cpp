@@ -19,58 +19,77 @@ constexpr Vec3 kOutOfSight{-1000, -1000};
 void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm) {
     player = character;
     firearm = newfirearm;
-    const PlayerWeaponController& hand = *player->playerWeaponController;
+    const PlayerWeaponController& hands = *player->playerWeaponController;
     laserSprite = GetComponent<SpriteRenderer>();
-    laserSightEndSprite = hand.laserSightEnd->GetComponentInChildren<SpriteRenderer>(kInactiveToo);
+    laserSightEndSprite = hands.laserSightEnd->GetComponentInChildren<SpriteRenderer>(kInactiveToo);
     WearHerosColor();
 }
 
+// When two heroes play, each has a colour of his own.
 void LaserSight::WearHerosColor() {
-    const PlayerWeaponController& hand = *player->playerWeaponController;
+    const PlayerWeaponController& hands = *player->playerWeaponController;
     const size_t look = SessionData::FindInstance()->IsCoOp() ? size_t(player->playerIndex) + 1 : 0;
-    laserSprite->sprite = hand.possibleLaserSights.at(look);
-    laserSightEndSprite->sprite = hand.possibleLaserEnd.at(look);
+    laserSprite->sprite = hands.possibleLaserSights.at(look);
+    laserSightEndSprite->sprite = hands.possibleLaserEnd.at(look);
 }
 
+// Shows or hides the line and its dot.
 void LaserSight::Show(bool isShown) {
-    isShown = isShown && !IsTrailerBuild();
-    Object().SetActive(isShown);
-    if (player) player->playerWeaponController->laserSightEnd->SetActive(isShown);
+    const bool isSeen = isShown && !IsTrailerBuild();
+    Object().SetActive(isSeen);
+    if (player) player->playerWeaponController->laserSightEnd->SetActive(isSeen);
 }
 
 void LaserSight::LateUpdate() {
-    if (!player) {
-        const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>();
-        if (!hero || !hero->playerWeaponController) return;
-        AssignPlayer(hero, GetComponentInParent<Firearm>());
+    if (!player) FindHolder();
+    if (!player) return;
+    if (IsTrailerBuild()) {
+        Show(false);
+        return;
     }
-    if (IsTrailerBuild()) return Show(false);
-    const PlayerWeaponController& hand = *player->playerWeaponController;
-    // There is no line in a reload and in death, when the barrel points anywhere.
-    const bool aims = !firearm->isReloading && !player->isDead;
-    const float alpha = aims ? std::clamp(1 - kFadeSpeed * hand.timeSinceWasShootingRecently(), 0.f, 1.f) : 0;
-    laserSprite->color = laserSightEndSprite->color = Color().WithAlpha(alpha);
+    const float alpha = Visibility();
+    laserSprite->color = Color().WithAlpha(alpha);
+    laserSightEndSprite->color = Color().WithAlpha(alpha);
     laserSprite->SetEnabled(player->IsEnabled());
     if (alpha <= 0) return;
     WearHerosColor(); // a friend may have come or gone
+    LieAlongBarrel();
+}
 
-    // The sight's line lies along the barrel, which is the x axis of the gun however that is turned and mirrored.
+void LaserSight::FindHolder() {
+    const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>();
+    if (hero && hero->playerWeaponController) AssignPlayer(hero, GetComponentInParent<Firearm>());
+}
+
+// The line fades a while after the last shot. There is none in a reload and in death, when the barrel points anywhere.
+float LaserSight::Visibility() const {
+    if (firearm->isReloading || player->isDead) return 0;
+    const float secondsOfRest = player->playerWeaponController->timeSinceWasShootingRecently();
+    return std::clamp(1 - kFadeSpeed * secondsOfRest, 0.f, 1.f);
+}
+
+// The barrel is the x axis of the gun, however that is turned and mirrored.
+void LaserSight::LieAlongBarrel() {
     const Vec2 barrel = Object().Parent()->World().xAxis;
     SetPosition(firearm->firePoint->Position());
     const float length = Measure(barrel.Unit());
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({length / std::max(barrel.Length(), 0.01f), scale.y, scale.z});
-    if (length < kReach) hand.laserSightEnd->SetPosition(Position() + Vec3(barrel.Unit() * length));
-    if (CommonElementsLoader::isMainMenu) hand.laserSightEnd->SetPosition(kOutOfSight);
+
+    SceneObject& dot = *player->playerWeaponController->laserSightEnd;
+    if (length < kReach) dot.SetPosition(Position() + Vec3(barrel.Unit() * length));
+    if (CommonElementsLoader::isMainMenu) dot.SetPosition(kOutOfSight);
 }
 
+// Returns how far the line reaches: to the first thing that a shot would hit or graze.
 float LaserSight::Measure(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
     bool meetsAny = false;
     for (const float side : {-kHalfWidth, 0.f, kHalfWidth}) {
-        const RayHit hit = Physics::Ray(Vec2(Position()) + Vec2(aim.y, -aim.x) * side, aim, kReach, obstacles);
-        meetsAny |= bool(hit);
+        const Vec2 start = Vec2(Position()) + Vec2(aim.y, -aim.x) * side;
+        const RayHit hit = Physics::Ray(start, aim, kReach, obstacles);
+        if (hit) meetsAny = true;
         nearest = std::min(nearest, hit.distance); // 0 for one that leaves the room
     }
     return meetsAny ? nearest : kReach;

@@ -15,7 +15,10 @@ public:
     void LateUpdate() override;
 
 private:
+    void FindHolder();
     void WearHerosColor();
+    float Visibility() const;
+    void LieAlongBarrel();
     float Measure(Vec2 aim) const;
 
     Ref<PlatformerCharacter2D> player;

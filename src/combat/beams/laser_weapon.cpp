@@ -11,6 +11,7 @@ constexpr float kGrowth = 42;     // units a second
 constexpr float kFirstLength = 2; // of a beam that begins to grow
 constexpr size_t kMostInTheWay = 32;
 
+// Makes a beam as long as wished, if that isn't too long, and returns its length.
 float Stretch(SceneObject& beam, float length) {
     length = std::min(length, kLongestBeam);
     beam.SetLocalScale({beam.LocalScale().x, length, 0});
@@ -18,31 +19,40 @@ float Stretch(SceneObject& beam, float length) {
 }
 }
 
+// This beam ends at the first thing that it meets.
 RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, const Ref<SceneObject>& scaled,
                                                 Vec2 direction, int beamRange, LayerMask additionalMask) {
-    RayHit hit = Physics::Ray(beam->Position(), direction, float(beamRange), additionalMask | kWalls);
+    const RayHit hit = Physics::Ray(beam->Position(), direction, float(beamRange), additionalMask | kWalls);
     Stretch(*scaled, hit.distance + kOverlap);
     return hit;
 }
 
+// This beam goes through everything that stands before its target. If it doesn't meet the target, it has no length.
 RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, const Ref<SceneObject>& scaled,
-                                                Vec2 direction, int beamRange, const Ref<SceneObject>& wanted,
+                                                Vec2 direction, int beamRange, const Ref<SceneObject>& target,
                                                 LayerMask additionalMask) {
     std::array<RayHit, kMostInTheWay> hits;
-    const auto end =
-        hits.begin() + Physics::RayAll(beam->Position(), direction, float(beamRange), additionalMask | kWalls, hits);
-    const auto found = std::find_if(hits.begin(), end, [&](RayHit& one) { return wanted == &one.collider->Object(); });
-    const RayHit hit = found == end ? RayHit() : *found;
-    Stretch(*scaled, hit.distance + kOverlap);
-    return hit;
+    const int count = Physics::RayAll(beam->Position(), direction, float(beamRange), additionalMask | kWalls, hits);
+    RayHit end;
+    for (const RayHit& hit : std::span(hits).first(size_t(count))) {
+        if (target != &hit.collider->Object()) continue;
+        end = hit;
+        break;
+    }
+    Stretch(*scaled, end.distance + kOverlap);
+    return end;
 }
 
+// This beam grows out of the muzzle, a little more in each frame. `partOfTheWay`, from 0 to 1, is how much of the way
+// to the first thing that it meets it may have by now.
 RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, const Ref<SceneObject>& scaled,
                                                 Vec2 direction, int beamRange, float& lastLength,
                                                 LayerMask additionalMask, float partOfTheWay) {
-    RayHit hit = Physics::Ray(beam->Position(), direction, float(beamRange), additionalMask | kWalls);
-    const float length = std::min(lastLength + kGrowth * Time::Delta(), (hit.distance + kOverlap) * partOfTheWay);
-    lastLength = Stretch(*scaled, length == 0 ? lastLength + kFirstLength : length);
+    const RayHit hit = Physics::Ray(beam->Position(), direction, float(beamRange), additionalMask | kWalls);
+    const float mostByNow = (hit.distance + kOverlap) * partOfTheWay;
+    float length = std::min(lastLength + kGrowth * Time::Delta(), mostByNow);
+    if (length == 0) length = lastLength + kFirstLength;
+    lastLength = Stretch(*scaled, length);
     return hit;
 }
 
@@ -54,6 +64,7 @@ void LaserWeapon::Start() {
     actualShootTime = shootTime;
 }
 
+// Shows the warning. The beam follows it, and hurts until its time is over.
 void LaserWeapon::InitShoot() {
     shoot = true;
     wasSoundPlayed = false;
@@ -64,16 +75,23 @@ void LaserWeapon::InitShoot() {
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});
-    if (beamAnimator->IsIn("Idle")) {
+    const bool isHot = beamAnimator->IsIn("Idle");
+    if (isHot) {
         beamCollider->SetEnabled(true);
         actualShootTime -= Time::Delta();
     }
     if (actualShootTime < 0) beamAnimator->SetBool("Visible", false);
     if (IsBeamOff() && beamCollider->IsEnabled()) CloseShot();
+
     shootSoundTimer -= Time::Delta();
-    if (beamAnimator->IsIn("IdleStart") && !std::exchange(wasSoundPlayed, true)) GunFireSound();
+    const bool isLightingUp = beamAnimator->IsIn("IdleStart");
+    if (isLightingUp && !wasSoundPlayed) {
+        wasSoundPlayed = true;
+        GunFireSound();
+    }
 }
 
+// The beam no longer hurts, and the gun is ready for the next InitShoot.
 void LaserWeapon::CloseShot() {
     actualShootTime = shootTime;
     beamCollider->SetEnabled(false);
@@ -81,15 +99,18 @@ void LaserWeapon::CloseShot() {
     ShowShooting(false);
 }
 
+// Ends the beam at once, also during its warning.
 void LaserWeapon::BreakOff() {
     if (!beamAnimator || !beamCollider) return; // they have gone before it
     beamAnimator->Rebind();
     CloseShot();
 }
 
+// Frost breaks off the beam, but elites and bosses aren't held by it.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
-    if (owner && (owner->isElite || owner->isBoss)) return;
+    const bool resistsFrost = owner && (owner->isElite || owner->isBoss);
+    if (resistsFrost) return;
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);

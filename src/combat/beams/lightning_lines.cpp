@@ -21,24 +21,25 @@ constexpr float kBetweenStrikes = 0.08f; // seconds
 constexpr int kStrikesPerFlash = 5;      // with a flash for each, its enemy would be white more often than not
 }
 
+// Remembers the colours of its template, because each hero who uses it gives it others.
 void LightningLine::Created() {
-    for (const Ref<SpriteRenderer>& sprite : colorableSprites) ownColors_.push_back(sprite->color);
-    for (const Ref<ParticleSystem>& sparks : particles) ownColors_.push_back(sparks->startColor);
+    for (const Ref<SpriteRenderer>& sprite : colorableSprites) spriteColors_.push_back(sprite->color);
+    for (const Ref<ParticleSystem>& sparks : particles) particleColors_.push_back(sparks->startColor);
 }
 
 void LightningLine::Enabled() {
-    auto own = ownColors_.begin();
-    for (const Ref<SpriteRenderer>& sprite : colorableSprites) sprite->color = *own++;
-    for (const Ref<ParticleSystem>& sparks : particles) sparks->startColor = *own++;
+    for (size_t i = 0; i < colorableSprites.size(); ++i) colorableSprites[i]->color = spriteColors_.at(i);
+    for (size_t i = 0; i < particles.size(); ++i) particles[i]->startColor = particleColors_.at(i);
     if (graphics) graphics->SetActive(true);
 }
 
+// Whoever used it had made it his child.
 void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    if (const auto& home = pool->defaultPoolGroup[pool->GetObjectsListIdx(Object())])
-        Object().SetParent(home->container, false);
+    const int slot = pool->GetObjectsListIdx(Object());
+    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, false);
 }
 
 void DamageLineToNearbyEnemy::Created() {
@@ -54,8 +55,9 @@ void DamageLineToNearbyEnemy::Enabled() {
 }
 
 bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
-    return !target.isDead && target.Object().IsActive() && target.thisCollider &&
-           (target.thisCollider->Center() - from).Length() <= range;
+    if (target.isDead || !target.Object().IsActive() || !target.thisCollider) return false;
+    const float distance = (target.thisCollider->Center() - from).Length();
+    return distance <= range;
 }
 
 void DamageLineToNearbyEnemy::RotateAndScaleToEnemy() {
@@ -65,40 +67,49 @@ void DamageLineToNearbyEnemy::RotateAndScaleToEnemy() {
 }
 
 void DamageLineToNearbyEnemy::Update() {
-    if (!enemy || !Reaches(Position(), *enemy, range)) {
-        if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>())
-            std::erase(emitter->damageLineToNearbyEnemies, this);
-        return ReturnToPool();
+    const bool hasLostEnemy = !enemy || !Reaches(Position(), *enemy, range);
+    if (hasLostEnemy) {
+        if (const auto lightning = GetComponentInParent<DamageNearbyEnemies>())
+            std::erase(lightning->damageLineToNearbyEnemies, this);
+        ReturnToPool();
+        return;
     }
     RotateAndScaleToEnemy();
     damageTime -= Time::Delta();
     if (damageTime < 0 && !alreadyDamaged) Strike();
 }
 
+// Hurts the enemy, and lets a chain of lightning go on from him.
 void DamageLineToNearbyEnemy::Strike() {
     damageTime += kBetweenStrikes;
     alreadyDamaged = damageOnce;
-    const Vec2 middle = enemy->thisCollider->Center();
-    if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>()) emitter->PassOn(*enemy);
+    const Vec2 middleOfEnemy = enemy->thisCollider->Center();
+    if (const auto lightning = GetComponentInParent<DamageNearbyEnemies>()) lightning->PassOn(*enemy);
     damageInfo.type = DamageType::Electric;
     DamageInfo hit = damageInfo;
     struckEnemy.assign(1, enemy);
     GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), struckEnemy, {}, damage);
-    if (strikes++ % kStrikesPerFlash != 0 && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0);
-    if (damageOnce) Effects::Show(additionalStartParticles, middle);
+
+    const bool flashes = strikes % kStrikesPerFlash == 0;
+    ++strikes;
+    if (!flashes && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0); // ends the flash of this hit
+    if (damageOnce) Effects::Show(additionalStartParticles, middleOfEnemy);
 }
 
-// Without an element lightning is as blue as ice, and its sparks keep their own colour.
-void DamageLineToNearbyEnemy::ColorSprites(Ref<PlatformerCharacter2D> hero, const Ref<Firearm>& gun,
+// Lightning takes the colour of the hero's element, from a potion rather than from his bullets. Without an element it
+// is as blue as ice, and its sparks keep their own colour.
+void DamageLineToNearbyEnemy::ColorSprites(Ref<PlatformerCharacter2D> sourcePlayer, const Ref<Firearm>& gun,
                                            const std::vector<Ref<SpriteRenderer>>& colorableSprites,
                                            const std::vector<Ref<ParticleSystem>>& particles) {
-    if (gun && gun->gunLightColorPolicy == Firearm::GunLightColorPolicy::CustomWithoutElementals) return;
-    hero = OrFirstHero(hero);
+    const bool keepsOwnColor = gun && gun->gunLightColorPolicy == Firearm::GunLightColorPolicy::CustomWithoutElementals;
+    if (keepsOwnColor) return;
+    const Ref<PlatformerCharacter2D> hero = OrFirstHero(sourcePlayer);
     ElementColor element = ShownElement(*hero->inventory, kElementPotions);
     if (element == kNoElement) element = ShownElement(*hero->inventory, kElementBullets);
-    const Color color = hero->playerWeaponController->ammoModifierColors.at(element == kNoElement ? kIce : element);
+    const bool hasElement = element != kNoElement;
+    const Color color = hero->playerWeaponController->ammoModifierColors.at(hasElement ? element : kIce);
     for (const Ref<SpriteRenderer>& sprite : colorableSprites) sprite->color = color;
-    if (element == kNoElement) return;
+    if (!hasElement) return;
     for (const Ref<ParticleSystem>& sparks : particles) sparks->startColor = color;
 }
 
@@ -106,9 +117,14 @@ void LineToWall::RotateAndScaleToPoint() {
     GameplayTools::RotateAndScaleToTarget(Object(), targetPoint, range, {"CollisionOneWay"});
 }
 
+// Ends when what it belongs to has moved on.
 void LineToWall::Update() {
-    if (Vec2(targetPoint - Position()).Length() <= range) return RotateAndScaleToPoint();
-    if (const auto emitter = GetComponentInParent<DamageNearbyEnemies>()) std::erase(emitter->linesToWalls, this);
+    const bool isWithinReach = Vec2(targetPoint - Position()).Length() <= range;
+    if (isWithinReach) {
+        RotateAndScaleToPoint();
+        return;
+    }
+    if (const auto lightning = GetComponentInParent<DamageNearbyEnemies>()) std::erase(lightning->linesToWalls, this);
     ReturnToPool();
 }
 COMPONENT(LightningLine)

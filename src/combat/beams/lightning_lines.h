@@ -24,7 +24,7 @@ public:
     void Enabled() override;
 
 private:
-    std::vector<Color> ownColors_; // of the sprites, then of the particles
+    std::vector<Color> spriteColors_, particleColors_; // of the template
 };
 
 // A bolt that follows one enemy and strikes it, once or repeatedly.

@@ -36,9 +36,11 @@ public:
     std::vector<Ref<SpriteRenderer>> additionalResizableSprites;
     FIELDS(resizeableSpritesParent, additionalResizableSprites)
 
+    // Their parent undoes the stretching of the line.
     void ScaleAmmo(float distance) const {
-        resizeableSpritesParent->SetLocalScale(
-            {resizeableSpritesParent->LocalScale().x, distance > 0 ? 1 / distance : 10000, 0});
+        constexpr float kForNoLength = 10000;
+        const float undone = distance > 0 ? 1 / distance : kForNoLength;
+        resizeableSpritesParent->SetLocalScale({resizeableSpritesParent->LocalScale().x, undone, 0});
         for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = distance;
     }
 };
@@ -57,54 +59,74 @@ void PlayerHitScanWeapon::Update() {
     if (warningLineDuringAcceleration) UpdateWarningLine();
 }
 
+// While the gun charges, a line shows where its shot will go.
 void PlayerHitScanWeapon::UpdateWarningLine() {
     if (isReloading) actualAccelerationTime = accelerationTime;
     const bool isCharging = isAccelerating && !isReloading;
     warningLine->SetBool("Visible", isCharging);
     if (isCharging) {
         const Ref<SceneObject> line = warningLine->Object();
-        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, {});
+        const LayerMask onlyWalls;
+        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, onlyWalls);
     }
-    if (!warningParticleSystem || warningParticleSystem->IsPlaying() == isCharging) return;
-    if (isCharging) return warningParticleSystem->Play();
-    warningParticleSystem->Stop();
-    warningParticleSystem->Clear();
+    if (warningParticleSystem && warningParticleSystem->IsPlaying() != isCharging) ShowCharging(isCharging);
 }
 
+void PlayerHitScanWeapon::ShowCharging(bool isCharging) const {
+    if (isCharging) {
+        warningParticleSystem->Play();
+    } else {
+        warningParticleSystem->Stop();
+        warningParticleSystem->Clear();
+    }
+}
+
+// Sends out one ray, or a fan of them.
 void PlayerHitScanWeapon::CreateBullets() {
     if (numberOfBullets < 2) {
         RaycastDirection(shootingDirection);
     } else {
         const AngleRange fan = CalculateMultipleBulletsAngleRange(shootingDirection);
-        for (int i = 0; i < numberOfBullets; ++i)
-            RaycastDirection(Rotation(Lerp(fan.min, fan.max, float(i) / float(numberOfBullets - 1))) * Vec2(1, 0));
+        for (int i = 0; i < numberOfBullets; ++i) {
+            const float angle = Lerp(fan.min, fan.max, float(i) / float(numberOfBullets - 1));
+            RaycastDirection(Rotation(angle) * Vec2(1, 0));
+        }
     }
     FinishShot();
 }
 
+// Hits all that one ray meets, and shows its way.
 void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     hitEnemies.clear();
     hitPointPosition.clear();
     // Heroes run through enemies, and lean on walls: the ray begins at the hand, so that these count too.
-    const Vec2 way = direction.Unit(), muzzle = firePoint->Position();
+    const Vec2 way = direction.Unit();
+    const Vec2 muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
-    const LayerMask layers =
-        CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
-    const int count = Physics::RayAll(muzzle - way * barrel, way, barrel + kShotReach, layers, raycastHitResults);
-    const auto met = std::span(raycastHitResults).first(size_t(count));
-    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
-    // Enemy shots don't stop this one.
-    const auto shots =
-        std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
-    const std::span hits(met.begin(), shots.begin());
-    if (hits.empty()) return DrawLine(way, kShotReach);
-
+    const std::span<const RayHit> hits = CastRay(muzzle - way * barrel, way, barrel + kShotReach);
+    if (hits.empty()) {
+        DrawLine(way, kShotReach);
+        return;
+    }
     const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);
     DrawLine(way, std::max(0.01f, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();
 }
 
+// Shoots down the enemy shots that the ray meets, and returns all else, nearest first.
+std::span<const RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length) {
+    const LayerMask layers =
+        CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
+    const int count = Physics::RayAll(from, way, length, layers, raycastHitResults);
+    const std::span<RayHit> met = std::span(raycastHitResults).first(size_t(count));
+    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
+    const auto enemyShots =
+        std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
+    return met.first(met.size() - enemyShots.size());
+}
+
+// The ray goes through all enemies up to the first wall. Returns its end.
 RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
     for (const RayHit& hit : hits) {
         if (IsWall(hit)) return hit;
@@ -113,26 +135,32 @@ RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
+// The ray ends at the first thing that it meets. Shields and armour protect, but a shield of bone only weakens the hit.
 RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const bool isShield = bool(hit.collider->GetComponent<Shield>());
-    if (isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield)) {
-        enemy->shieldedSkeleton = true;
-    } else if (isShield || hit.collider->GetComponent<NotDamageableObject>()) {
+    const bool isArmor = bool(hit.collider->GetComponent<NotDamageableObject>());
+    const bool isBoneShield = isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield);
+    const bool protects = (isShield || isArmor) && !isBoneShield;
+    if (protects) {
         ComboSystem::RefreshCombos();
         return hit;
     }
+    if (isBoneShield) enemy->shieldedSkeleton = true;
     AddTarget(enemy, hit.point);
     return hit;
 }
 
+// An enemy of several parts is hit once.
 void PlayerHitScanWeapon::AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point) {
-    if (!enemy || std::ranges::count(hitEnemies, enemy)) return;
+    const bool isNew = enemy && std::ranges::count(hitEnemies, enemy) == 0;
+    if (!isNew) return;
     hitEnemies.push_back(enemy);
     hitPointPosition.push_back(point);
     Effects::Show(particlesOnDamageEnemy, point, Rotation(shootingDirection.Angle()));
 }
 
+// Some of these guns also let lightning start from each enemy that they hit.
 void PlayerHitScanWeapon::HurtTargets() {
     if (hitEnemies.empty()) return;
     DamageInfo hit{.source = damageSource, .weaponType = weaponType};
@@ -143,27 +171,37 @@ void PlayerHitScanWeapon::HurtTargets() {
     ComboSystem::RefreshCombos();
 }
 
+// Shows the shot as a line from the muzzle, for a moment.
 void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
-    const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), Rotation(way.Angle() + 90));
+    const Rotation downward(way.Angle() + 90); // the line is drawn that way
+    const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), downward);
     line->SetLocalScale({line->LocalScale().x, length, 0});
     if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
     line->VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
-        end.disableInstead = true;
+        end.disableInstead = true; // the line is used again
         end.Object().SetActive(true);
     });
     line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
-        if (line != &picture.Object()) picture.color = ShotColor().WithAlpha(picture.color.a);
+        const bool isLineItself = line == &picture.Object();
+        if (!isLineItself) picture.color = ShotColor().WithAlpha(picture.color.a);
     });
-    if (weaponType != WeaponType::Railgun) return;
-    if (const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", true)) {
-        ParticleSystem& sparks = *place->GetComponent<ParticleSystem>();
-        sparks.maxParticles = int(length * float(lineParticlesCountPerDistanceUnit));
-        sparks.shapeSize.y = length / 2;
-        sparks.startColor = ShotColor();
-        place->SetPosition(line->World().ToWorld({0, -0.5f}));
-    }
+    if (weaponType == WeaponType::Railgun) SpreadSparks(line, length);
 }
 
+// A rail gun leaves sparks all along its line, the more the longer that is.
+void PlayerHitScanWeapon::SpreadSparks(const Ref<SceneObject>& line, float length) const {
+    constexpr bool kAsPartOfName = true;
+    const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", kAsPartOfName);
+    if (!place) return;
+    ParticleSystem& sparks = *place->GetComponent<ParticleSystem>();
+    sparks.maxParticles = int(length * float(lineParticlesCountPerDistanceUnit));
+    sparks.shapeSize.y = length / 2;
+    sparks.startColor = ShotColor();
+    const Vec2 middleOfLine{0, -0.5f};
+    place->SetPosition(line->World().ToWorld(middleOfLine));
+}
+
+// Shows a splash where the ray ended.
 void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
     const Ref<SceneObject> splash = Effects::Show(fxAmmoHit, end.point, Rotation(way.Angle()));
     if (!splash) return;
@@ -175,13 +213,15 @@ void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
 void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
     if (!book) return;
-    const bool facesUp = end.normal.y > kFlat;
     if (const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld()) Ammo::CreateDebris(debris, 1, place, way * 2);
-    if (facesUp) Effects::Show(book->GroundHitParticles(), end.point, Rotation(way.Angle()));
-    if (!facesUp || std::abs(end.normal.x) > kFlat)
-        Effects::Show(book->WallHitParticles(), end.point, Rotation(way.Angle()));
+    const Rotation turn(way.Angle());
+    const bool facesUp = end.normal.y > kFlat;
+    const bool facesSideways = std::abs(end.normal.x) > kFlat;
+    if (facesUp) Effects::Show(book->GroundHitParticles(), end.point, turn);
+    if (facesSideways || !facesUp) Effects::Show(book->WallHitParticles(), end.point, turn);
 }
 
+// Effects take the colour of the shot, and are drawn where the gun is.
 void PlayerHitScanWeapon::SetColors(ParticleSystem& colorableFx) const {
     GameplayTools::SetChildrenLayers(colorableFx.Object(), Object().layer);
     colorableFx.startColor = ShotColor();
@@ -189,8 +229,10 @@ void PlayerHitScanWeapon::SetColors(ParticleSystem& colorableFx) const {
         sparks->GetComponent<ParticleSystem>()->startColor = ShotColor();
 }
 
+// A gun that charges with a warning line does so before each shot, however fast its hero reloads.
 int PlayerHitScanWeapon::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
     if (!warningLineDuringAcceleration) return Firearm::GetDPS(hero);
-    return DamagePerSecond(accelerationTime + reloadTime / ReloadSpeedOnPaper(*hero));
+    const float reloading = reloadTime / ReloadSpeedOnPaper(*hero);
+    return DamagePerSecond(accelerationTime + reloading);
 }
 COMPONENT(PlayerHitScanWeapon)

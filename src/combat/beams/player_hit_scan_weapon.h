@@ -27,16 +27,19 @@ protected:
 
 private:
     // The steps of a ray. Pierce and StopAt return where the ray ends.
+    std::span<const RayHit> CastRay(Vec2 from, Vec2 way, float length);
     RayHit Pierce(std::span<const RayHit> hits);
     RayHit StopAt(const RayHit& hit);
     void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);
     void HurtTargets();
     void DrawLine(Vec2 way, float length) const;
+    void SpreadSparks(const Ref<SceneObject>& line, float length) const;
     void ShowEnd(Vec2 way, const RayHit& end) const;
     void ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const;
 
     void SetColors(ParticleSystem& colorableFx) const;
     void UpdateWarningLine();
+    void ShowCharging(bool isCharging) const;
 
     std::array<RayHit, 10> raycastHitResults;
     std::vector<Ref<DamageableObjectEnemy>> hitEnemies;

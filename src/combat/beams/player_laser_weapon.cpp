@@ -21,25 +21,29 @@ void PlayerLaserWeapon::Start() {
     isPlayerWeapon = true;
     LaserWeapon::Start();
     CountClip();
-    gunClipSize = actualClipSize;
+    gunClipSize = actualClipSize; // tenths of a second for which it can burn
     AddElementalToColorableList();
     HideGunFireLight();
     sight = GetComponentInChildren<LaserSight>(kInactiveToo);
 
-    beams = {{beamCollider, beamCollider->GetComponent<DamageEnemyOverTime>(), beamAnimator}};
+    beams.clear();
+    AddBeam(beamCollider, beamAnimator);
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
-        beams.push_back({additionalBeamCollider[i], additionalBeamCollider[i]->GetComponent<DamageEnemyOverTime>(),
-                         additionalBeamAnimator.at(i)});
-    for (const Beam& beam : beams) {
-        beam.zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
-        beam.zone->damageInfo.weaponType = weaponType;
-        for (const Ref<ParticleSystem>& sparks : beam.collider->GetComponentsInChildren<ParticleSystem>(kInactiveToo))
-            if (!std::ranges::count(colorableParticleSystems,
-                                    sparks->Object().Parent()->GetComponent<ParticleSystem>()))
-                colorableParticleSystems.push_back(sparks);
-    }
+        AddBeam(additionalBeamCollider[i], additionalBeamAnimator.at(i));
     SetDamage(damage);
     EndShot();
+}
+
+void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator) {
+    const Ref<DamageEnemyOverTime> zone = collider->GetComponent<DamageEnemyOverTime>();
+    zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
+    zone->damageInfo.weaponType = weaponType;
+    beams.push_back({collider, zone, animator});
+    for (const Ref<ParticleSystem>& sparks : collider->GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
+        const Ref<ParticleSystem> above = sparks->Object().Parent()->GetComponent<ParticleSystem>();
+        const bool isPartOfOther = std::ranges::count(colorableParticleSystems, above) > 0;
+        if (!isPartOfOther) colorableParticleSystems.push_back(sparks);
+    }
 }
 
 void PlayerLaserWeapon::SetDamage(int tDamage) {
@@ -54,7 +58,10 @@ void PlayerLaserWeapon::Disabled() {
 
 void PlayerLaserWeapon::Update() {
     Tint();
-    if (isReloading || !player->isInControl) shoot = isAccelerating = false;
+    if (isReloading || !player->isInControl) {
+        shoot = false;
+        isAccelerating = false;
+    }
     if (!shoot) player->playerWeaponController->FollowAim(*this);
     if (!beamAnimator->IsIn("Hidden")) MeasureBeams();
 
@@ -64,8 +71,8 @@ void PlayerLaserWeapon::Update() {
         WarmUp();
     else
         Cool();
-    // A tap may be over before the beam was ever hot.
-    if (isFiring && IsBeamOff() && (beamCollider->IsEnabled() || !shoot)) EndShot();
+    const bool wasEverHot = beamCollider->IsEnabled(); // a tap may be over before that
+    if (isFiring && IsBeamOff() && (wasEverHot || !shoot)) EndShot();
 
     if (actualShootTime <= 0) actualClipSize = 0;
     if (actualClipSize <= 0) {
@@ -75,36 +82,57 @@ void PlayerLaserWeapon::Update() {
     Flicker();
 }
 
+// The hero's element colours the gun and the beam's sparks.
 void PlayerLaserWeapon::Tint() {
     ColorElementalSprites();
-    if (gunLightColor.a == 0) return;
+    const bool hasColor = gunLightColor.a != 0;
+    if (!hasColor) return;
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
+// Makes all beams as long as there is room for them.
 void PlayerLaserWeapon::MeasureBeams() {
     scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
-    const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"};
     const float lengthBefore = lastBeamLength;
-    for (const Beam& one : beams) {
-        const Ref<SceneObject> beam = one.collider->Object();
-        const bool isMain = one.collider == beamCollider;
-        const float turn = isMain ? 0 : beam->Parent()->LocalRotation().Degrees() - 90;
-        const Vec2 way = Rotation(player->facingRight ? turn : -turn) * shootingDirection;
-        float length = lengthBefore;
-        const RayHit hit = timeScalingLaser
-                               ? CalculateAndScaleBeamLength(beam, beam, way, range, length, stoppers, scalingTime)
-                               : CalculateAndScaleBeamLength(beam, beam, way, range, stoppers);
-        if (!timeScalingLaser) length = hit.distance;
-        lastBeamLength = isMain ? length : std::max(lastBeamLength, length);
-        if (hit && stoppers.Has(hit.collider->Object().layer) && length >= hit.distance)
-            beam->SetLocalScale(beam->LocalScale() + Vec3(0, kBite));
-        BurnFromHand(*one.collider, way.Unit(), stoppers);
-        if (isMain)
+    for (const Beam& beam : beams) {
+        const bool isMain = beam.collider == beamCollider;
+        const float length = MeasureBeam(beam, lengthBefore);
+        if (isMain) {
+            lastBeamLength = length;
             for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
                 tiles->size.x = std::max(length, kShortest);
+        } else {
+            lastBeamLength = std::max(lastBeamLength, length);
+        }
     }
-    if (additionalLineGraphics)
-        additionalLineGraphics->SetActive(!additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle"));
+    const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
+    if (additionalLineGraphics) additionalLineGraphics->SetActive(showsGraphics);
+}
+
+// Stretches one beam to what stops it, and returns its length. A growing one goes on from `lengthBefore`.
+float PlayerLaserWeapon::MeasureBeam(const Beam& beam, float lengthBefore) const {
+    const Ref<SceneObject> line = beam.collider->Object();
+    const Vec2 way = WayOf(beam);
+    const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"};
+    RayHit end;
+    float length = lengthBefore;
+    if (timeScalingLaser) {
+        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
+    } else {
+        end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
+        length = end.distance;
+    }
+    const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
+    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite));
+    BurnFromHand(*beam.collider, way.Unit(), stoppers);
+    return length;
+}
+
+// The main beam goes where the hero aims, and each other one is turned away from it as its parent is drawn.
+Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
+    if (beam.collider == beamCollider) return shootingDirection;
+    const float turn = beam.collider->Object().Parent()->LocalRotation().Degrees() - 90;
+    return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
 // Heroes run through enemies, so whoever stands between hand and muzzle burns too. A wall there keeps the beam in.
@@ -112,20 +140,25 @@ void PlayerLaserWeapon::BurnFromHand(Collider& zone, Vec2 way, LayerMask stopper
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
-    if (const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls))
-        beam.SetLocalScale({beam.LocalScale().x, kWalls.Has(stop.collider->Object().layer) ? kShortest : kBite, 0});
-    const float back = barrel / beam.LocalScale().y;
+    if (const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls)) {
+        const bool isWall = kWalls.Has(stop.collider->Object().layer);
+        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kBite, 0});
+    }
+    // The hit box is stretched with the beam: it is one beam long, and reaches back to the hand.
+    const float backToHand = barrel / beam.LocalScale().y;
     BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
-    box.size.y = 1 + back;
-    box.offset.y = (1 - back) / 2;
+    box.size.y = 1 + backToHand;
+    box.offset.y = (1 - backToHand) / 2;
 }
 
+// The line of the sight makes room for the beams.
 void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
     for (const Beam& beam : beams) {
         beam.animator->SetBool("Visible", isVisible);
         beam.animator->ResetTrigger("Start");
     }
-    if (sight && handHolding != kSecondOfPair) sight->Show(!isVisible);
+    const bool hasSightOfItsOwn = sight && handHolding != kSecondOfPair;
+    if (hasSightOfItsOwn) sight->Show(!isVisible);
 }
 
 // The beam is seen, thin and harmless, until the gun is charged.
@@ -146,20 +179,24 @@ void PlayerLaserWeapon::BeginShot() {
     PlayerImpactEffect();
 }
 
+// Lets the beam burn for one frame. It hurts once its animator has lit it, and only then uses up the clip.
 void PlayerLaserWeapon::Burn() {
     if (!isFiring) BeginShot();
     timeSinceShot = 0;
     GunFireLightActive();
     if (beamAnimator->IsIn("Hidden")) WarmUp();
-    if (!beamAnimator->IsIn("Idle")) return;
+    const bool isHot = beamAnimator->IsIn("Idle");
+    if (!isHot) return;
     for (const Beam& beam : beams) beam.collider->SetEnabled(true);
     actualShootTime -= Time::Delta();
     CountClip();
     if (!Time::IsPaused()) ApplyShake();
 }
 
+// While the gun rests, its clip fills up again. An empty one has to be reloaded.
 void PlayerLaserWeapon::Cool() {
-    lastBeamLength = scalingTime = 0;
+    lastBeamLength = 0;
+    scalingTime = 0;
     ShowBeams(false);
     GunFireLightFade();
     if (additionalLineGraphics) additionalLineGraphics->SetActive(false);
@@ -169,22 +206,27 @@ void PlayerLaserWeapon::Cool() {
 }
 
 void PlayerLaserWeapon::EndShot() {
-    lastBeamLength = scalingTime = 0;
+    lastBeamLength = 0;
+    scalingTime = 0;
     for (const Beam& beam : beams) {
         if (!beam.collider) continue; // it goes with the gun
         beam.collider->SetEnabled(false);
         beam.zone->SetEnabled(false);
     }
-    shoot = isFiring = false;
+    shoot = false;
+    isFiring = false;
     ShowShooting(false);
 }
 
+// The light at the muzzle flickers while the beam burns, and fades after it.
 void PlayerLaserWeapon::Flicker() {
-    FadeGlow(!Time::IsPaused() && isFiring ? Random(kDimmest, 1.f) : 1);
+    const bool flickers = isFiring && !Time::IsPaused();
+    FadeGlow(flickers ? Random(kDimmest, 1.f) : 1);
     timeSinceShot += Time::Delta();
     shootSoundTimer -= Time::Delta();
 }
 
+// Reloads for one frame, and returns how much of it is done. A full clip is as much time to fire.
 float PlayerLaserWeapon::Reload(bool animate) {
     const bool wasOverheated = actualClipSize <= 0;
     const float progress = Firearm::Reload(animate);
@@ -196,9 +238,13 @@ float PlayerLaserWeapon::Reload(bool animate) {
     return progress;
 }
 
+// Returns the average over a whole clip and its reload.
 int PlayerLaserWeapon::GetDPS(const Ref<PlatformerCharacter2D>& hero) const {
-    const float beam = FullBeam(hero), round = reloadTime / ReloadSpeedOnPaper(*hero) + beam;
-    if (round <= 0) return 0;
-    return int(beam * fireRate * float(damage * numberOfBullets) / round) * (handHolding == kPair ? 2 : 1);
+    const float burning = FullBeam(hero);
+    const float seconds = burning + reloadTime / ReloadSpeedOnPaper(*hero);
+    if (seconds <= 0) return 0;
+    const float damageOfClip = burning * fireRate * float(damage * numberOfBullets);
+    const int guns = handHolding == kPair ? 2 : 1;
+    return int(damageOfClip / seconds) * guns;
 }
 COMPONENT(PlayerLaserWeapon)

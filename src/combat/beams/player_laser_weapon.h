@@ -39,12 +39,15 @@ private:
     // The steps of a frame.
     void Tint();
     void MeasureBeams();
+    float MeasureBeam(const Beam& beam, float lengthBefore) const;
+    Vec2 WayOf(const Beam& beam) const;
     void BeginShot();
     void Burn();
     void Cool();
     void WarmUp();
     void EndShot();
 
+    void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
     void BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
     void ShowBeams(bool isVisible) const;
     void Flicker();
