@@ -50,6 +50,7 @@ bool IsEvery(int count, int period) {
     return period > 0 && count % period == 0;
 }
 
+// Returns true once all enemies of the room are dead or away.
 bool IsRoomEmpty() {
     const std::shared_ptr<Level> room = CurrentRoom();
     return room && std::ranges::none_of(room->enemiesOnLevel, [](const auto& enemy) {
@@ -144,6 +145,7 @@ void ComboSystem::Start() {
     comboTime = baseComboTime;
 }
 
+// A combo lasts as long as the heroes go on hitting enemies.
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
@@ -228,6 +230,7 @@ void ComboSystem::CountPotions() {
     }
 }
 
+// Counts a kill. `isOfPage` is false for whoever isn't among the enemies that the page's summary counts.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -252,6 +255,7 @@ void ComboSystem::GrowCombo(const DamageInfo& killingHit) {
     TellPeer();
 }
 
+// Combo shields absorb a hit, or buy time when a combo runs out.
 void ComboSystem::GainShield() {
     const int mostShields = SkillLevel(Skill::ComboShield) + 1;
     const bool isGain = player->comboShieldCounter < mostShields;

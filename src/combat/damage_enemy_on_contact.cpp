@@ -51,7 +51,7 @@ void FlareUp(DamageableObjectEnemy& enemy, Color color) {
 }
 }
 
-// Acid lies on the floor, and is told whose it is.
+// A strike belongs to the hero above it. Acid ink lies alone, and is told whose it is.
 void DamageEnemyOnContact::Created() {
     box_ = GetComponent<Collider>();
     const Ref<PlatformerCharacter2D> holder = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
@@ -74,6 +74,7 @@ void DamageEnemyOnContact::Disabled() {
     enemiesInRange.clear();
 }
 
+// Hits whatever a strike or acid touches, but each enemy only once.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
@@ -89,7 +90,7 @@ void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
         enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
 }
 
-// Only the first thing that a strike meets gives way.
+// A strike chips a wall only if it has met nothing before.
 void DamageEnemyOnContact::StrikeWall(const Collider& touched) {
     const bool isWall = Ammo::SurfaceOf(touched) != Ammo::Surface::Unknown;
     if (!isWall || hitDone) return;
@@ -202,7 +203,8 @@ void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
-    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"}); // of another material
+    const RayHit marker =
+        Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"}); // it says what the wall is made of
     const Collider& surfaceOwner = marker ? *marker.collider : *wall.collider;
     const Ammo::Surface surface = Ammo::SurfaceOf(surfaceOwner, wall.normal);
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());

@@ -81,6 +81,7 @@ void DamageableObjectBase::DecideHealth() {
     isHealthScaled = true;
 }
 
+// Enemies of one kind begin at different moments of their animation, or they would move in step.
 void DamageableObjectBase::StartAnimators() {
     if (randomizeInitialAnimationTime && animator && animator->IsLive()) {
         const AnimatorName currentState; // an empty name means this one
@@ -90,6 +91,7 @@ void DamageableObjectBase::StartAnimators() {
         if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
 }
 
+// All parts of a boss count as the boss, but the copies that some make of themselves don't.
 void DamageableObjectBase::RecogniseBoss() {
     isBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
     if (isBoss && !isHealthScaled) ApplyVotesOfAudience();
@@ -225,6 +227,7 @@ void DamageableObjectBase::Update() {
     if (isDead && destroyOnDeadAnimationEnd) DestroyAfterDeathScene();
 }
 
+// What has an animation of its death is removed when that is over.
 void DamageableObjectBase::DestroyAfterDeathScene() {
     const bool isOver = !animator || animator->HasPassed("Dead");
     // Once all heroes have fallen their run is about to end, and what this object leaves must lie there by then.

@@ -76,6 +76,7 @@ void DamageableObjectEnemy::CountAsMet() {
     if (!isPlatfromEnemy) DamageableObjectBase::CountAsMet();
 }
 
+// May be called twice: some enemies are also started by hand.
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
     DamageableObjectBase::Start();

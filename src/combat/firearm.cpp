@@ -45,6 +45,7 @@ constexpr ItemGroup kPoorAtRange[] = {Firearm_Shotguns,  Firearm_Miniguns,  Fire
                                       Firearm_SwarmGuns, Firearm_WaveGuns,  Firearm_ChargeGuns,    Firearm_SoulGuns,
                                       Firearm_ToxicGuns};
 
+// Returns the sprites that light up when the hero fires.
 std::vector<Ref<SpriteRenderer>> FireLightsOf(const PlatformerCharacter2D& hero) {
     std::vector<Ref<SpriteRenderer>> lights;
     for (const Ref<LightReciever>& light : hero.GetComponentsInChildren<LightReciever>(kInactiveToo))
@@ -53,6 +54,7 @@ std::vector<Ref<SpriteRenderer>> FireLightsOf(const PlatformerCharacter2D& hero)
 }
 }
 
+// Keeps the gun's own colours, before an element gives it others.
 void Firearm::SaveColors() {
     if (hasSavedColors) return;
     hasSavedColors = true;
@@ -96,6 +98,7 @@ void Firearm::Start() {
     FadeGlow();
 }
 
+// Finds out whose gun it is, and which sprites of the hero light up with its shots.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     if (isPlayerWeapon && !player) player = OrFirstHero(hero);
@@ -148,6 +151,7 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
+// Fires when a shot was asked for and is due.
 void Firearm::Update() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
@@ -203,6 +207,7 @@ void Firearm::Fire() {
     }
 }
 
+// Fires the next shot, alone or of a series. An enemy's gun pauses between the shots of a series.
 void Firearm::FireOnce() {
     const bool isBetweenShotsOfSeries = burst && !isPlayerWeapon && timeToFire > 0;
     if (isBetweenShotsOfSeries) return;
@@ -267,6 +272,7 @@ void Firearm::RefillClip() {
     actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
 }
 
+// What each shot brings, also one without projectiles.
 void Firearm::FinishShot() {
     GunFireSound();
     GunFireLightActive();
@@ -368,6 +374,7 @@ float Firearm::ShotsPerSecond(float pause) const {
     return seconds > 0 ? float(gunClipSize) / seconds : 0;
 }
 
+// Returns what panels show. `pause` is the time between two clips, in seconds.
 int Firearm::DamagePerSecond(float pause) const {
     const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>();
     const float damageOfShot = float(damage * numberOfBullets) * (1 + (followUp ? followUp->share : 0));

@@ -115,6 +115,7 @@ Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) 
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
+// Fires several shots at once, spread over `range`.
 void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
     const bool ignoresGravity = isAiming; // what goes in all directions is tossed up

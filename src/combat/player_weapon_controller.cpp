@@ -63,6 +63,7 @@ void PlayerWeaponController::ShowClip() {
     crosshair->UpdateAmmoBar(isEndless ? 1 : gun.actualClipSize, std::max(1, size), gun.isReloading);
 }
 
+// Lets the hero strike, fire and reload as his player wants.
 void PlayerWeaponController::Update() {
     if (!owner) Initialize();
     crosshair = owner->crosshair;
@@ -234,6 +235,7 @@ void PlayerWeaponController::PullTrigger(Firearm& gun) {
         SpinUpAndShoot(gun);
 }
 
+// In the rhythm mode each beat is good for one shot or strike.
 bool PlayerWeaponController::IsOnFreshBeat() const {
     const Ref<RhythmBasedTime> clock = GameMaster::gm->rhythmBasedTime;
     if (!clock) return false;
@@ -305,6 +307,7 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     ShowAccelerating(gun, false);
 }
 
+// Asks the guns in hand for a shot. They fire in their own Update.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
     if (gun.isReloading) {

@@ -115,6 +115,7 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (crosshair) crosshair->firePoint = firePoints[0];
 }
 
+// Forgets the gun in hand. It stays with whoever called, but the copy in the other hand goes.
 void PlayerWeaponController::EmptyHands() {
     const std::vector<Ref<Firearm>> oldGuns = firearms;
     firearms.clear();
@@ -206,6 +207,7 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     Mount(twin);
 }
 
+// Takes the gun from the backpack in hand, if there is one, and puts the other one away.
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {

@@ -19,6 +19,7 @@ void DamageEnemyOverTime::Disabled() {
     actualDamageCooldown = damageCooldown;
 }
 
+// A beam burns enemies, keeps the combos going on shields, and destroys enemy shots.
 void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     if (tag == "Enemy") {
@@ -52,6 +53,7 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::RecordOf(cons
     return &targetDamageableObjects.back();
 }
 
+// Hurts all enemies in the beam at regular ticks.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;

@@ -56,6 +56,7 @@ void DamageNearbyEnemies::Start() {
     Effects::Prepare(wallLine, kLinesKept);
 }
 
+// A chain of lightning jumps once from here. Other lightning reaches for every enemy who comes near, while it lasts.
 void DamageNearbyEnemies::Update() {
     if (!hasBegun) {
         hasBegun = true;
@@ -94,7 +95,7 @@ void DamageNearbyEnemies::FindCandidates() {
     }
 }
 
-// A chain of lightning jumps only once from here, if it is lucky: to the nearest enemy that it hasn't reached yet.
+// If the chain is lucky, it jumps to the nearest enemy that it hasn't reached yet.
 void DamageNearbyEnemies::ChooseJump() {
     hasJumped = true;
     const auto& reached = damageInfo.enemiesHitByThisAlready;

@@ -40,6 +40,7 @@ void LaserSight::Show(bool isShown) {
     if (player) player->playerWeaponController->laserSightEnd->SetActive(isSeen);
 }
 
+// The line lies where the barrel points, once the arms have aimed.
 void LaserSight::LateUpdate() {
     if (!player) FindHolder();
     if (!player) return;

@@ -72,6 +72,7 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
+// The beam reaches to the first hero or wall. Its animator says when it is hot and hurts.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});

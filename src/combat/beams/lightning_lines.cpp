@@ -66,6 +66,7 @@ void DamageLineToNearbyEnemy::RotateAndScaleToEnemy() {
                                           CommonTools::EnemyAndBarrelLayerMask(), enemy->Object());
 }
 
+// The bolt follows its enemy, and ends when he is dead or out of reach.
 void DamageLineToNearbyEnemy::Update() {
     const bool hasLostEnemy = !enemy || !Reaches(Position(), *enemy, range);
     if (hasLostEnemy) {

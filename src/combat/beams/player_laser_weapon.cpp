@@ -34,6 +34,7 @@ void PlayerLaserWeapon::Start() {
     EndShot();
 }
 
+// A beam hurts as often as the gun would fire, and its sparks take the colour of the hero's element.
 void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator) {
     const Ref<DamageEnemyOverTime> zone = collider->GetComponent<DamageEnemyOverTime>();
     zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
@@ -56,6 +57,7 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
+// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
 void PlayerLaserWeapon::Update() {
     Tint();
     if (isReloading || !player->isInControl) {
@@ -93,18 +95,15 @@ void PlayerLaserWeapon::Tint() {
 // Makes all beams as long as there is room for them.
 void PlayerLaserWeapon::MeasureBeams() {
     scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
-    const float lengthBefore = lastBeamLength;
+    float longest = 0;
     for (const Beam& beam : beams) {
+        const float length = MeasureBeam(beam, lastBeamLength);
+        longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
-        const float length = MeasureBeam(beam, lengthBefore);
-        if (isMain) {
-            lastBeamLength = length;
-            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
-                tiles->size.x = std::max(length, kShortest);
-        } else {
-            lastBeamLength = std::max(lastBeamLength, length);
-        }
+        if (!isMain) continue;
+        for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
     }
+    lastBeamLength = longest;
     const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
     if (additionalLineGraphics) additionalLineGraphics->SetActive(showsGraphics);
 }
@@ -205,6 +204,7 @@ void PlayerLaserWeapon::Cool() {
     CountClip();
 }
 
+// Switches the beams off. They no longer hurt, and the next ones grow anew.
 void PlayerLaserWeapon::EndShot() {
     lastBeamLength = 0;
     scalingTime = 0;
