@@ -5,14 +5,20 @@
 
 float AnimatedRotation::PoseOf(Rotation angle, bool isMirrored, bool isExtended) {
     const float most = isExtended ? 120 : 90; // degrees up and down
-    const float ahead = isMirrored ? Rotation(angle.Degrees() + 180).Signed() : angle.Signed();
-    return std::clamp(1 - (std::clamp(ahead, -most, most) + most) / (2 * most), 0.f, 0.9999f);
+    const float fromAhead = isMirrored ? Rotation(angle.Degrees() + 180).Signed() : angle.Signed();
+    const float shown = std::clamp(fromAhead, -most, most);
+    const float partOfWayUp = (shown + most) / (2 * most);
+    return std::clamp(1 - partOfWayUp, 0.f, 0.9999f); // the animation begins with the arm up
 }
 
 void AnimatedRotation::ShowPose() {
     if (Time::Scale() == 0) return;
-    const float part = PoseOf(targetAngle, Object().WorldScale().x < 0, extendedAngle);
-    animator->CrossFade(rotationStateName, 0, animationLayer, part);
-    if (std::exchange(forceAnimatorUpdate, false)) animator->Advance(0);
+    const bool isMirrored = Object().WorldScale().x < 0;
+    const float progress = PoseOf(targetAngle, isMirrored, extendedAngle);
+    constexpr float kFadeTime = 0;
+    animator->CrossFade(rotationStateName, kFadeTime, animationLayer, progress);
+    if (!forceAnimatorUpdate) return;
+    forceAnimatorUpdate = false;
+    animator->Advance(0);
 }
 COMPONENT(AnimatedRotation)

@@ -14,6 +14,11 @@ namespace {
 constexpr float kDroop = -0.02f;   // of an arm that has nothing to do
 constexpr float kRelaxTime = 0.3f; // of the aiming pose's length
 constexpr int kArmLayer = 3, kSecondGunLayer = 2;
+
+Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
+    constexpr bool kPartOfName = false, kOnlyActive = true;
+    return CommonTools::FindInHierarchy(Ref<SceneObject>(hero.Object()), "UpperBody", kPartOfName, kOnlyActive);
+}
 }
 
 void ArmRotation::Created() {
@@ -23,6 +28,7 @@ void ArmRotation::Created() {
     animatedRotation->animationLayer = isSecondGun ? kSecondGunLayer : kArmLayer;
 }
 
+// Finds the hero whose arm this is, and what else it needs of him.
 void ArmRotation::GetCharacter() {
     character = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     if (!character) return;
@@ -30,6 +36,7 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
+// The arm aims past the muzzle of its own gun, or else of the gun in hand.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;
@@ -37,25 +44,42 @@ void ArmRotation::GetFirePoint() {
         firePoint = playerWeaponController->firePoints[0];
 }
 
+// Runs after the animators, which pose the rest of the figure.
 void ArmRotation::LateUpdate() {
     if (!firePoint) GetFirePoint();
     if (!character) GetCharacter();
-    if (!character || !character->userControl || !firePoint || !character->isInControl ||
-        !character->IsActiveAndEnabled())
-        return;
+    if (!CanAim()) return;
     crosshair = character->crosshair;
-    Vec2 aim = FindAim().Unit();
-    Platformer2DUserControl::PlayerInput& shared = character->userControl->playerInput;
     if (character->isLocalPlayer) {
-        const bool isWaiting = shared.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
-        if (!isWaiting) shared.aimDirection = aim;
+        const Vec2 aim = FindAim().Unit();
+        ShareAim(aim);
+        Point(aim);
     } else {
-        aim = shared.aimDirection;
-        if ((character->facingRight ? aim.x : -aim.x) < 0) character->Flip();
+        Point(TakeSharedAim());
     }
-    Point(aim);
 }
 
+bool ArmRotation::CanAim() const {
+    return character && character->userControl && firePoint && character->isInControl &&
+           character->IsActiveAndEnabled();
+}
+
+// Notes the aim for the other device. One that belongs to a throw stays until it has been sent.
+void ArmRotation::ShareAim(Vec2 aim) {
+    Platformer2DUserControl::PlayerInput& shared = character->userControl->playerInput;
+    const bool isThrowWaiting = shared.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
+    if (!isThrowWaiting) shared.aimDirection = aim;
+}
+
+// Returns the aim that the other device has sent, and turns the hero to that side.
+Vec2 ArmRotation::TakeSharedAim() {
+    const Vec2 aim = character->userControl->playerInput.aimDirection;
+    const bool isBehind = (character->facingRight ? aim.x : -aim.x) < 0;
+    if (isBehind) character->Flip();
+    return aim;
+}
+
+// Returns where the player aims. A hero who hasn't fought for a while lets his arm hang ahead.
 Vec2 ArmRotation::FindAim() const {
     const float facing = character->facingRight ? 1.f : -1.f;
     if (disableAnimatedRotationWhenIdle && !playerWeaponController->wasInCombatRecently()) return {facing, kDroop};
@@ -64,25 +88,30 @@ Vec2 ArmRotation::FindAim() const {
 }
 
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
-    const Vec2 fromArm = Lerp(target - shoulder, target - muzzle, ((shoulder - target).Length() - 5) / 2).Unit();
-    const float far = std::clamp((middle - target).Length() - 2, 0.f, 1.f);
-    Vec2 aim = Lerp((target - middle).Unit(), fromArm, far);
-    if (far < 1 && aim.x * facing < 0) aim.x = 0;
+    const float shareOfMuzzle = ((shoulder - target).Length() - 5) / 2; // 0 from 5 units on, 1 from 7 units on
+    const Vec2 fromArm = Lerp(target - shoulder, target - muzzle, shareOfMuzzle).Unit();
+    const float shareOfArm = std::clamp((middle - target).Length() - 2, 0.f, 1.f); // 0 up to 2 units, 1 from 3 units on
+    Vec2 aim = Lerp((target - middle).Unit(), fromArm, shareOfArm);
+    const bool isClose = shareOfArm < 1, isBackward = aim.x * facing < 0;
+    if (isClose && isBackward) aim.x = 0;
     return aim;
 }
 
+// Shows the arm in the direction of the aim, whatever the body does.
 void ArmRotation::Point(Vec2 aim) {
-    if (!upperBody || !upperBody->IsActive())
-        upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody", false, true);
+    const bool isOfHiddenFigure = !upperBody || !upperBody->IsActive();
+    if (isOfHiddenFigure) upperBody = FindShownUpperBody(*character);
     if (!animatedRotation || !upperBody) return;
+
     const float side = character->anim->Object().WorldScale().x < 0 ? -1.f : 1.f;
     const float lean = upperBody->WorldRotation().Signed() * side;
     animatedRotation->targetAngle = Rotation(aim.Angle() * side - lean);
-    if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
     animatedRotation->forceAnimatorUpdate = lean != 0 || previousUpperBodyRotation != 0;
     previousUpperBodyRotation = lean;
-    animatedRotation->animator->SetInt(
-        "HandHolding", playerWeaponController->firearms.empty() ? 1 : playerWeaponController->firearms[0]->handHolding);
+
+    const auto& guns = playerWeaponController->firearms;
+    animatedRotation->animator->SetInt("HandHolding", guns.empty() ? 1 : guns[0]->handHolding);
+    if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
     if (animatedRotation->IsEnabled())
         animatedRotation->ShowPose();
     else
@@ -90,12 +119,15 @@ void ArmRotation::Point(Vec2 aim) {
     animatedRotation->animator->Advance(0); // the pose of this frame is the one that is drawn
 }
 
+// Lowers the arm slowly, once, when the hero stops aiming.
 void ArmRotation::Relax() {
     Animator& figure = *animatedRotation->animator;
     const int layer = animatedRotation->animationLayer;
-    if (!figure.IsIn(animatedRotation->rotationStateName, layer) || figure.InTransition(layer)) return;
+    const bool isStillAiming = figure.IsIn(animatedRotation->rotationStateName, layer) && !figure.InTransition(layer);
+    if (!isStillAiming) return;
     animatedRotation->ShowPose(); // the hero may have turned round in this frame
-    figure.CrossFade(figure.GetInt("HandHolding") == Firearm::kTwoHands ? "Carry" : "Idle",
-                     kRelaxTime * figure.State(layer).length, layer);
+    const bool holdsWithBothHands = figure.GetInt("HandHolding") == Firearm::kTwoHands;
+    const float seconds = kRelaxTime * figure.State(layer).length;
+    figure.CrossFade(holdsWithBothHands ? "Carry" : "Idle", seconds, layer);
 }
 COMPONENT(ArmRotation)

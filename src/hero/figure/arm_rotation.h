@@ -32,7 +32,10 @@ public:
     static Vec2 AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing);
 
 private:
+    bool CanAim() const;
     Vec2 FindAim() const;
+    void ShareAim(Vec2 aim);
+    Vec2 TakeSharedAim();
     void Point(Vec2 aim);
     void Relax();
 };

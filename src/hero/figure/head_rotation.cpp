@@ -7,6 +7,14 @@
 
 namespace {
 constexpr float kFollowTime = 0.06f; // seconds it stays behind the aim
+
+// Straight up, down, left and right are not set.
+Rotation TurnUpsideDown(float aim) {
+    if (aim > -90 && aim < 90) return Rotation(aim / 2);
+    if (aim > 90 && aim < 180) return Rotation(90 - aim / 2);
+    if (aim > -180 && aim < -90) return Rotation(-90 - aim / 2);
+    return {};
+}
 }
 
 void HeadRotation::Created() {
@@ -18,13 +26,11 @@ void HeadRotation::LevelStart() {
 }
 
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
-    if (isInvertGravity) {
-        if (std::abs(aim) < 90) return Rotation(aim / 2);
-        if (aim > 90 && aim < 180) return Rotation(90 - aim / 2);
-        return aim > -180 && aim < -90 ? Rotation(-90 - aim / 2) : Rotation();
-    }
-    if (facingRight) return Rotation(aim >= 0 ? aim / 3 : aim * 0.5f * 0.55f);
-    return Rotation(aim >= 0 ? aim / 3 - 60 : (aim * 0.5f + 90) * 0.55f);
+    if (isInvertGravity) return TurnUpsideDown(aim);
+    const bool isUpward = aim >= 0;
+    if (facingRight) return Rotation(isUpward ? aim / 3 : aim * 0.5f * 0.55f);
+    // Straight ahead is 180 or -180 degrees here.
+    return Rotation(isUpward ? aim / 3 - 60 : (aim * 0.5f + 90) * 0.55f);
 }
 
 // Runs after the animators, which move the neck.
@@ -39,7 +45,8 @@ void HeadRotation::LateUpdate() {
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
     if (!wanted.IsSet()) return;
     const float side = character->facingRight ? 1.f : -1.f; // turning round takes the look along
-    turn_ += (wanted.Signed() * side - turn_) * (1 - std::exp(-Time::Delta() / kFollowTime));
+    const float partOfWay = 1 - std::exp(-Time::Delta() / kFollowTime);
+    turn_ += (wanted.Signed() * side - turn_) * partOfWay;
     Object().SetWorldRotation(Rotation(turn_ * side));
 }
 COMPONENT(HeadRotation, Order{1}) // after the arm, which poses the figure anew

@@ -31,6 +31,11 @@ using Paint = GameData::PlayerColorType;
 using Type = ItemInfo::ItemType;
 
 constexpr int kHugeHead = 13; // covers whatever the hero holds up
+struct HeadPart {
+    const char* name;
+    int order, orderOfHuge;
+};
+constexpr HeadPart kHeadParts[] = {{"Base", 20, 61}, {"Light", 24, 65}, {"Blood", 22, 62}};
 
 // The figures of the special bodies, by the number of the choice. None: the usual body, perhaps with a special head.
 constexpr Ref<SceneObject> PrefabReference::*kBodies[] = {
@@ -50,10 +55,13 @@ constexpr Ref<SceneObject> PrefabReference::*kBodies[] = {
     &PrefabReference::dancerPlayerGraphic,
 };
 
-void Dress(const Ref<SceneObject>& figure, const char* part, int choice) {
-    const Ref<SceneObject> object = figure->FindChild(part);
-    if (const Ref<ChooseAppearance> looks = object ? object->GetComponent<ChooseAppearance>() : nullptr)
-        looks->SetAppearance(choice);
+// Gives the parts with these names the look of that number. Not every figure has all of them.
+void Dress(const SceneObject& figure, std::initializer_list<const char*> parts, int choice) {
+    for (const char* name : parts) {
+        const Ref<SceneObject> part = figure.FindChild(name);
+        const Ref<ChooseAppearance> looks = part ? part->GetComponent<ChooseAppearance>() : nullptr;
+        if (looks) looks->SetAppearance(choice);
+    }
 }
 
 Color ColorOf(const GameData& profile, Paint type, int choice) {
@@ -61,21 +69,27 @@ Color ColorOf(const GameData& profile, Paint type, int choice) {
     return palette.at(size_t(std::clamp(choice, 0, int(palette.size()) - 1)));
 }
 
-void PaintPart(const Ref<SceneObject>& figure, const char* part, Color color) {
-    const Ref<SceneObject> object = figure->FindChild(part);
-    if (const Ref<ChooseColor> paint = object ? object->GetComponent<ChooseColor>() : nullptr) paint->SetColor(color);
+void PaintPart(const SceneObject& figure, const char* name, Color color) {
+    const Ref<SceneObject> part = figure.FindChild(name);
+    const Ref<ChooseColor> paint = part ? part->GetComponent<ChooseColor>() : nullptr;
+    if (paint) paint->SetColor(color);
+}
+
+void PaintAll(const std::vector<Ref<ChooseColor>>& parts, Color color) {
+    for (const Ref<ChooseColor>& part : parts) part->SetColor(color);
 }
 
 // A head is chosen on its own, and what is in the hands is no part of the body.
-bool BelongsToBody(const SpriteRenderer& renderer) {
-    if (renderer.Name().find("Sword") != std::string::npos || renderer.GetComponentInParent<Firearm>(kInactiveToo))
-        return false;
-    for (Ref<SceneObject> above = renderer.Object().Parent(); above; above = above->Parent())
+bool BelongsToBody(const SpriteRenderer& part) {
+    const bool isSword = part.Name().find("Sword") != std::string::npos;
+    if (isSword || part.GetComponentInParent<Firearm>(kInactiveToo)) return false;
+    for (Ref<SceneObject> above = part.Object().Parent(); above; above = above->Parent())
         if (above->name == "Head") return false;
     return true;
 }
 
-// Visits the parts always in the same order, so that the defaults need no names.
+// Calls for each part that items can change with the items' type, its name, itself, and its place in the list of
+// defaults: the order is always the same.
 template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call& call) {
     size_t i = 0;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
@@ -84,48 +98,73 @@ template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call
                 call(type.itemType, element.name, *part, i++);
 }
 
-void PutOn(const Ref<SceneObject>& figure, const SceneObject& looks) {
-    if (!figure) return;
-    std::map<std::string_view, Asset<Sprite>> sprites;
-    for (const Ref<SpriteRenderer>& renderer : looks.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
-        sprites[renderer->Name()] = renderer->sprite;
-    for (const Ref<SpriteRenderer>& renderer : figure->GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
-        if (auto found = sprites.find(renderer->Name()); found != sprites.end() && BelongsToBody(*renderer))
-            renderer->sprite = found->second;
-}
+bool IsSpecialBody(int choice) {
+    return size_t(choice) < std::size(kBodies) && kBodies[size_t(choice)];
 }
 
-// Both figures stay dressed alike, so that a change of gender doesn't undress anybody. What an item has for
-// "arm_Female" comes in place of its "arm" on the female one.
-void HeroLooks::TakeFigures() {
-    for (const char* name : {"Graphics_MALE", "Graphics"}) {
-        const Ref<SceneObject> graphics = Object().FindChild(name);
-        const Ref<HeroFigure> figure = graphics ? graphics->GetComponent<HeroFigure>() : nullptr;
-        if (!figure) continue;
-        const bool isMale = graphics->name == "Graphics_MALE";
-        (isMale ? skinColoredObjectsMale : skinColoredObjects) = figure->skin;
-        (isMale ? hairColoredObjectsMale : hairColoredObjects) = figure->hair;
-        customHeadGraphicTransforms.push_back(figure->customHead);
-        for (const auto& [type, parts] : {std::pair(Type::Helmet, &figure->helmet),
-                                          {Type::Body, &figure->body},
-                                          {Type::Gloves, &figure->gloves},
-                                          {Type::Shoes, &figure->shoes},
-                                          {Type::Melee, &figure->melee}}) {
-            SpritesToSwapByType swap{type, {}};
-            for (const Ref<SpriteRenderer>& part : *parts) {
-                swap.elementsOfTypeToSwapByName.push_back({part->Name(), {part}});
-                if (!isMale) swap.elementsOfTypeToSwapByName.push_back({part->Name() + "_Female", {part}});
-            }
-            spritesToSwapByTypeList.push_back(std::move(swap));
-        }
-        SpritesToSwapByType onBack{Type::Melee, {}};
-        for (size_t i = 0; i < figure->weaponOnBack.size(); ++i)
-            onBack.elementsOfTypeToSwapByName.push_back({figure->melee.at(i)->Name(), {figure->weaponOnBack[i]}});
-        spritesToSwapByTypeList.push_back(std::move(onBack));
-        meleeWeaponsOnBack.push_back(figure->weaponOnBack.at(0)->Object());
+Ref<SceneObject> BodyTemplate(const PrefabReference& templates, int choice, bool isFemale) {
+    if (IsSpecialBody(choice)) return templates.*kBodies[size_t(choice)];
+    return isFemale ? templates.femalePlayerGraphics : templates.malePlayerGraphics;
+}
+
+// Gives the parts of the figure's body the pictures of the parts of `body` that are called like them.
+void PutOnBody(const SceneObject& figure, const SceneObject& body) {
+    std::map<std::string_view, Asset<Sprite>> pictures;
+    for (const Ref<SpriteRenderer>& part : body.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
+        pictures[part->Name()] = part->sprite;
+    for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(kInactiveToo)) {
+        const auto picture = pictures.find(part->Name());
+        if (picture != pictures.end() && BelongsToBody(*part)) part->sprite = picture->second;
     }
 }
 
+// Lists what items of a type change. What an item has for "arm_Female" comes in place of its "arm" on the female
+// figure.
+HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<SpriteRenderer>>& parts, bool isMale) {
+    HeroLooks::SpritesToSwapByType changed{type, {}};
+    for (const Ref<SpriteRenderer>& part : parts) {
+        changed.elementsOfTypeToSwapByName.push_back({part->Name(), {part}});
+        if (!isMale) changed.elementsOfTypeToSwapByName.push_back({part->Name() + "_Female", {part}});
+    }
+    return changed;
+}
+
+// Items know the parts of the weapon on the back by the names of those in the hand.
+HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
+    HeroLooks::SpritesToSwapByType changed{Type::Melee, {}};
+    for (size_t i = 0; i < figure.weaponOnBack.size(); ++i)
+        changed.elementsOfTypeToSwapByName.push_back({figure.melee.at(i)->Name(), {figure.weaponOnBack[i]}});
+    return changed;
+}
+}
+
+// Both figures stay dressed alike, so that a change of gender doesn't undress anybody.
+void HeroLooks::TakeFigures() {
+    for (const char* name : {"Graphics_MALE", "Graphics"})
+        if (const Ref<HeroFigure> figure = FindOn<HeroFigure>(Object(), name)) TakeFigure(*figure);
+}
+
+// Notes which parts of the figure can change.
+void HeroLooks::TakeFigure(const HeroFigure& figure) {
+    const bool isMale = figure.Object().name == "Graphics_MALE";
+    if (isMale) {
+        skinColoredObjectsMale = figure.skin;
+        hairColoredObjectsMale = figure.hair;
+    } else {
+        skinColoredObjects = figure.skin;
+        hairColoredObjects = figure.hair;
+    }
+    customHeadGraphicTransforms.push_back(figure.customHead);
+    spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Helmet, figure.helmet, isMale));
+    spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Body, figure.body, isMale));
+    spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Gloves, figure.gloves, isMale));
+    spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Shoes, figure.shoes, isMale));
+    spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Melee, figure.melee, isMale));
+    spritesToSwapByTypeList.push_back(PartsOfWeaponOnBack(figure));
+    meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
+}
+
+// The hero begins with the choices in the profile.
 void HeroLooks::CreateCustomizationValuesList() {
     const Ref<GameData> profile = GameData::FindInstance();
     playerCustomizables = profile->playerCustomizables;
@@ -145,25 +184,25 @@ int HeroLooks::GetMPAdjustedChosenGender() const {
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
+// Shows what was chosen for the hero, here or on the other device.
 void HeroLooks::ApplyCustomization() {
-    auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
     if (!genderRootTransform) return;
-    SwapAllGraphicsSprite(chosen(Look::Body), chosen(Look::Body));
-    for (const char* part : {"Hair", "Hair_L", "Hair_S"}) Dress(genderRootTransform, part, chosen(Look::Hair));
-    for (const char* part : {"Beard", "Beard_L", "Beard_S"}) Dress(genderRootTransform, part, chosen(Look::Beard));
-    for (const char* part : {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"})
-        Dress(genderRootTransform, part, chosen(Look::HeadAdd));
-    Dress(genderRootTransform, "Paint", chosen(Look::Warpaint));
+    const auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
+    const SceneObject& figure = *genderRootTransform;
+    SwapAllGraphicsSprite(chosen(Look::Body));
+    Dress(figure, {"Hair", "Hair_L", "Hair_S"}, chosen(Look::Hair));
+    Dress(figure, {"Beard", "Beard_L", "Beard_S"}, chosen(Look::Beard));
+    Dress(figure, {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"}, chosen(Look::HeadAdd));
+    Dress(figure, {"Paint"}, chosen(Look::Warpaint));
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(chosen(Look::Head));
+    ScaleHead();
 
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
-    const Ref<SceneObject> light = Object().FindChild("Light2D");
-    light2D = light ? light->GetComponent<Light2D>() : nullptr;
-    if (light) light->layer = kLightLayer;
-    ScaleHead();
+    light2D = FindOn<Light2D>(Object(), "Light2D");
+    if (const Ref<SceneObject> light = Object().FindChild("Light2D")) light->layer = kLightLayer;
 }
 
 // Only a player-made head has a size of its own, which stays known while another head is tried on.
@@ -173,37 +212,47 @@ void HeroLooks::ScaleHead() {
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
+// Shows the head of that number. Number 0 is the usual head, with a face of several parts. All others are pictures on
+// the special head.
 void HeroLooks::PutOnHead(int choice) {
-    const Ref<SceneObject> head = genderRootTransform->FindChild("Head");
-    if (!head || head->ChildCount() < 2) return;
-    Ref<SceneObject> worn = head->Child(0);
-    const size_t gender = size_t(GetMPAdjustedChosenGender());
-    if (choice >= 1 && gender < customHeadGraphicTransforms.size()) {
-        const Ref<SceneObject> custom = customHeadGraphicTransforms[gender];
-        const Ref<SceneObject> base = custom->FindChild("Base");
-        const Ref<ChooseAppearance> looks = base ? base->GetComponent<ChooseAppearance>() : nullptr;
-        if (looks && size_t(choice) < looks->sprites.size() && looks->sprites[size_t(choice)]) worn = custom;
-        constexpr std::tuple<const char*, int, int> kOrders[] = {
-            {"Base", 20, 61}, {"Light", 24, 65}, {"Blood", 22, 62}};
-        for (const auto& [name, order, hugeOrder] : kOrders)
-            if (const Ref<SceneObject> part = custom->FindChild(name))
-                part->GetComponent<SpriteRenderer>()->order = choice == kHugeHead ? hugeOrder : order;
-        for (const Ref<SceneObject>& part : custom->Children())
-            if (const Ref<ChooseAppearance> each = part->GetComponent<ChooseAppearance>()) each->SetAppearance(choice);
-        const Asset<Sprite> none, &own = yourOwnIdx == -1 ? none : yourOwnHead;
-        if (const Asset<Sprite>& drawn = GameData::Choice::IsOwn(playerIndex) ? own : remoteLook.head; looks && drawn) {
-            base->GetComponent<SpriteRenderer>()->sprite = drawn;
-            worn = custom;
-        }
-    }
-    const bool isDefault = worn == head->Child(0);
-    SetShown(head->Child(0), isDefault);
-    SetShown(head->Child(1), !isDefault);
+    const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
+    if (!heads || heads->ChildCount() < 2) return;
+    const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
+    const Ref<SceneObject> worn = special ? special : heads->Child(0);
+    SetShown(heads->Child(0), !special);
+    SetShown(heads->Child(1), bool(special));
     SetShown(worn, true);
-    bloodOnFace = (isDefault ? genderRootTransform : worn)->FindChild("Blood");
+    bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
     headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
 }
 
+// Returns the special head with the picture of that number, or with the one that a player drew. None if there is
+// neither.
+Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
+    const auto gender = size_t(GetMPAdjustedChosenGender());
+    if (gender >= customHeadGraphicTransforms.size()) return nullptr;
+    const Ref<SceneObject> head = customHeadGraphicTransforms[gender];
+    for (const HeadPart& part : kHeadParts)
+        if (const Ref<SpriteRenderer> picture = FindOn<SpriteRenderer>(*head, part.name))
+            picture->order = choice == kHugeHead ? part.orderOfHuge : part.order;
+    for (const Ref<SceneObject>& part : head->Children())
+        if (const Ref<ChooseAppearance> looks = part->GetComponent<ChooseAppearance>()) looks->SetAppearance(choice);
+
+    const Ref<ChooseAppearance> face = FindOn<ChooseAppearance>(*head, "Base");
+    if (!face) return nullptr;
+    const Asset<Sprite> drawn = DrawnHead();
+    if (drawn) face->GetComponent<SpriteRenderer>()->sprite = drawn;
+    const bool hasPicture = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
+    return drawn || hasPicture ? head : nullptr;
+}
+
+// Returns the picture of the player-made head that the hero wears, if it is one.
+Asset<Sprite> HeroLooks::DrawnHead() const {
+    if (!GameData::Choice::IsOwn(playerIndex)) return remoteLook.head;
+    return yourOwnIdx == -1 ? Asset<Sprite>() : yourOwnHead;
+}
+
+// Puts on a head that the player drew.
 void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     yourOwnHead = head;
     yourOwnIdx = id;
@@ -212,27 +261,17 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
-    const Ref<GameData> profile = GameData::FindInstance();
-    const Ref<PrefabReference> templates = PrefabReference::GetInstance();
-    GameData::Choice& skinChoice = GetPlayerCustomColor(Paint::Skin);
-    const bool isOwn = GameData::Choice::IsOwn(playerIndex); // the profile keeps nothing of another player's look
-    int& skin = isOwn ? skinChoice.value : skinChoice.remoteValue;
-    const auto special =
-        size_t(bodyCustommizationValue) < std::size(kBodies) ? kBodies[bodyCustommizationValue] : nullptr;
-    customBody = special != nullptr;
-    if (!customBody) {
-        skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
-        if (isOwn) profile->playerCustomColors.at(Index(Paint::Skin)).value = skin;
-    }
-    if (customBody && yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
-
-    if (templates) {
-        const Ref<SceneObject> looks = special                            ? *templates.*special
-                                       : GetMPAdjustedChosenGender() == 1 ? templates->femalePlayerGraphics
-                                                                          : templates->malePlayerGraphics;
-        for (const char* figure : {"Graphics_MALE", "Graphics"})
-            if (looks) PutOn(Object().FindChild(figure), *looks);
+// Puts the body of that number on both figures.
+void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
+    customBody = IsSpecialBody(bodyCustommizationValue);
+    ChooseSkinForBody();
+    if (const Ref<PrefabReference> templates = PrefabReference::GetInstance()) {
+        const bool isFemale = GetMPAdjustedChosenGender() == 1;
+        const Ref<SceneObject> body = BodyTemplate(*templates, bodyCustommizationValue, isFemale);
+        for (const char* name : {"Graphics_MALE", "Graphics"}) {
+            const Ref<SceneObject> figure = Object().FindChild(name);
+            if (figure && body) PutOnBody(*figure, *body);
+        }
     }
     playerDefaultsItems.clear();
     GetDefaultPlayerItems();
@@ -244,27 +283,48 @@ void HeroLooks::SwapAllGraphicsSprite(int, int bodyCustommizationValue) {
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
 
-void HeroLooks::ApplyColorCustomization(const GameData& profile) {
-    auto chosen = [&](Paint type) {
-        return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
-    };
-    Guard(this, "its colours", [&] {
-        for (const auto* parts : {&hairColoredObjects, &hairColoredObjectsMale})
-            for (const Ref<ChooseColor>& part : *parts) part->SetColor(chosen(Paint::Hair));
-        const bool isOwn = GameData::Choice::IsOwn(playerIndex);
-        const Color skin = isOwn || !remoteLook.skin ? chosen(Paint::Skin) : *remoteLook.skin;
-        if (GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1) {
-            customHeadSkinColor = skin;
-            for (const auto* parts : {&skinColoredObjects, &skinColoredObjectsMale})
-                for (const Ref<ChooseColor>& part : *parts) part->SetColor(skin);
-        }
-        PaintPart(genderRootTransform, "Hand_02", skin);
-        PaintPart(genderRootTransform, "Paint", chosen(Paint::Warpaint));
-        PaintPart(genderRootTransform, "Eyes_Makeup", chosen(Paint::Makeup));
-        PaintPart(genderRootTransform, "Mouth", chosen(Paint::Lipstick));
-    });
+// A special body has a skin of its own, unless the player drew the head. The usual body gets back the one that was
+// chosen for it.
+void HeroLooks::ChooseSkinForBody() {
+    const bool isOwn = GameData::Choice::IsOwn(playerIndex);
+    GameData::Choice& choice = GetPlayerCustomColor(Paint::Skin);
+    int& skin = isOwn ? choice.value : choice.remoteValue;
+    if (customBody) {
+        if (yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
+        return;
+    }
+    skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+    // The profile keeps nothing of another player's look.
+    if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = skin;
 }
 
+void HeroLooks::ApplyColorCustomization(const GameData& profile) {
+    Guard(this, "its colours", [&] { PaintFigure(profile); });
+}
+
+void HeroLooks::PaintFigure(const GameData& profile) {
+    const auto chosen = [&](Paint type) {
+        return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
+    };
+    PaintAll(hairColoredObjects, chosen(Paint::Hair));
+    PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
+
+    const bool isOwn = GameData::Choice::IsOwn(playerIndex);
+    const Color skin = isOwn || !remoteLook.skin ? chosen(Paint::Skin) : *remoteLook.skin;
+    const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
+    if (hasChosenSkin) {
+        customHeadSkinColor = skin;
+        PaintAll(skinColoredObjects, skin);
+        PaintAll(skinColoredObjectsMale, skin);
+    }
+    const SceneObject& figure = *genderRootTransform;
+    PaintPart(figure, "Hand_02", skin);
+    PaintPart(figure, "Paint", chosen(Paint::Warpaint));
+    PaintPart(figure, "Eyes_Makeup", chosen(Paint::Makeup));
+    PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
+}
+
+// Notes how the hero looks without items, if that isn't known.
 void HeroLooks::GetDefaultPlayerItems() {
     if (!playerDefaultsItems.empty()) return;
     EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t) {
@@ -272,16 +332,13 @@ void HeroLooks::GetDefaultPlayerItems() {
     });
 }
 
+// Shows the hero as he is without any items.
 void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems();
     if (genderRootTransform)
         for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
     SetNeckleceActive(true);
-    if (customBody) {
-        const int body = GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex);
-        SwapAllGraphicsSprite(body, body);
-        return;
-    }
+    if (customBody) return SwapAllGraphicsSprite(GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex));
     EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t i) {
         part.sprite = playerDefaultsItems.at(i).sprite;
         const Ref<Animator> blade = name == "Sword_01_Blood" ? part.GetComponent<Animator>() : nullptr;
@@ -289,6 +346,7 @@ void HeroLooks::SetItemsToDefaults() {
     });
 }
 
+// Returns the parts that an item of that type changes by what it has under that name.
 std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_view name,
                                                                    ItemInfo::ItemType itemType) const {
     std::vector<Ref<SpriteRenderer>> found;
@@ -300,14 +358,15 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Notes how the hero looks without items: a hat or gloves that he wears at that moment are no part of it. Two heroes
-// have colours of their own, unless a special body tells them apart.
+// Two heroes have colours of their own, unless a special body tells them apart. These colours are how they look without
+// items; a hat or gloves that a hero wears at that moment are no part of it.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;
     GetDefaultPlayerItems();
     const SessionData& session = *SessionData::FindInstance();
-    const bool areAlike = session.IsCoOp() && std::ranges::none_of(session.activePlayers,
-                                                                   [](const auto& hero) { return hero->customBody; });
+    const bool hasSpecialBody =
+        std::ranges::any_of(session.activePlayers, [](const auto& hero) { return hero->customBody; });
+    const bool areAlike = session.IsCoOp() && !hasSpecialBody;
     const size_t look = areAlike ? size_t(playerIndex) + 1 : 0;
     if (look >= defaultBodyLookList.size()) return;
     defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
@@ -323,34 +382,39 @@ void HeroLooks::SetNeckleceActive(bool enabled) {
     for (const char* part : {"Wisor01", "Wisor02", "Wisor03"}) SetShown(figure->FindChild(part), enabled);
 }
 
-// Finds the figure of the chosen gender, which is the one that is shown.
+// Shows the figure of the chosen gender, and hides the other one.
 void HeroLooks::FindFigure() {
-    using enum GameData::PlayerCustomizableType;
     if (genderRootTransform) genderRootTransform->SetActive(false);
-    const Ref<GameData> data = GameData::FindInstance();
+    const Ref<GameData> profile = GameData::FindInstance();
     if (hasBeenInitialized)
-        chosenGender = GetPlayerCustomizable(Gender).GetMPAdjustedValue(playerIndex);
-    else if (data)
-        chosenGender = data->playerCustomizables.at(Index(Gender)).value;
+        chosenGender = GetPlayerCustomizable(Look::Gender).GetMPAdjustedValue(playerIndex);
+    else if (profile)
+        chosenGender = profile->playerCustomizables.at(Index(Look::Gender)).value;
     genderRootTransform = Object().FindChild(GetMPAdjustedChosenGender() == 1 ? "Graphics" : "Graphics_MALE");
     if (!genderRootTransform) return;
     genderRootTransform->SetActive(true);
-    anim = genderRootTransform->GetComponent<Animator>();
-    const Ref<SceneObject> upperBody = genderRootTransform->FindChild("UpperBody");
-    upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
-    if (Ref<SceneObject> head = genderRootTransform->FindChild("Head"); head && head->ChildCount() > 0)
-        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
-    headRotation = genderRootTransform->GetComponentInChildren<HeadRotation>(kInactiveToo);
-    arm1UpperBodyGroup = genderRootTransform->FindChild("R1");
-    doubleHandWeaponUpperBodyGroup = genderRootTransform->FindChild("DHW");
-    doubleWeaponUpperBodyGroup = genderRootTransform->FindChild("DoubleWeapon");
+    FindPartsOfFigure(*genderRootTransform);
 }
 
+void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
+    anim = figure.GetComponent<Animator>();
+    const Ref<SceneObject> upperBody = figure.FindChild("UpperBody");
+    upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
+    if (Ref<SceneObject> head = figure.FindChild("Head"); head && head->ChildCount() > 0)
+        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
+    headRotation = figure.GetComponentInChildren<HeadRotation>(kInactiveToo);
+    arm1UpperBodyGroup = figure.FindChild("R1");
+    doubleHandWeaponUpperBodyGroup = figure.FindChild("DHW");
+    doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");
+}
+
+// Fits the materials to the quality of light that is set. Called in every frame, because the player may change it.
 void HeroLooks::ReplaceSpritesDefault() {
-    if (lightingValueSet != GameOptions::dynamicLightsQualityValue)
-        FollowLightQuality(Object(), lightingValueSet,
-                           PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
+    const bool isFitted = lightingValueSet == GameOptions::dynamicLightsQualityValue;
+    if (isFitted) return;
+    FollowLightQuality(Object(), lightingValueSet,
+                       PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

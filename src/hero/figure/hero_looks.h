@@ -65,7 +65,7 @@ public:
     int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
     void ApplyCustomization();
     void ScaleHead();
-    void SwapAllGraphicsSprite(int headCustomizationValue, int bodyCustommizationValue);
+    void SwapAllGraphicsSprite(int bodyCustommizationValue);
 
     // Clothes.
     std::vector<SpritesToSwapByType> spritesToSwapByTypeList; // what items of each type change
@@ -105,9 +105,17 @@ protected:
     void RaycastShadow();
 
 private:
+    void TakeFigure(const HeroFigure& figure);
+    void FindPartsOfFigure(const SceneObject& figure);
     void PutOnHead(int choice);
+    Ref<SceneObject> PrepareSpecialHead(int choice);
+    Asset<Sprite> DrawnHead() const;
+    void ChooseSkinForBody();
     void ApplyColorCustomization(const GameData& gameData);
+    void PaintFigure(const GameData& profile);
+    void LeanIntoRun();
     void PutFeetOnGround();
+    void PrepareForPuppet();
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,

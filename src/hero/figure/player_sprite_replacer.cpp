@@ -10,42 +10,57 @@ namespace {
 constexpr std::string_view kFine = "@close";
 }
 
+// A fine picture is called like the usual one, with an ending.
 Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
     if (!sprite || !sprite->name.ends_with(kFine)) return sprite;
     return Sprite::Find(std::string_view(sprite->name).substr(0, sprite->name.size() - kFine.size()));
 }
 
+// Shows the hero with fine pictures where there are some, or with the usual ones again.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
-    if (highResolution) Use(true);
+    if (highResolution) TakeFinePictures();
     // The normal sprites stay until the high-resolution ones are loaded, so that the hero is never invisible.
     const bool areReady = highResolution && fine_.Progress() == 1;
-    needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame || (highResolution && !areReady);
+    const bool isWaiting = highResolution && !areReady;
+    needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame || isWaiting;
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>()) {
         if (!part->sprite) continue;
         part->sprite = Usual(part->sprite);
         const std::string fine = part->sprite->name + std::string(kFine);
         if (areReady && Sprite::Exists(fine)) part->sprite = Sprite::Find(fine);
     }
-    if (!highResolution) Use(false);
+    if (!highResolution) ReturnFinePictures();
 }
 
 // The fine pictures are in memory as long as one of the heroes uses them.
-void PlayerSpriteReplacer::Use(bool fine) {
-    if (fine == std::exchange(isFine_, fine)) return;
-    users_ += fine ? 1 : -1;
-    if (fine && users_ == 1) fine_.Load();
-    if (!fine && users_ == 0) fine_.Unload();
+void PlayerSpriteReplacer::TakeFinePictures() {
+    if (isFine_) return;
+    isFine_ = true;
+    ++users_;
+    if (users_ == 1) fine_.Load();
+}
+
+void PlayerSpriteReplacer::ReturnFinePictures() {
+    if (!isFine_) return;
+    isFine_ = false;
+    --users_;
+    if (users_ == 0) fine_.Unload();
 }
 
 void PlayerSpriteReplacer::Update() {
     const Ref<GameData> profile = GameData::FindInstance();
-    if (profile && profile->BuildVersion()->isDevBuild && Input::WasPressed(Key::Slash)) ReplaceSprites(x = !x, false);
-    if (needUpdateHighResolutionNextFrame) ReplaceSprites(true, false);
-    if (Time::Scale() != 0 && previousTimeScale == 0) ReplaceSprites(false, false); // the menu is closed
+    const bool isToggled = profile && profile->BuildVersion()->isDevBuild && Input::WasPressed(Key::Slash);
+    if (isToggled) {
+        x = !x;
+        ReplaceSprites(x);
+    }
+    if (needUpdateHighResolutionNextFrame) ReplaceSprites(true);
+    const bool isMenuClosed = Time::Scale() != 0 && previousTimeScale == 0;
+    if (isMenuClosed) ReplaceSprites(false);
     previousTimeScale = Time::Scale();
 }
 
 void PlayerSpriteReplacer::Destroyed() {
-    Use(false);
+    ReturnFinePictures();
 }
 COMPONENT(PlayerSpriteReplacer)

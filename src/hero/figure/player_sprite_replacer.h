@@ -13,14 +13,15 @@ public:
     static void LoadAhead() { fine_.Load(); } // for who will soon be shown
     // `reapplyHighResolutionNextFrame` repeats the swap in the next frame, to catch sprites that the menu changes
     // meanwhile.
-    void ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame);
+    void ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame = false);
     static Asset<Sprite> Usual(const Asset<Sprite>& sprite); // returns the normal-resolution version
 
     void Update() override;
     void Destroyed() override;
 
 private:
-    void Use(bool fine);
+    void TakeFinePictures();
+    void ReturnFinePictures();
 
     bool isFine_ = false;
     static inline int users_ = 0;

@@ -16,27 +16,40 @@ constexpr float kAnkle = 0.3f, kSink = 0.9f, kSinkSpeed = 14; // units, units, u
 void HeroLooks::LateUpdate() {
     if (isDead || !animParent || !hasBeenInitialized) return;
     PutFeetOnGround();
-    const bool runsForward = isOnGround && movementInput != 0 && (movementInput > 0) == facingRight;
-    float lean = isCrouching ? 0 : movementInput * (runsForward ? kLeanForward : kLean);
-    if (GetMPAdjustedChosenGender() != 0) lean *= kLeanOfHer;
-    const float speed = movementInput != 0 ? kLeanSpeed : kStraightenSpeed;
+    LeanIntoRun();
+}
+
+void HeroLooks::LeanIntoRun() {
+    const bool isRunning = movementInput != 0, runsRight = movementInput > 0;
+    const bool runsForward = isRunning && isOnGround && runsRight == facingRight;
+    float lean = movementInput * (runsForward ? kLeanForward : kLean);
+    if (isCrouching) lean = 0;
+    const bool isFemale = GetMPAdjustedChosenGender() != 0;
+    if (isFemale) lean *= kLeanOfHer;
+    const float speed = isRunning ? kLeanSpeed : kStraightenSpeed;
     animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
 }
 
 // On a slope the box stands on a corner. The figure stands on its feet.
 void HeroLooks::PutFeetOnGround() {
     const Ref<SceneObject> feet = animParent->FindChild("AnimParent2");
-    const RayHit ground =
-        isOnGround ? Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround) : RayHit();
-    const float gap = ground ? std::max(0.f, ground.distance - kAnkle) : 0;
+    float gap = 0; // between the box and the ground below its middle
+    if (isOnGround) {
+        const RayHit ground = Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround);
+        if (ground) gap = std::max(0.f, ground.distance - kAnkle);
+    }
     sunk = Toward(sunk, gap, kSinkSpeed * Time::Delta());
     feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
 }
 
+// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets.
 void HeroLooks::RaycastShadow() {
     if (!playerShadow) return;
     Color& color = playerShadow->GetComponent<SpriteRenderer>()->materialColor;
-    if (isDead) return void(color.a = 0);
+    if (isDead) {
+        color.a = 0;
+        return;
+    }
     const Vec2 ground = Physics::Ray(Position(), {0, -1}, 100, whatIsGround).point;
     const float height = std::abs(Position().y - ground.y);
     playerShadow->SetPosition({ground.x, ground.y - 0.1f});

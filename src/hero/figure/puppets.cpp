@@ -17,21 +17,27 @@ namespace {
 constexpr Vec3 kFarAway{-1000, 0};
 constexpr float kPuppetScale = 0.85f;
 
-// A puppet stands in no room's light, and neither aims nor shoots.
-void KeepOnlyLooks(const SceneObject& puppet) {
+// A puppet stands in no room's light.
+void FreeFromLight(const SceneObject& puppet) {
     for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (picture->MaterialName().starts_with("Sprites-Default-WithLighting"))
             picture->material = PrefabReference::GetInstance()->SpritesDefault;
     for (const Ref<LightReciever>& light : puppet.GetComponentsInChildren<LightReciever>(kInactiveToo))
-        if (light) DestroyNow(Ref<SceneObject>(light->Object()));
-    for (const Ref<Component>& part : puppet.GetComponentsInChildren<Component>(kInactiveToo)) {
-        const Component* kind = part.Get();
-        if (kind && !dynamic_cast<const SpriteRenderer*>(kind) && !dynamic_cast<const Animator*>(kind) &&
-            !dynamic_cast<const Camera*>(kind))
-            DestroyNow(part);
-    }
+        if (light) DestroyNow(Ref<SceneObject>(light->Object())); // one may have gone with the one before
 }
 
+bool IsForLooks(const Component& part) {
+    return dynamic_cast<const SpriteRenderer*>(&part) || dynamic_cast<const Animator*>(&part) ||
+           dynamic_cast<const Camera*>(&part);
+}
+
+// A puppet neither aims nor shoots.
+void KeepOnlyLooks(const SceneObject& puppet) {
+    for (const Ref<Component>& part : puppet.GetComponentsInChildren<Component>(kInactiveToo))
+        if (part && !IsForLooks(*part)) DestroyNow(part);
+}
+
+// Lets a puppet stand at rest, with its hands as the gun needs them.
 void PosePuppet(const SceneObject& puppet, int handHolding) {
     for (const Ref<Animator>& animator : puppet.GetComponentsInChildren<Animator>(kInactiveToo)) {
         animator->unscaledTime = true; // screens pause the game
@@ -50,6 +56,7 @@ Vec3 SizeOfHead(const HeroLooks& hero) {
     return {size, size, size};
 }
 
+// Lets a puppet hold its gun a little below the horizontal.
 void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
     Animator& body = *puppet.GetComponent<Animator>();
@@ -59,21 +66,28 @@ void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArm
 }
 }
 
-Ref<SceneObject> HeroLooks::CreatePuppet() {
+// Brings the hero's figure into the state in which a puppet can be copied from it.
+void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();
     ReplaceSpritesDefault();
-    GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false);
+    GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
-    const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
-    for (const Ref<Firearm>& gun : guns)
+    for (const Ref<Firearm>& gun : playerWeaponController->firearms)
         if (gun) gun->Start();
     if (inventory) inventory->RecalculateModifiers();
     if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
+}
 
+// Returns a copy of the hero's figure for a screen. It stands far outside every room.
+Ref<SceneObject> HeroLooks::CreatePuppet() {
+    PrepareForPuppet();
     const Ref<SceneObject> puppet = Instantiate(genderRootTransform, Position());
-    const int handHolding = guns.empty() || !guns[0] ? 0 : guns[0]->handHolding;
+    FreeFromLight(*puppet);
     KeepOnlyLooks(*puppet);
+    const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
+    const bool hasGun = !guns.empty() && guns[0];
+    const int handHolding = hasGun ? guns[0]->handHolding : 0;
     PosePuppet(*puppet, handHolding);
     if (handHolding != 0)
         RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
@@ -84,11 +98,12 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     puppet->SetLocalRotation(Rotation(0));
     puppet->SetLocalPosition(kFarAway);
     puppet->SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
-    puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(true, false); // the fine ones may still be loading
+    puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(true); // the fine pictures may still be loading
     if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo)) camera->SetEnabled(true);
     return puppet;
 }
 
+// Stops all movement of a puppet, once it has taken its pose, and sizes it for its screen.
 Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
     co_await EndOfFrame();
     if (!puppet) co_return;
@@ -105,6 +120,7 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
     co_await EndOfFrame();
 }
 
+// Leaves only the head of a puppet, held a little bent and facing left.
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
     const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(kInactiveToo);
@@ -121,6 +137,7 @@ void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     upperBody->SetLocalPosition({0, -0.14f, 0});
 }
 
+// Gives it back its usual size, upright.
 void HeroLooks::ResetGivenTranform(const Ref<SceneObject>& givenTransform) {
     if (!givenTransform) return LogWarning("GivenTransform is null");
     givenTransform->SetLocalScale({1, 1, 1});

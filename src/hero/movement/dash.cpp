@@ -11,70 +11,78 @@
 #include "npcs/inventory.h"
 
 namespace {
-constexpr float kPace = 0.75f; // the dash is so much slower and longer than its numbers
+constexpr float kDashPace = 0.75f; // the dash is so much slower and longer than its numbers
 constexpr float kLinesAlpha = 0.7f, kLinesSize = 2.487817f, kLinesSizeCrouched = 2;
 constexpr float kGap = 3.5f;                                       // units: a gap so wide is dashed across
 constexpr float kGapDepth = 3, kEdgeDepth = 2;                     // how far down the other side and the edge may lie
 constexpr float kBridgeTime = 0.1f;                                // seconds more, as often as it takes
 constexpr float kStretch = 4.3f, kShrink = 8, kMostStretch = 1.5f; // of the air behind the hero
-constexpr float kWallSoundOnce = 99991;                            // seconds: until the hero has moved again
+constexpr float kWallSoundPause = 99991;                           // seconds: in fact until the hero has moved again
 }
 
 void HeroMovement::StartDash() {
     if (!isOnGround && wasWallAssistUsed) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
-    if (soundDash) soundDash->Play();
-    SetOnUpperBody("Sprinting", true);
-    anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     ResetDashTime();
     isDashing = true;
     ++isDashingAllowed;
     dashDirectionNow = dashDirection;
+    ShowDashStart();
+
+    // The speed is that of the dash from now on, but no step of it has been made yet.
+    const float wholeTime = dashTimeLeft;
+    DashPlayer();
+    dashTimeLeft = wholeTime;
+}
+
+void HeroMovement::ShowDashStart() {
+    if (soundDash) soundDash->Play();
+    anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     ShowSpeedLines(dashAdd, true);
     if (dashAdd) {
         dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, isCrouching ? kLinesSizeCrouched : kLinesSize,
                                 dashAdd->LocalScale().z});
     }
+    SetOnUpperBody("Sprinting", isOnGround);
     if (!isOnGround) {
         anim->SetTrigger("AirDash");
         upperBodyAnimator->SetTrigger("AirDash");
-        SetOnUpperBody("Sprinting", false);
     }
-    const float all = dashTimeLeft;
-    DashPlayer();
-    dashTimeLeft = all; // no step has been made yet
 }
 
 void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
+// Makes a fixed step of the dash, and ends it when its time is over.
 void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
-    Vec2& velocity = thisRigidbody->velocity;
-    if (dashTimeLeft > 0 && !wasWallAssistUsed) {
-        // The last step is as long as the time that is left: so the way is the same at any frame rate.
-        const float spent = kPace * Time::FixedDelta(), part = std::min(1.f, dashTimeLeft / spent);
-        dashTimeLeft -= spent;
-        // On the ground a dash goes up and down with the hills.
-        const bool isLevel = !movingUpBlockedOnSmallPlatform && (!isOnGround || IsTakingOff());
-        velocity = {dashSpeed * kPace * bulletTimeModifier * float(dashDirectionNow) * part, isLevel ? 0 : velocity.y};
-    }
-    if (dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap()) {
-        dashTimeLeft = kBridgeTime;
-        return;
-    }
+    if (dashTimeLeft > 0 && !wasWallAssistUsed) PushByDash();
+    if (dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap()) dashTimeLeft = kBridgeTime;
     if (dashTimeLeft <= 0) StopDash();
+}
+
+// Sets the speed for the next step, and takes the step from the time that is left.
+void HeroMovement::PushByDash() {
+    // The last step is as long as the time that is left: so the way is the same at any frame rate.
+    const float spent = kDashPace * Time::FixedDelta(), part = std::min(1.f, dashTimeLeft / spent);
+    dashTimeLeft -= spent;
+    const bool isInAir = !isOnGround || IsTakingOff();
+    const bool fliesLevel = isInAir && !movingUpBlockedOnSmallPlatform; // on the ground it follows the hills
+    if (fliesLevel) thisRigidbody->velocity.y = 0;
+    thisRigidbody->velocity.x = dashSpeed * kDashPace * bulletTimeModifier * float(dashDirectionNow) * part;
 }
 
 // Returns true with ground a little ahead, and none under the foot that leads.
 bool HeroMovement::IsOverGap() const {
     const Vec2 center = playerCenter->Position(), way{float(dashDirectionNow), 0};
     const LayerMask ground = oneWayMask | kWalls;
-    if (Physics::Ray(center, way, kGap, ground)) return false;
-    if (!Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground)) return false;
-    const Ref<SceneObject>& lead = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1);
-    return !Physics::Ray(lead->Position(), {0, -1}, kEdgeDepth, ground);
+    const bool isWallAhead = bool(Physics::Ray(center, way, kGap, ground));
+    if (isWallAhead) return false;
+    const bool hasOtherSide = bool(Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground));
+    if (!hasOtherSide) return false;
+    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1);
+    return !Physics::Ray(leadingFoot->Position(), {0, -1}, kEdgeDepth, ground);
 }
 
 void HeroMovement::StopDash() {
@@ -86,37 +94,51 @@ void HeroMovement::StopDash() {
     if (isOnGround) isDashingAllowed = 0;
 }
 
+// Shows the lines of a dash or a stomp.
 void HeroMovement::ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown) {
     if (lines) lines->GetComponent<SpriteRenderer>()->materialColor.a = isShown ? kLinesAlpha : 0;
 }
 
+// Called in every fixed step, also while there is no dash.
 void HeroMovement::UpdateDashMotion() {
-    if (isDashing && isOnGround && userControl->wasDashInput) ResetDashTime(); // up to the very edge
+    const bool isHeldOnGround = isDashing && isOnGround && userControl->wasDashInput;
+    if (isHeldOnGround) ResetDashTime(); // so it lasts as long as the button is held
     if (isDashing) DashPlayer();
     if (!isDashing || isBlockedByWallTime != 0) dashDistortionScaling = 0;
     ScaleDashDistortion();
+    if (!isDead) ScaleDashDistortion(); // the air behind a living hero comes to rest twice as fast
 }
 
+// Stretches the air behind the hero with the length of the dash, and lets it shrink afterwards.
 void HeroMovement::ScaleDashDistortion() {
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
+        const float stretched = kStretch * dashDistortionScaling;
         const float shrunk = air->LocalScale().x - kShrink * Time::FixedDelta();
-        air->SetLocalScale({std::clamp(std::max(kStretch * dashDistortionScaling, shrunk), 0.f, kMostStretch), 1, 1});
+        air->SetLocalScale({std::clamp(std::max(stretched, shrunk), 0.f, kMostStretch), 1, 1});
     }
 }
 
+// Called in every fixed step, also while there is no dash: then it takes the poses back.
 void HeroMovement::ShowDash(bool isMoving) {
-    if (!isDashing || isMoving) {
-        ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
-        ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
-    }
-    if (!isDashing) return;
-    if (!isMoving) { // a wall is in the way, or it has only just begun
-        if (dashAnimator) dashAnimator->SetBool("Visible", false);
-        if (wallHitSoundTimer > 0 || !wasDashing) return;
-        if (soundWallHit) soundWallHit->Play();
-        wallHitSoundTimer = kWallSoundOnce;
-        return;
-    }
+    anim->ResetTrigger("AirDash");
+    upperBodyAnimator->ResetTrigger("AirDash");
+    wallHitSoundTimer -= Time::FixedDelta();
+    const bool isStuck = isDashing && !isMoving; // a wall is in the way, or the dash has only just begun
+    if (isStuck) return ShowDashAgainstWall();
+    ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
+    ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
+    if (isDashing) ShowMovingDash();
+}
+
+void HeroMovement::ShowDashAgainstWall() {
+    if (dashAnimator) dashAnimator->SetBool("Visible", false);
+    const bool hasOnlyBegun = !wasDashing;
+    if (hasOnlyBegun || wallHitSoundTimer > 0) return;
+    if (soundWallHit) soundWallHit->Play();
+    wallHitSoundTimer = kWallSoundPause;
+}
+
+void HeroMovement::ShowMovingDash() {
     wallHitSoundTimer = 0;
     if (dashAnimator) {
         dashAnimator->SetBool("Visible", true);
@@ -126,9 +148,13 @@ void HeroMovement::ShowDash(bool isMoving) {
     }
     SetUnlessStriking("Move", true);
     if (isOnGround) return;
-    const bool isStriking = playerWeaponController->isAttackingMelee;
-    for (const Ref<Animator>& figure : {anim, isStriking ? anim : upperBodyAnimator})
-        if (!figure->IsIn("AirDash_Front") && !figure->IsIn("AirDash_Back")) figure->SetTrigger("AirDash");
+    StartAirDash(*anim);
+    if (!playerWeaponController->isAttackingMelee) StartAirDash(*upperBodyAnimator);
+}
+
+void HeroMovement::StartAirDash(Animator& figure) {
+    const bool isShown = figure.IsIn("AirDash_Front") || figure.IsIn("AirDash_Back");
+    if (!isShown) figure.SetTrigger("AirDash");
 }
 
 // Shows the dash as forward or backward, seen from where the hero looks.

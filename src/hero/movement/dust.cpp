@@ -8,32 +8,37 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kLandings = 5; // that are seen at the same time
+constexpr int kLandingsAtOnce = 5;
 }
 
+// Makes the effects of landings ahead, so that nothing has to be made during play.
 void HeroMovement::PrepareDust() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandings, false);
-    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandings, false);
+    constexpr bool endsWithRoom = false;
+    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandingsAtOnce, endsWithRoom);
+    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandingsAtOnce, endsWithRoom);
     const auto words = fxStompLand ? fxStompLand->GetComponent<OnomatopoeiaGenerator>() : nullptr;
     if (words) words->PreparePools();
 }
 
+// Called whenever a room or the menu begins, because each comic book has dust of its own.
 void HeroMovement::TakeDustOfWorld() {
     const Ref<World> world = World::FindInstance();
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    if (world && templates && world->worldIndex != previouslyLoadedWorld) {
+    const bool isOtherBook = world && templates && world->worldIndex != previouslyLoadedWorld;
+    if (isOtherBook) {
         previouslyLoadedWorld = world->worldIndex;
         ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-        dashDustTemplate = {}; // the dash gets its own in a moment
+        dashDustTemplate = {}; // so that the dash gets its own in a moment
     }
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
-        fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1, true);
+        fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1);
     timeSinceAlignedWithGround = 0; // nobody lands who has just come in
 }
 
+// Puts a copy of that template in the place of the effect.
 void HeroMovement::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original) {
     if (!original) return;
     if (effect) Destroy(effect->Object());
@@ -41,19 +46,42 @@ void HeroMovement::ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObjec
     effect->Stop();
 }
 
+// Chooses the debris of a stomp and the dust of a dash. A room that is drawn in pencil has its own.
 void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
-    const bool isPaper = world->isSketchbook;
+    const bool isSketch = world->isSketchbook;
     const Ref<SceneObject> debris =
-        isPaper ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
+        isSketch ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
     if (debris != stompDebris) {
         stompDebris = debris;
         const Ref<ObjectPool> pool = ObjectPool::Get();
-        stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, !isPaper) : -1;
+        stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, !isSketch) : -1;
     }
     const Ref<SceneObject> dust =
-        isPaper ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab;
-    if (dust != dashDustTemplate) ReplaceDust(fxGroundDash, dashDustTemplate = dust);
+        isSketch ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab;
+    if (dust != dashDustTemplate) {
+        dashDustTemplate = dust;
+        ReplaceDust(fxGroundDash, dust);
+    }
+}
+
+void HeroMovement::ShowRunDust() {
+    if (!fxPlayerMove) return;
+    const bool isRunning = isOnGround && std::abs(thisRigidbody->velocity.x) > kStill;
+    if (isRunning)
+        fxPlayerMove->Play();
+    else
+        fxPlayerMove->Stop();
+}
+
+void HeroMovement::ShowGroundDashDust() {
+    if (!fxGroundDash) return;
+    const bool isDashingOnGround = isDashing && isOnGround;
+    if (isDashingOnGround == fxGroundDash->IsPlaying()) return;
+    if (isDashingOnGround)
+        fxGroundDash->Play();
+    else
+        fxGroundDash->Stop();
 }

@@ -91,11 +91,11 @@ protected:
     Vec2 initColliderOffset, initColliderSize, initTriggerOffset, initTriggerSize;
     Ref<ParticleSystem> fxPlayerMove; // a child of the hero, with the comic book's dust
 
-    void PrepareMovement(); // finds what it moves with; call again when the figure changes
+    void PrepareMovement();
     void PrepareDust();
     void TakeDustOfWorld();
-    void StopMoving();         // ends whatever it is doing
-    void UpdateBetweenSteps(); // once a frame
+    void StopMoving();
+    void UpdateBetweenSteps();
     void UpdateEntranceUpAssist();
     void CheckAlignWithGround();
 
@@ -115,27 +115,46 @@ private:
     float timeToNextFootstepSound = 0;
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
-    bool UpdateCrouch(bool crouch);
+    bool UpdateCrouch(bool wantsToCrouch);
+    bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
     void StopMoveAnimation();
+    void ShowWalk(float forward);
     void Run(float move, bool isCrouched, bool isDashInput);
-    float SlowInMelee(float speed) const;
-    Vec2 CalculateKnockback() const; // of the gun in hand
+    float PushOfLastHit() const;
+    float SpeedInMelee(float speed) const;
+    Vec2 CalculateKnockback() const;
+    void RenewJumpsAndDashes(bool isJumpPressed);
+    void JumpIfAsked(bool isPressed);
     void ApplyJump();
+    void CountJump();
+    void ShowJumpInAir();
+    void CutJump();
     float SpeedToRise(float height) const;
     void UpdateMovements();
-    bool IsWallAt(float side) const; // 1 is right
-    Routine MakeStep();
-    static float RiseAlongWall(Vec2 turned, Vec2 wanted);
-    bool HasMoved() const; // true when it moved sideways in the last step
-    void Land();
+    void SpinCorpse();
+    void ShowLanding();
     void UpdateAirTime();
-    void UpdateJumpAndFall();
+    void ShowRest();
+    void ShowJumpOrFall();
     void PlayFootsteps();
     void PlayAudioFootsteps();
+    void NoteUsualMeasures();
     void UpdateGravity();
     void UpdateCollider();
     bool HasRoomToStretch() const;
+
+    // A fixed step.
+    float fallSpeed = 0;                     // downward, before the ground stopped it
+    float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
+    Routine MakeStep();
+    bool HasMoved() const;
+    bool IsWallAt(float side) const;
+    bool IsHeldUpByCorner(Vec2 expected) const;
+    void LetGoOfCorner();
+    void MoveAwayFromCorner();
+    void KeepSpeedAlongRock(Vec2 expected);
+    static float RiseAlongRock(Vec2 turned, Vec2 expected);
 
     // The ground.
     struct Footing { // the highest ground below the feet
@@ -143,19 +162,25 @@ private:
         Vec2 normal{0, 1};
         float gap = 0; // from the feet down to it
         Ref<Collider> ground;
+        // Returns how fast somebody rises who runs along it.
+        float ClimbSpeed(float runSpeed) const { return -normal.x / normal.y * runSpeed; }
     };
     float groundedRadius = 0.2f;
     Footing footing;
     Ref<Collider> standsOn;
-    float fallSpeed = 0;             // downward, before the ground stopped it
-    float climbSpeed = 0;            // upward along the slope it runs on
-    float letsGo = 0, letsGoFor = 0; // of a wall's corner: units a second, and the seconds left
+    float climbSpeed = 0; // upward along the slope it runs on
+    Vec2 Feet() const { return groundCheckPoints.at(0)->Position(); }
+    bool IsAnySolid(std::span<const Ref<Collider>> things) const;
     void FindGround();
+    void EndFlight();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
+    bool IsGroundBeside(float toSide) const;
     Footing FindFooting() const;
+    Footing FindFootingAt(float toSide) const;
     float FindStepAhead() const;
-    bool FollowGround(); // false: it is in free flight
+    bool FollowGround();
+    void SlowStompAboveGround();
 
     // One-way floors.
     bool wasOneWayAssistUsed = false;
@@ -164,9 +189,10 @@ private:
     void CheckGround();
     void PassFloorsAbove();
     void LiftOntoFloor();
+    void PressOntoPassedFloor();
     void FinishPassingFloor();
+    float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
-    int CountFloorsAbove(float length, float& height) const;
     void DropThroughFloor();
 
     // The dash.
@@ -176,13 +202,18 @@ private:
     float dashDistortionScaling = 0;
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
-    void DashPlayer();
-    void ResetDashTime();
-    bool IsOverGap() const;
+    void ShowDashStart();
     void UpdateDashMotion();
+    void ResetDashTime();
+    void DashPlayer();
+    void PushByDash();
+    bool IsOverGap() const;
     void ScaleDashDistortion();
     void ShowDash(bool isMoving);
-    static void ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown); // of a dash or a stomp
+    void ShowDashAgainstWall();
+    void ShowMovingDash();
+    static void StartAirDash(Animator& figure);
+    static void ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown);
     void ShowDashPose(AnimatorName front, AnimatorName back, bool isShown);
     void SetUnlessStriking(AnimatorName flag, bool value);
 
@@ -192,11 +223,18 @@ private:
     int stompDebrisCount = 10, stompDebrisPoolIdx = -1, fxStompPoolIdx = -1;
     Ref<ParticleSystem> fxStompLand; // a template
     Ref<SoundEventEmitter> soundLandStomp;
+    static constexpr bool kWithShake = true, kWithoutShake = false, kWithShockwave = true; // for StopStompPlayer
+    void StandOnPassedFloor();
+    void LandStomp();
+    void LimitStomp();
+    void StartShockwave();
+    void ShowStomp(bool isShown);
     void ChangeUpperBodyStompGroup(bool stomp);
     void StompDebris();
     void StompDestroyDestruItems();
     void HitFromAbove(const Ref<DamageableObjectEnemy>& enemy);
-    void Bounce(); // bounces the hero up from what it landed on
+    void KillByStomp(DamageableObjectEnemy& enemy);
+    void Bounce();
 
     // The assists.
     float isBlockedByWallTime = 0;
@@ -207,19 +245,28 @@ private:
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
     void FixedUpdateWallAssist(bool isActuallyMoving);
-    void ContinueWallAssist();
+    void UpdateBlockedTime(float intent, bool isActuallyMoving);
+    bool IsHelpedUpWall() const;
     void TryWallAssist(float intent);
+    void ContinueWallAssist();
+    bool IsBesideClimbedWall(Vec2 side) const;
+    void EndWallAssistOnTop(Vec2 side);
     void UpdateEdgeAssist();
     bool TryEdgeAssist(float seconds);
+    void EndEdgeAssist();
+    RayHit FindLanding(Vec2 feet) const;
+    bool LandsAt(Vec2 feet) const;
+    void EndEntranceUpAssist();
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
     void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
     void AlignWithGround();
-    void EndFlight(); // gives back what the hero has once in the air
 
     // Dust.
     Ref<ParticleSystem> fxPlayerLand; // a template
     int fxLandPoolIdx = -1, previouslyLoadedWorld = -1;
     Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
     void ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original);
+    void ShowRunDust();
+    void ShowGroundDashDust();
 };

@@ -20,87 +20,93 @@ constexpr float kPress = 800;      // units a second, each second
 constexpr float kBelow = 2.5f;     // units: solid ground so near below a floor means no dropping
 
 // Returns true when no rock hangs between a probe and the floor above it.
-bool IsFree(Vec2 probe, float floorHeight) {
+bool IsWayFree(Vec2 probe, float floorHeight) {
     const RayHit rock = Physics::Ray(probe, {0, 1}, kFarAbove, kWalls);
     return !rock || rock.point.y >= floorHeight - 0.01f;
 }
+
+bool IsRock(const RayHit& hit) {
+    return hit.collider->Object().layer == 0;
+}
 }
 
+// All that floors do to the hero in a fixed step.
 void HeroMovement::CheckGround() {
-    Vec2& velocity = thisRigidbody->velocity;
-    const float feet = groundCheckPoints.at(0)->Position().y;
     PassFloorsAbove();
     if (!isOnGround) LiftOntoFloor();
+    PressOntoPassedFloor();
+    const bool hasComeThrough = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
+    if (hasComeThrough && timeWasNotOnGround > 0.2f) FinishPassingFloor();
 
-    oneWayPassingParticleCooldown -= Time::FixedDelta();
-    if (oneWayPassingParticleCooldown > 0 && velocity.y < 35 * oneWayPassingParticleCooldown + 1 &&
-        feet > lastOneWayPassingHeight)
-        velocity.y -= kPress * Time::FixedDelta();
-    if (oneWayPassingParticleCooldown >= -0.05f && feet < lastOneWayPassingHeight) {
-        lastOneWayPassingHeight = kNowhere;
-        velocity.y = 0;
-        oneWayPassingParticleCooldown = 0;
-    }
-    if (oneWayPassingHeight != kNowhere && feet > oneWayPassingHeight && timeWasNotOnGround > 0.2f)
-        FinishPassingFloor();
-    if (std::abs(velocity.y) < kStill) wasOneWayAssistUsed = false;
-    if (velocity.y <= kStill || isOnGround) ChooseFloorsToStandOn();
+    const float rising = thisRigidbody->velocity.y;
+    if (std::abs(rising) < kStill) wasOneWayAssistUsed = false;
+    if (rising <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
 // All floors above let the hero through, and so do those that it runs under without quite fitting. Not so the one that
 // it stands on: rock that hangs in the way of a dash may press it down a little.
 void HeroMovement::PassFloorsAbove() {
-    const Vec2 feet = groundCheckPoints.at(0)->Position();
     Ref<Collider> floors[16];
+    const Vec2 feet = Feet();
     const int count = Physics::InBox(feet + Vec2(0, kFarAbove / 2), {kReach, kFarAbove}, oneWayMask, floors);
-    for (const Ref<Collider>& floor : std::span(floors, size_t(count)))
-        if (floor->Bounds().Max().y > feet.y + kUnderfoot && !(isOnGround && floor == standsOn))
-            thisCollider->Ignore(floor);
+    for (const Ref<Collider>& floor : std::span(floors, size_t(count))) {
+        const bool isAboveFeet = floor->Bounds().Max().y > feet.y + kUnderfoot;
+        const bool standsOnIt = isOnGround && floor == standsOn;
+        if (isAboveFeet && !standsOnIt) thisCollider->Ignore(floor);
+    }
 }
 
-// A jump that nearly reaches a floor is helped, once.
+// A jump that nearly reaches a floor is helped, once. Also notes the floor that it passes.
 void HeroMovement::LiftOntoFloor() {
     if (wasOneWayAssistUsed) return;
-    Vec2& velocity = thisRigidbody->velocity;
-    const bool mayLift =
-        velocity.y > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier && !stopAtOneWayPlatform;
-    int found = 0;
+    float& rising = thisRigidbody->velocity.y;
+    const bool isLateInJump = rising > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier;
+    const bool mayLift = isLateInJump && !stopAtOneWayPlatform;
+    int probesBelowFloors = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
-        const Vec2 point = groundCheckPoints[i]->Position();
-        const Vec2 from = point + Vec2(kSides[i], -kProbe);
-        RayHit hits[10];
-        const int count = Physics::RayAll(from, {0, 1}, kFarAbove, oneWayMask, hits);
-        if (count == 0 || ++found < 2) continue; // a floor that only one probe finds is beside the hero
-        for (const RayHit& hit : std::span(hits, size_t(count))) {
-            const float needed = SpeedToRise(hit.point.y - point.y + kMargin);
-            if (mayLift && needed > velocity.y && needed < velocity.y + kMostLift && IsFree(from, hits[0].point.y)) {
-                velocity.y = needed + 0.2f;
+        const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
+        RayHit floors[10];
+        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
+        if (count == 0) continue;
+        ++probesBelowFloors;
+        if (probesBelowFloors < 2) continue; // a floor that only one probe finds is beside the hero
+        for (const RayHit& floor : std::span(floors, size_t(count))) {
+            const float needed = SpeedToRise(floor.point.y - foot.y + kMargin);
+            const bool nearlyReachesIt = needed > rising && needed < rising + kMostLift;
+            if (mayLift && nearlyReachesIt && IsWayFree(probe, floors[0].point.y)) {
+                rising = needed + 0.2f;
                 wasOneWayAssistUsed = true;
             }
-            if (velocity.y >= 0) oneWayPassingHeight = hit.point.y;
+            if (rising >= 0) oneWayPassingHeight = floor.point.y;
             if (wasOneWayAssistUsed) return;
         }
     }
 }
 
-int HeroMovement::CountFloorsAbove(float length, float& height) const {
-    int count = 0;
-    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
-        const Vec2 from = Vec2(groundCheckPoints[i]->Position()) + Vec2(kSides[i], -kProbe);
-        const RayHit hit = Physics::Ray(from, {0, 1}, length, oneWayMask);
-        if (hit && count++ == 0) height = hit.point.y;
+// Holds a hero down for a moment who has just come up through a floor, unless he jumps on.
+void HeroMovement::PressOntoPassedFloor() {
+    oneWayPassingParticleCooldown -= Time::FixedDelta();
+    float& rising = thisRigidbody->velocity.y;
+    const float height = Feet().y;
+    const bool isAboveFloor = height > lastOneWayPassingHeight, isBackOnFloor = height < lastOneWayPassingHeight;
+    const bool jumpsOn = rising >= 35 * oneWayPassingParticleCooldown + 1;
+    if (oneWayPassingParticleCooldown > 0 && isAboveFloor && !jumpsOn) rising -= kPress * Time::FixedDelta();
+    if (oneWayPassingParticleCooldown >= -0.05f && isBackOnFloor) {
+        lastOneWayPassingHeight = kNowhere;
+        rising = 0;
+        oneWayPassingParticleCooldown = 0;
     }
-    return count;
 }
 
 // Whoever came up through a floor is set down on it, and has used one jump.
 void HeroMovement::FinishPassingFloor() {
-    float height = 0;
-    if (CountFloorsAbove(kNearAbove, height) >= 2 && lastUserJumpHeight < oneWayPassingHeight - kOwnJump) {
+    const float floorHeight = FindFloorNearFeet();
+    const bool jumpedByHimself = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
+    if (floorHeight != kNowhere && !jumpedByHimself) {
         wasOneWayAssistUsed = false;
         jumpCountNow = 1;
         if (oneWayPassingParticleCooldown < 0) {
-            ShowEffect(fxPlayerLand, {Position().x, height + 1}, fxLandPoolIdx);
+            ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
             oneWayPassingParticleCooldown = kPassPause;
         }
     }
@@ -108,23 +114,39 @@ void HeroMovement::FinishPassingFloor() {
     oneWayPassingHeight = kNowhere;
 }
 
+// Returns the height of the first floor from just below the feet up, or kNowhere. One that only one of the three probes
+// finds is beside the hero.
+float HeroMovement::FindFloorNearFeet() const {
+    float height = kNowhere;
+    int found = 0;
+    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
+        const Vec2 probe = Vec2(groundCheckPoints[i]->Position()) + Vec2(kSides[i], -kProbe);
+        const RayHit floor = Physics::Ray(probe, {0, 1}, kNearAbove, oneWayMask);
+        if (!floor) continue;
+        ++found;
+        if (found == 1) height = floor.point.y;
+    }
+    return found >= 2 ? height : kNowhere;
+}
+
+// Decides for each floor below whether it holds the hero or lets him drop.
 void HeroMovement::ChooseFloorsToStandOn() {
     isOnOneWayCollision = false;
-    bool isSolidBelow = false;
-    for (const Ref<SceneObject>& point : groundCheckPoints) {
+    // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
+    const bool fallsInDash = isDashing && !isOnGround;
+    const bool wantsDown = !isStomping && (oneWayPlatformFallingTime > 0 || fallsInDash);
+    bool isRockBelow = false; // below this foot, or one of those before
+    for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit hits[10];
         // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
-        const int count =
-            Physics::RayAll(point->Position() + Vec3(0, kOnLine), {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, hits);
-        const std::span all(hits, size_t(count));
-        for (const RayHit& hit : all) isSolidBelow |= hit.collider->Object().layer == 0;
-        for (const RayHit& hit : all) {
-            if (hit.collider->Object().layer == 0) continue;
-            if (!isSolidBelow) isOnOneWayCollision = true;
-            // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
-            const bool fallsInDash = isDashing && !isOnGround;
-            const bool drops = !isSolidBelow && !isStomping && (oneWayPlatformFallingTime > 0 || fallsInDash);
-            thisCollider->Ignore(hit.collider, drops);
+        const Vec2 from = foot->Position() + Vec3(0, kOnLine);
+        const int count = Physics::RayAll(from, {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, hits);
+        const std::span below(hits, size_t(count));
+        if (std::ranges::any_of(below, IsRock)) isRockBelow = true;
+        for (const RayHit& hit : below) {
+            if (IsRock(hit)) continue;
+            if (!isRockBelow) isOnOneWayCollision = true;
+            thisCollider->Ignore(hit.collider, wantsDown && !isRockBelow);
         }
     }
 }

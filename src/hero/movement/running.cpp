@@ -19,28 +19,30 @@ namespace {
 constexpr float kForceStep = 0.005f;
 constexpr float kJumpBonus = 1.16f;
 constexpr float kRunBonus = 1.5f;
-constexpr float kHitFade = 0.25f;        // seconds that a blow pushes on
-constexpr float kAssistPause = 0.05f;    // seconds after a wall assist in which a press is still meant for it
-constexpr float kJumpWaits = 0.1f;       // seconds: a jump asked for just before landing still comes
-constexpr float kJumpWithoutPass = 0.1f; // seconds of the pause after passing a floor in which a jump is the first one
+constexpr float kHitFadeTime = 0.25f;              // seconds that a hit pushes on
+constexpr float kPauseAfterWallAssist = 0.05f;     // seconds in which a press is still meant for it
+constexpr float kJumpWaitTime = 0.1f;              // seconds: a jump asked for just before landing still comes
+constexpr float kFreshPass = 0.1f;                 // seconds left of the pause after passing a floor
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
-constexpr float kGrace = 0.22f;                 // seconds past an edge in which the jump from the ground still counts
-constexpr float kHardLanding = -10;             // units a second: slower ones make no dust
-constexpr float kStepTime = 0.3f;               // seconds between two footsteps
-constexpr float kCorpseSpin = 40;               // degrees a second
-constexpr float kCreeps = 0.6f;                 // units a second
-constexpr float kLetsGo = 1, kLetsGoFor = 0.1f; // units a second away from a wall, and seconds
-constexpr float kNearWall = 0.1f;               // units
-constexpr float kTurnsAt = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
-constexpr float kStickTurnsAt = 0.1f; // of a stick's whole way
+constexpr float kLateJumpTime = 0.22f;  // seconds past an edge in which the jump from the ground still counts
+constexpr float kHardLandingSpeed = 10; // units a second: slower ones make no dust
+constexpr float kFootstepTime = 0.3f;   // seconds between two footsteps
+constexpr float kCorpseSpin = 40;       // degrees a second
+constexpr float kCreepSpeed = 0.6f;     // units a second
+constexpr float kLetGoSpeed = 1, kLetGoTime = 0.1f; // units a second away from a wall, and seconds
+constexpr float kNearWall = 0.1f;                   // units
+constexpr float kTurnsBehind = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
+constexpr float kStickTurnsBehind = 0.1f; // of a stick's whole way
+constexpr float kWalks = 0.4f;            // of a stick's whole way: less shows no walk
+constexpr float kRests = 0.2f;            // units a second, and of a stick's whole way
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
 }
 
+// Makes the hero act on a frame of input. `jump` is a press, and `jetpack` says whether the button is still held.
 void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack, bool fallFromOneWayPlatform,
                                 bool jumpCancel, bool isDashInput) {
-    Vec2& velocity = thisRigidbody->velocity;
     jumpInput = jetpack;
     movementInput = move;
     isCrouching = crouch;
@@ -48,103 +50,99 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (!isStomping) {
         const bool isCrouched = UpdateCrouch(crouch);
         UpdateMoveAnimation(isCrouched);
-        // Whoever can't get up under low rock walks on.
+        // Whoever only can't get up under low rock walks on, so what counts here is the key.
         if (isOnGround || airControl) Run(move, crouch, isDashInput);
         doWeaponKnockback = false;
-        // Right after the jump the feet are still near the ground.
-        if (!jump && isOnGround && !didActuallyJump) {
-            jumpCountNow = 0;
-            userControl->jumpCancelCount = 0;
-        }
     }
     if (GameOptions::FindInstance()->blockInput) StopMoveAnimation();
-    if (isOnGround) {
-        isDashingAllowed = 0;
-        userControl->enteringLevelBlockStomp = false;
-    }
 
-    const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
-    if (jump && !isOnGround && velocity.y <= 0 && !movingUpBlockedOnSmallPlatform && !isAssisted)
-        userControl->queuedJumpTime = kJumpWaits;
-    // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
-    const bool hasWaited = isOnGround && userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
-    if (jump || hasWaited) {
-        const bool hasJump = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
-        if (hasJump && (GameOptions::FindInstance()->autoJumpDownEnabled || oneWayPlatformFallingTime <= 0))
-            ApplyJump();
-    }
-    if (velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown, however short he jumped
-    if ((!isDashing || isStomping) && jumpCancel && !stopAtOneWayPlatform && !blockVerticalVelocityModification &&
-        !wasWallAssistUsed) {
-        if (velocity.y > 0) velocity.y /= 2;
-        userControl->jumpCancel = false;
-    }
+    if (isOnGround) RenewJumpsAndDashes(jump);
+    JumpIfAsked(jump);
+    if (thisRigidbody->velocity.y <= 0) blockVerticalVelocityModification = false; // until then he is thrown
+    if (jumpCancel) CutJump();
+
     oneWayPlatformFallingTime -= Time::Delta();
-    if (fallFromOneWayPlatform && isOnOneWayCollision && jumpDownAssistVelocity == 0) DropThroughFloor();
+    const bool isHalfOnRock = jumpDownAssistVelocity != 0; // he first slides off it
+    if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
 // Returns whether the hero is crouched, which also lasts as long as there is no room to get up.
-bool HeroMovement::UpdateCrouch(bool crouch) {
-    if (!crouch && anim->GetBool("Crouch")) {
-        Ref<Collider> above[4];
-        const int count = Physics::InCircle(ceilingCheck->Position(), ceilingRadius, whatIsGround, above);
-        crouch = std::any_of(above, above + count, [&](const auto& rock) { return !thisCollider->Ignores(*rock); });
-    }
-    const bool isInState = std::any_of(std::begin(kCrouchStates), std::end(kCrouchStates),
-                                       [&](AnimatorName state) { return anim->IsIn(state); });
-    if ((crouch && !isInState) || !anim->GetBool("Crouch")) anim->SetTrigger("InitCrouch");
-    if (isInState) anim->ResetTrigger("InitCrouch");
-    anim->SetBool("Crouch", crouch && !anim->GetBool("Jump") && !anim->GetBool("Fall"));
-    return crouch;
+bool HeroMovement::UpdateCrouch(bool wantsToCrouch) {
+    const bool wasCrouched = anim->GetBool("Crouch");
+    const bool isCrouched = wantsToCrouch || (wasCrouched && IsCeilingLow());
+    const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
+    if ((isCrouched && !isShown) || !wasCrouched) anim->SetTrigger("InitCrouch");
+    if (isShown) anim->ResetTrigger("InitCrouch");
+    anim->SetBool("Crouch", isCrouched && !anim->GetBool("Jump") && !anim->GetBool("Fall"));
+    return isCrouched;
+}
+
+bool HeroMovement::IsCeilingLow() const {
+    Ref<Collider> touched[4];
+    const int count = Physics::InCircle(ceilingCheck->Position(), ceilingRadius, whatIsGround, touched);
+    return IsAnySolid({touched, size_t(count)});
+}
+
+// Floors that let the hero through just now are not solid for him.
+bool HeroMovement::IsAnySolid(std::span<const Ref<Collider>> things) const {
+    return std::ranges::any_of(things, [&](const Ref<Collider>& thing) { return !thisCollider->Ignores(*thing); });
 }
 
 void HeroMovement::UpdateMoveAnimation(bool isCrouched) {
-    const int facing = facingRight ? 1 : -1;
-    float way = userControl->horizontalMovement;
-    if (isDashing)
-        way = float(dashDirection);
-    else if (isCrouched)
-        return StopMoveAnimation();
-    const bool isForward = way * float(facing) > 0.4f, isBackward = way * float(facing) < -0.4f;
-    SetOnFigure("Move", isForward);
-    for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", isBackward);
+    if (isCrouched && !isDashing) return StopMoveAnimation();
+    const float way = isDashing ? float(dashDirection) : userControl->horizontalMovement;
+    ShowWalk(facingRight ? way : -way);
 }
 
 void HeroMovement::StopMoveAnimation() {
-    SetOnFigure("Move", false);
-    for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", false);
+    ShowWalk(0);
 }
 
+// Shows the hero walking `forward`, from where he looks; below 0 it is backward.
+void HeroMovement::ShowWalk(float forward) {
+    SetOnFigure("Move", forward > kWalks);
+    for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
+}
+
+// Sets the speed sideways, which is the sum of all that pushes the hero.
 void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
-    if (isOnGround && isCrouched) move *= crouchSpeed;
     if (!horizontalControl) {
         if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
         return;
     }
+    if (isOnGround && isCrouched) move *= crouchSpeed;
     if (move == 0 && isDashInput) move = float(dashDirectionNow);
-    const float speed = SlowInMelee(bulletTimeModifier * airSpeed * move * maxSpeed * kRunBonus);
-    if (speed == 0 && isUsingRope && !(isOnGround && velocity.y <= 0)) return;
-    // The speed is for the next frame, so the blow counts as it will be in the middle of that one: a frame and a half
+    const float speed = SpeedInMelee(bulletTimeModifier * airSpeed * move * maxSpeed * kRunBonus);
+
+    const bool hasLanded = isOnGround && velocity.y <= 0;
+    const bool isSwinging = isUsingRope && !hasLanded;
+    if (isSwinging && speed == 0) return;
+    isUsingRope = false;
+    velocity.x = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity + speed + PushOfLastHit();
+    if (doWeaponKnockback) velocity += CalculateKnockback();
+}
+
+// Returns the speed sideways that is left of the last hit.
+float HeroMovement::PushOfLastHit() const {
+    // The speed is for the next frame, so the hit counts as it will be in the middle of that one: a frame and a half
     // later than was counted.
     const float sinceHit = timeSinceWasHit + 1.5f * Time::Delta();
-    const float blow = (1 - std::min(1.f, sinceHit / kHitFade)) * externalHitVelocity.x;
-    velocity.x = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity + speed + blow;
-    if (doWeaponKnockback) velocity += CalculateKnockback();
-    isUsingRope = false;
+    return (1 - std::min(1.f, sinceHit / kHitFadeTime)) * externalHitVelocity.x;
 }
 
-// A blow stops the hero, throws it forward, and lets it run on.
-float HeroMovement::SlowInMelee(float speed) const {
+// Returns what a melee attack makes of the speed at which the hero runs.
+float HeroMovement::SpeedInMelee(float speed) const {
     if (!playerWeaponController->isAttackingMelee) return speed;
     if (speed == 0) speed = facingRight ? 0.8f : -0.8f;
-    const float t = playerWeaponController->timeSinceLastMeleeAttack;
-    if (t < 0.04f) return speed * (1 - 0.8f * t / 0.04f);
-    if (t < 0.07f) return speed * 0.2f;
-    if (t < 0.16f) return speed * (0.2f + 1.6f * (t - 0.07f) / 0.09f);
-    return speed * (1.7f - 0.7f * std::min(1.f, (t - 0.16f) / 0.04f));
+    const float t = playerWeaponController->timeSinceLastMeleeAttack;  // seconds
+    if (t < 0.04f) return speed * (1 - 0.8f * t / 0.04f);              // he slows down,
+    if (t < 0.07f) return speed * 0.2f;                                // nearly stands,
+    if (t < 0.16f) return speed * (0.2f + 1.6f * (t - 0.07f) / 0.09f); // is thrown forward
+    return speed * (1.7f - 0.7f * std::min(1.f, (t - 0.16f) / 0.04f)); // and runs on
 }
 
+// Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
 Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
@@ -155,19 +153,45 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
+// Gives a hero on the ground his dashes and jumps back.
+void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
+    isDashingAllowed = 0;
+    userControl->enteringLevelBlockStomp = false;
+    // Right after the jump the feet are still near the ground.
+    const bool isJumpingOff = isJumpPressed || didActuallyJump;
+    if (isStomping || isJumpingOff) return;
+    jumpCountNow = 0;
+    userControl->jumpCancelCount = 0;
+}
+
+// Jumps at a press, or on the ground for a press that came just before landing.
+void HeroMovement::JumpIfAsked(bool isPressed) {
+    const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
+    if (isPressed && isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall())
+        userControl->queuedJumpTime = kJumpWaitTime;
+    // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
+    const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
+    const bool isAsked = isPressed || (isPressWaiting && isOnGround);
+    if (!isAsked) return;
+
+    const bool hasJumpLeft = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
+    const bool isDropping = oneWayPlatformFallingTime > 0;
+    const bool mayJumpInDrop = GameOptions::FindInstance()->autoJumpDownEnabled;
+    if (hasJumpLeft && (!isDropping || mayJumpInDrop)) ApplyJump();
+}
+
+// Returns true also for a moment after the help up a wall.
+bool HeroMovement::IsHelpedUpWall() const {
+    return wasWallAssistUsed || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
+}
+
 void HeroMovement::ApplyJump() {
     if (isDashing) StopDash();
     if (isStomping) {
         jumpCountNow = 1;
-        StopStompPlayer(false, true);
+        StopStompPlayer(kWithoutShake, kWithShockwave);
     }
-    if (oneWayPassingParticleCooldown > kJumpWithoutPass) {
-        jumpCountNow = 1;
-    } else if (++jumpCountNow > 1) {
-        if (multipleJumpParticleSystem)
-            Instantiate(Ref<SceneObject>(multipleJumpParticleSystem->Object()), Position() + Vec3(0, 2));
-        Vibrate(0.075f, 0.02f);
-    }
+    CountJump();
     thisRigidbody->velocity.y = jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier *
                                 bulletTimeModifier / thisRigidbody->mass;
     if (soundJump) soundJump->Play();
@@ -180,11 +204,37 @@ void HeroMovement::ApplyJump() {
     wasWallAssistUsed = false;
 }
 
+void HeroMovement::CountJump() {
+    const bool hasJustPassedFloor = oneWayPassingParticleCooldown > kFreshPass;
+    if (hasJustPassedFloor) {
+        jumpCountNow = 1; // as if he had jumped from that floor
+        return;
+    }
+    ++jumpCountNow;
+    const bool isJumpInAir = jumpCountNow > 1;
+    if (isJumpInAir) ShowJumpInAir();
+}
+
+void HeroMovement::ShowJumpInAir() {
+    if (multipleJumpParticleSystem)
+        Instantiate(Ref<SceneObject>(multipleJumpParticleSystem->Object()), Position() + Vec3(0, 2));
+    Vibrate(0.075f, 0.02f);
+}
+
+// Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
+void HeroMovement::CutJump() {
+    float& rising = thisRigidbody->velocity.y;
+    const bool isLifted = stopAtOneWayPlatform || blockVerticalVelocityModification || wasWallAssistUsed;
+    const bool isInDash = isDashing && !isStomping;
+    if (rising > 0 && !isLifted && !isInDash) rising /= 2;
+}
+
 // A stomp that begins right above the floor becomes a drop; from higher up it lands there.
 void HeroMovement::DropThroughFloor() {
     if (isStomping) {
-        if (!Physics::Ray(groundCheckPoints.at(0)->Position() + Vec3(0, 1), {0, -1}, 2, oneWayMask)) return;
-        StopStompPlayer(false, true);
+        const bool isRightAbove = bool(Physics::Ray(Feet() + Vec2(0, 1), {0, -1}, 2, oneWayMask));
+        if (!isRightAbove) return;
+        StopStompPlayer(kWithoutShake, kWithShockwave);
     }
     oneWayPlatformFallingTime = kDropTime;
     jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
@@ -197,21 +247,11 @@ void HeroMovement::DropThroughFloor() {
 void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
-    if (isStomping) {
-        if (stompTimeLeft > 0) stompTimeLeft -= Time::FixedDelta();
-        if (stompTimeLeft <= 0) StopStompPlayer(true, true);
-    }
+    if (isStomping) LimitStomp();
     FindGround();
-    if (isDead) {
-        isOnGround = false;
-        const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
-        if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
-    }
-    Land();
+    if (isDead) SpinCorpse();
+    ShowLanding();
     timeSinceAlignedWithGround += Time::FixedDelta();
-    anim->ResetTrigger("AirDash");
-    upperBodyAnimator->ResetTrigger("AirDash");
-    wallHitSoundTimer -= Time::FixedDelta();
 
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
     if (!isDead) {
@@ -219,86 +259,114 @@ void HeroMovement::UpdateMovements() {
         UpdateEdgeAssist();
     }
     ShowDash(isMoving);
-    const Vec2 velocity = thisRigidbody->velocity;
-    if (fxPlayerMove) {
-        if (isOnGround && std::abs(velocity.x) > 0.01f)
-            fxPlayerMove->Play();
-        else
-            fxPlayerMove->Stop();
-    }
+    ShowRunDust();
     UpdateAirTime();
-    UpdateJumpAndFall();
+    ShowRest();
+    ShowJumpOrFall();
     CheckGround();
     PlayFootsteps();
+
     previousPosition = Position();
     if (isDashing && !wasDashing) Vibrate(0.1f, 0.1f);
     wasDashing = isDashing;
     StartRoutine(MakeStep());
 }
 
-// A low step holds him as well as a wall that is as high as he is.
-bool HeroMovement::IsWallAt(float side) const {
-    const Vec2 beside = {side * (initColliderSize.x + kNearWall) / 2, initColliderSize.y / 2};
-    Ref<Collider> touched[1];
-    return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
+void HeroMovement::SpinCorpse() {
+    isOnGround = false;
+    const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
+    if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
 }
 
-// Does what comes right before and right after the physics, so that it doesn't matter how long a step is, nor how many
-// of them a frame has.
+// Moves the hero by a fixed step. The physics moves him in the middle of it. What comes right before and right after
+// sees to it that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
     Vec2& velocity = thisRigidbody->velocity;
     const bool isOnFoot = FollowGround();
-    letsGoFor -= Time::FixedDelta();
-    if (letsGoFor > 0 && !isOnGround) velocity.x = letsGo;
+    MoveAwayFromCorner();
     fallSpeed = -velocity.y;
     // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
     const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
     if (!isOnFoot) velocity.y += pull / 2;
-    const Vec2 wanted = velocity - Vec2(0, pull);
+    const Vec2 expected = velocity - Vec2(0, pull); // if nothing is in the way
 
     co_await NextFixedStep();
-    // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
-    if (!isOnGround && wanted.y < 0 && velocity.y - wanted.y > kStill && (IsWallAt(1) || IsWallAt(-1))) {
-        letsGo = IsWallAt(1) ? -kLetsGo : kLetsGo;
-        letsGoFor = kLetsGoFor;
-    }
-    const bool isSteered = isInControl && !isDead && !isUsingRope && timeSinceWasHit > 0;
-    if (isSteered) {
-        if ((!isOnGround || wasWallAssistUsed) && !blockVerticalVelocityModification)
-            velocity.y = RiseAlongWall(velocity, wanted);
-        velocity.x = wanted.x; // the frame's command holds for all of its steps
-    }
-    if (std::abs(velocity.y - wanted.y) < kStill) {                                 // nothing stopped it
-        if (isOnFoot) climbSpeed = -footing.normal.x / footing.normal.y * wanted.x; // it has been set down
-        velocity.y = isOnFoot ? climbSpeed : wanted.y - pull / 2;
+    if (IsHeldUpByCorner(expected)) LetGoOfCorner();
+    KeepSpeedAlongRock(expected);
+    const bool wasFree = std::abs(velocity.y - expected.y) < kStill;
+    if (wasFree && isOnFoot) {
+        climbSpeed = footing.ClimbSpeed(expected.x);
+        velocity.y = climbSpeed;
+    } else if (wasFree) {
+        velocity.y = expected.y - pull / 2; // the half that was put off
     }
     if (isDead) co_return;
 
-    // The next keys find the hero where it has arrived.
+    // The next keys find the hero where he has arrived.
     if (velocity.y <= kStill) ChooseFloorsToStandOn();
     FindGround();
     if (isStomping && isOnGround) StompPlayer();
     UpdateGravity();
 }
 
-// Returns how fast a hero rises who wanted to go one way and was turned by rock. An overhang would turn its run into a
-// fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
-float HeroMovement::RiseAlongWall(Vec2 turned, Vec2 wanted) {
-    const Vec2 lost = wanted - turned;
-    if (lost.x * wanted.x <= kStill) return turned.y;
-    if (lost.y < 0) return std::min(turned.y, std::max(0.f, wanted.y));
-    return lost.y < std::abs(lost.x) && turned.y > kCreeps ? wanted.y : turned.y;
+// A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
+bool HeroMovement::IsHeldUpByCorner(Vec2 expected) const {
+    const bool wasFalling = !isOnGround && expected.y < 0;
+    const bool wasStopped = thisRigidbody->velocity.y - expected.y > kStill;
+    return wasFalling && wasStopped && (IsWallAt(1) || IsWallAt(-1));
 }
 
-// Whoever is pressed against a wall still creeps a little.
+void HeroMovement::LetGoOfCorner() {
+    letGoSpeed = IsWallAt(1) ? -kLetGoSpeed : kLetGoSpeed;
+    letGoTimeLeft = kLetGoTime;
+}
+
+void HeroMovement::MoveAwayFromCorner() {
+    letGoTimeLeft -= Time::FixedDelta();
+    if (letGoTimeLeft > 0 && !isOnGround) thisRigidbody->velocity.x = letGoSpeed;
+}
+
+// Returns true for rock right beside the hero; a `side` of 1 is right. A low step holds him as well as a wall that is
+// as high as he is.
+bool HeroMovement::IsWallAt(float side) const {
+    const Vec2 beside = {side * (initColliderSize.x + kNearWall) / 2, initColliderSize.y / 2};
+    Ref<Collider> touched[1];
+    return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
+}
+
+// Rock that was in the way in this step must not change where a hero goes who is steered by his player.
+void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
+    const bool isSteered = isInControl && !isDead && !isUsingRope && timeSinceWasHit > 0;
+    if (!isSteered) return;
+    Vec2& velocity = thisRigidbody->velocity;
+    const bool isFlying = !isOnGround || wasWallAssistUsed;
+    if (isFlying && !blockVerticalVelocityModification) velocity.y = RiseAlongRock(velocity, expected);
+    velocity.x = expected.x; // the frame's command holds for all of its steps
+}
+
+// Returns how fast a hero rises whom rock has turned from the `expected` velocity. An overhang would turn his run into
+// a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
+    const Vec2 lost = expected - turned;
+    const bool wasHeldBack = lost.x * expected.x > kStill;
+    if (!wasHeldBack) return turned.y;
+    const bool wasThrownUp = lost.y < 0;
+    if (wasThrownUp) return std::min(turned.y, std::max(0.f, expected.y));
+    const bool slidesUpRock = lost.y < std::abs(lost.x) && turned.y > kCreepSpeed;
+    return slidesUpRock ? expected.y : turned.y;
+}
+
+// Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
 bool HeroMovement::HasMoved() const {
-    return std::abs(Position().x - previousPosition.x) > kCreeps * Time::FixedDelta();
+    return std::abs(Position().x - previousPosition.x) > kCreepSpeed * Time::FixedDelta();
 }
 
-void HeroMovement::Land() {
-    const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed) < kHardLanding;
-    if (timeWasNotOnGround <= 0 || !isOnGround || !isHard || isStomping || movingUpBlockedOnSmallPlatform) return;
-    if (timeSinceAlignedWithGround <= 0.1f || alignWithGround) return;
+// Shows that the hero comes down from a fall.
+void HeroMovement::ShowLanding() {
+    const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
+    const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed) < -kHardLandingSpeed;
+    const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
+    if (!hasJustLanded || !isHard || wasPutThere || isStomping || movingUpBlockedOnSmallPlatform) return;
     ShowEffect(fxPlayerLand, Position() + Vec3(0, -0.3f), fxLandPoolIdx);
     if (soundLand) soundLand->Play();
     Vibrate(0.075f, 0.02f, 0.1f);
@@ -307,36 +375,40 @@ void HeroMovement::Land() {
 }
 
 void HeroMovement::UpdateAirTime() {
-    timeWasNotOnGround += Time::FixedDelta();
     if (isOnGround) {
         timeWasNotOnGround = 0;
         wasAirDashSinceGrounded = false;
-        const Vec2 velocity = thisRigidbody->velocity;
-        upperBodyAnimator->SetBool("Idle", std::abs(velocity.y) <= 0.2f && std::abs(velocity.x) <= 0.2f &&
-                                               std::abs(movementInput) < 0.2f);
         return;
     }
-    const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    if (timeWasNotOnGround > kGrace && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
+    timeWasNotOnGround += Time::FixedDelta();
     if (isDashing) wasAirDashSinceGrounded = true;
-    upperBodyAnimator->SetBool("Idle", false);
+    // Whoever ran over an edge has lost the jump from the ground after a moment.
+    const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
+    if (timeWasNotOnGround > kLateJumpTime && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
 }
 
-void HeroMovement::UpdateJumpAndFall() {
+void HeroMovement::ShowRest() {
+    const Vec2 velocity = thisRigidbody->velocity;
+    const bool isStill = std::abs(velocity.y) <= kRests && std::abs(velocity.x) <= kRests;
+    upperBodyAnimator->SetBool("Idle", isOnGround && isStill && std::abs(movementInput) < kRests);
+}
+
+void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
-    const bool isFree = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
-    const bool isAssisted = wasWallAssistUsed || timeSinceWallAssistUsed <= kAssistPause;
+    const bool isInAir = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
     const bool isRising = thisRigidbody->velocity.y > 0;
-    const bool falls = isFree && !isRising && !isAssisted;
-    const bool jumps = isFree && isRising && (!isAssisted || wasJumpFallPreviouslySet);
-    SetOnFigure("Fall", falls);
-    SetOnFigure("Jump", jumps);
-    wasJumpFallPreviouslySet = falls || jumps;
+    const bool isFalling = isInAir && !isRising && !IsHelpedUpWall();
+    // The help up a wall shows no jump of its own, but doesn't end one either.
+    const bool isJumping = isInAir && isRising && (!IsHelpedUpWall() || wasJumpFallPreviouslySet);
+    SetOnFigure("Fall", isFalling);
+    SetOnFigure("Jump", isJumping);
+    wasJumpFallPreviouslySet = isFalling || isJumping;
 }
 
 void HeroMovement::PlayFootsteps() {
     timeToNextFootstepSound += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
-    if (std::abs(movementInput) <= 0.4f || !isOnGround || isCrouching || timeToNextFootstepSound <= kStepTime) return;
+    const bool isRunning = std::abs(movementInput) > kWalks && isOnGround && !isCrouching;
+    if (!isRunning || timeToNextFootstepSound <= kFootstepTime) return;
     PlayAudioFootsteps();
     timeToNextFootstepSound = 0;
 }
@@ -347,14 +419,16 @@ void HeroMovement::PlayAudioFootsteps() {
     soundFootsteps->SetParameter("Footsteps_Run", isDashing ? 1 : 0);
 }
 
+// A hero looks where he aims, and outside of fights where he runs.
 void HeroMovement::FlipIfNeeded() {
     if (playerWeaponController->wasInCombatRecently() && crosshair) {
         // A stick's crosshair stands before the muzzle, which is behind him while he aims straight up.
-        const float ahead = usesPad ? crosshair->LastPadInput().x : crosshair->Position().x - Position().x;
-        const float most = usesPad ? kStickTurnsAt : kTurnsAt;
-        if (facingRight ? ahead < -most : ahead > most) Flip();
-    } else if (movementInput != 0 && (movementInput > 0) != facingRight) {
-        Flip();
+        const float right = usesPad ? crosshair->LastPadInput().x : crosshair->Position().x - Position().x;
+        const float behind = facingRight ? -right : right;
+        if (behind > (usesPad ? kStickTurnsBehind : kTurnsBehind)) Flip();
+    } else if (movementInput != 0) {
+        const bool runsRight = movementInput > 0;
+        if (runsRight != facingRight) Flip();
     }
 }
 
@@ -372,6 +446,7 @@ Routine HeroMovement::loseHorizontalControl(float time) {
     horizontalControl = true;
 }
 
+// Finds what the hero moves with. Called again when his figure changes.
 void HeroMovement::PrepareMovement() {
     groundCheckPoints.clear();
     for (const char* name : {"GroundCheck_01", "GroundCheck_02", "GroundCheck_03"})
@@ -384,7 +459,10 @@ void HeroMovement::PrepareMovement() {
     for (const Ref<SceneObject>& lines : {dashAdd, stompAdd}) ShowSpeedLines(lines, false);
     dashAnimator = FindOn<Animator>(Object(), "Dash");
     stompAnimator = FindOn<Animator>(Object(), "Stomp");
-    if (hasBeenInitialized) return; // later these may be those of a dash or a crouch
+    if (!hasBeenInitialized) NoteUsualMeasures(); // later these may be those of a dash or a crouch
+}
+
+void HeroMovement::NoteUsualMeasures() {
     if (playerCenter) centerPointPosition = playerCenter->LocalPosition();
     if (thisRigidbody) originalGravityScale = thisRigidbody->gravityScale;
     if (!thisCollider || !playerTrigger) return;
@@ -394,28 +472,30 @@ void HeroMovement::PrepareMovement() {
     initTriggerSize = playerTrigger->size;
 }
 
+// Ends whatever the hero is doing.
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
     isDashingAllowed = 0;
-    isStomping = movingUpBlockedOnSmallPlatform = false;
+    isStomping = false;
+    movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
-    ShowSpeedLines(stompAdd, false);
-    if (stompAnimator) stompAnimator->SetBool("Visible", false);
+    ShowStomp(false);
     for (const Ref<Animator>& air : {dashAnimator, stompAnimator}) // it must not fade where the hero is put next
         if (air) air->CrossFade("Hidden", 0);
-    if (anim) anim->SetBool("Stomp", false);
-    ChangeUpperBodyStompGroup(false);
 }
 
+// Called after the hero was placed somewhere else. Nothing that he did where he was goes on.
 void HeroMovement::ResetMovement() {
     StopMoving();
     velocityWhenPaused = {};
     oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f);
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
-    wasOneWayAssistUsed = stopAtOneWayPlatform = false;
-    oneWayPassingHeight = lastOneWayPassingHeight = kNowhere;
+    wasOneWayAssistUsed = false;
+    stopAtOneWayPlatform = false;
+    oneWayPassingHeight = kNowhere;
+    lastOneWayPassingHeight = kNowhere;
     Object().SetLocalRotation(Rotation(0));
     if (animParent) animParent->SetLocalRotation(Rotation(0));
     if (playerWeaponController) // who never took part has none yet
@@ -426,6 +506,8 @@ Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return Camera::Main()->ScreenToWorld(screenPosition, z);
 }
 
+// Returns where the hero will be after `t` seconds of falling, a little ahead of his middle. With the assist, he is
+// pushed on the way he runs.
 Vec3 HeroMovement::predictFallPosition(bool withAssist, float t) const {
     const Vec2 velocity = thisRigidbody->velocity;
     const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
@@ -434,27 +516,28 @@ Vec3 HeroMovement::predictFallPosition(bool withAssist, float t) const {
            Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
 }
 
+// Returns how fast a hero must start to get so high.
 float HeroMovement::SpeedToRise(float height) const {
     return std::sqrt(std::max(height, 0.f) * thisRigidbody->gravityScale * 2 * Physics::kGravity);
 }
 
+// Called once a frame, for all that needn't happen in every fixed step.
 void HeroMovement::UpdateBetweenSteps() {
     UpdateGravity();
     playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
     if (isOnGround || thisRigidbody->velocity.y > 0) jumpPeakHeight = Position().y;
-    if (fxGroundDash) {
-        const bool isDashingOnGround = isDashing && isOnGround;
-        if (isDashingOnGround != fxGroundDash->IsPlaying())
-            isDashingOnGround ? fxGroundDash->Play() : fxGroundDash->Stop();
-    }
+    ShowGroundDashDust();
     CheckStopAtOneWayPlatform();
     UpdateCollider();
-    wantedToLeaveLevel = std::exchange(wantsToLeaveLevel, false);
+    // An opening that holds the hero says so anew in every frame.
+    wantedToLeaveLevel = wantsToLeaveLevel;
+    wantsToLeaveLevel = false;
 }
 
-// A jump that has begun goes on as high and as far as it would have.
+// Sets how much faster than the world the hero moves. A jump that has begun goes on as high and as far as it would
+// have.
 void HeroMovement::SetPace(float pace) {
     thisRigidbody->velocity *= pace / bulletTimeModifier;
     bulletTimeModifier = pace;

@@ -18,12 +18,12 @@
 namespace {
 constexpr float kSideRay = 1.5f, kSightDown = 100; // units: where enemies below are looked for
 constexpr float kAimedEnough = 1;                  // units beside the target
-constexpr float kBeside = 1.5f;                    // units short of it, so that the hero's edge hits it
+constexpr float kShortOfTarget = 1.5f;             // units, so that the hero's edge hits it
 constexpr float kShortestFall = 0.1f;              // seconds
-constexpr float kFrightened = 10;                  // units around the landing, in which creatures flee
+constexpr float kFrightens = 10;                   // units around the landing, in which creatures flee
 constexpr int kFlee = 1;
 constexpr float kBounceSpeed = 30;
-constexpr float kBreaks = 4; // units to both sides, in which crates and gold break
+constexpr float kBreaksWithin = 4; // units to both sides, in which crates and gold break
 
 bool HurtsOnTouch(const SceneObject& object) {
     return object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
@@ -41,6 +41,31 @@ Ref<SceneObject> FindTargetBelow(Vec2 from) {
     }
     return found;
 }
+
+// Throws a piece of debris up. It is in the air for a second or two.
+void ThrowDebris(SceneObject& piece) {
+    Body& body = *piece.GetComponent<Body>();
+    body.velocity = {float(Random(-12, 12)), float(Random(8, 32))};
+    if (Ref<ObjectTimeDestroy> life = piece.GetComponent<ObjectTimeDestroy>()) {
+        life->disableInstead = true;
+        life->life = Random(1.f, 2.f);
+    }
+    const float size = float(Random(3, 5));
+    piece.SetLocalScale({size, size, size});
+    piece.SetLocalRotation(Rotation(float(Random(0, 360))));
+    body.angularVelocity = Random(250.f, 1000.f);
+}
+
+bool IsBreakable(const DamageableObjectEnemy& thing) {
+    const DamageSource kind = thing.damageInfo.source;
+    return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold;
+}
+
+void ShowBounceOff(const DamageableObjectEnemy& enemy) {
+    if (Ref<Animator> figure = enemy.GetComponentInChildren<Animator>())
+        figure->SetTrigger(enemy.hasAnimatorBounceStompState ? "BounceStomp" : "Bounce");
+    if (enemy.shieldAnimator) enemy.shieldAnimator->SetTrigger("Bounce");
+}
 }
 
 void HeroMovement::StartStomp() {
@@ -49,37 +74,44 @@ void HeroMovement::StartStomp() {
     stompStartY = Position().y;
 }
 
+// Turns a stomp that has just begun toward an enemy who stands nearly below.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
-    Ref<SceneObject> target;
-    for (float side : {kSideRay, -kSideRay})
-        if (Ref<SceneObject> found = FindTargetBelow(Position() + Vec3(side, 0))) target = found;
+    const Ref<SceneObject> left = FindTargetBelow(Position() - Vec3(kSideRay, 0));
+    Ref<SceneObject> target = left ? left : FindTargetBelow(Position() + Vec3(kSideRay, 0));
     if (!target) return;
     if (Ref<SceneObject> top = target->FindChild("TopColider")) target = top;
     const Vec2 way = target->Position() - Position();
     if (std::abs(way.x) <= kAimedEnough) return;
     Vec2& velocity = thisRigidbody->velocity;
     const float seconds = std::max(kShortestFall, way.y / velocity.y);
-    velocity.x = (way.x - std::copysign(kBeside, way.x)) / seconds;
+    velocity.x = (way.x - std::copysign(kShortOfTarget, way.x)) / seconds;
 }
 
-// Called at the start and in every frame of the fall.
+// Falls on at full speed, or lands. Called at the start and in every frame of the stomp.
 void HeroMovement::StompPlayer() {
-    ShowSpeedLines(stompAdd, true);
+    ShowStomp(true);
     thisRigidbody->velocity.y = -stompSpeed;
-    if (stompAnimator) stompAnimator->SetBool("Visible", true);
-    anim->SetBool("Stomp", true);
-    ChangeUpperBodyStompGroup(true);
-    for (const Ref<SceneObject>& point : groundCheckPoints) {
-        const RayHit floor = Physics::Ray(point->Position() + Vec3(0, 5), {0, -1}, 5, oneWayMask);
-        if (!floor || floor.point.y >= stompStartY) continue;
+    StandOnPassedFloor();
+    if (isOnGround) LandStomp();
+}
+
+// At this speed the hero may have fallen past a floor before it could hold him.
+void HeroMovement::StandOnPassedFloor() {
+    for (const Ref<SceneObject>& foot : groundCheckPoints) {
+        const RayHit floor = Physics::Ray(foot->Position() + Vec3(0, 5), {0, -1}, 5, oneWayMask);
+        const bool wasPassed = floor && floor.point.y < stompStartY;
+        if (!wasPassed) continue;
         SetPosition({Position().x, floor.point.y, Position().z});
         thisCollider->Ignore(floor.collider, false);
         isOnGround = true;
     }
-    if (!isOnGround) return;
+}
+
+// All that happens where a stomp comes down.
+void HeroMovement::LandStomp() {
     timeWasNotOnGround = 0; // no ordinary landing on top of this one
-    GameplayTools::NeutralsInAreaReaction(Position(), kFrightened, kFlee);
-    StopStompPlayer(true, true);
+    GameplayTools::NeutralsInAreaReaction(Position(), kFrightens, kFlee);
+    StopStompPlayer(kWithShake, kWithShockwave);
     StompDebris();
     ShowEffect(fxStompLand, Position(), fxStompPoolIdx);
     if (soundLandStomp) soundLandStomp->Play();
@@ -88,20 +120,36 @@ void HeroMovement::StompPlayer() {
     StompDestroyDestruItems();
 }
 
+// A stomp that hits nothing ends after a while.
+void HeroMovement::LimitStomp() {
+    if (stompTimeLeft > 0) stompTimeLeft -= Time::FixedDelta();
+    if (stompTimeLeft <= 0) StopStompPlayer(kWithShake, kWithShockwave);
+}
+
+// Ends the fall, wherever the hero is. Only on the ground there is a shockwave.
 void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     isStomping = false;
-    ShowSpeedLines(stompAdd, false);
-    if (stompAnimator) stompAnimator->SetBool("Visible", false);
-    anim->SetBool("Stomp", false);
     thisRigidbody->velocity.y = 0;
-    ChangeUpperBodyStompGroup(false);
-    const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(kInactiveToo);
-    if (isOnGround && doShockwave && wave && !wave->Object().IsActive()) {
-        wave->stompDistance = std::abs(Position().y - jumpPeakHeight);
-        wave->Object().SetActive(true);
-        wave->GenerateShockwave();
-    }
+    ShowStomp(false);
+    if (doShockwave && isOnGround) StartShockwave();
     if (doShake) Shake(0.22f, 0.2f);
+}
+
+void HeroMovement::StartShockwave() {
+    const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(kInactiveToo);
+    const bool isStillRunning = wave && wave->Object().IsActive();
+    if (!wave || isStillRunning) return;
+    wave->stompDistance = std::abs(Position().y - jumpPeakHeight);
+    wave->Object().SetActive(true);
+    wave->GenerateShockwave();
+}
+
+// Shows the pose and the speed lines of the fall, or takes them back.
+void HeroMovement::ShowStomp(bool isShown) {
+    ShowSpeedLines(stompAdd, isShown);
+    if (stompAnimator) stompAnimator->SetBool("Visible", isShown);
+    if (anim) anim->SetBool("Stomp", isShown);
+    ChangeUpperBodyStompGroup(isShown);
 }
 
 void HeroMovement::ChangeUpperBodyStompGroup(bool stomp) {
@@ -115,34 +163,25 @@ void HeroMovement::StompDebris() {
         const Ref<SceneObject> piece =
             pool->GetFromPoolRepositioned(stompDebris, Position(), Rotation(0), stompDebrisPoolIdx);
         if (!piece) return;
-        const Ref<Body> body = piece->GetComponent<Body>();
-        body->velocity = {float(Random(-12, 12)), float(Random(8, 32))};
-        if (Ref<ObjectTimeDestroy> life = piece->GetComponent<ObjectTimeDestroy>()) {
-            life->disableInstead = true;
-            life->life = Random(1.f, 2.f);
-        }
-        const float size = float(Random(3, 5));
-        piece->SetLocalScale({size, size, size});
-        piece->SetLocalRotation(Rotation(float(Random(0, 360))));
-        body->angularVelocity = Random(250.f, 1000.f);
+        ThrowDebris(*piece);
     }
 }
 
+// Breaks the crates and the gold on both sides of the landing.
 void HeroMovement::StompDestroyDestruItems() {
     const Vec2 from = Position() + Vec3(0, 1);
     for (float side : {-1.f, 1.f})
-        for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaks, LayerMask{"Enemy"})) {
+        for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
             if (!hit.collider) continue; // broke with the one before
             const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
-            if (!thing || thing->isDead) continue;
-            const DamageSource what = thing->damageInfo.source;
-            if (what != DamageSource::DestroyableItem && what != DamageSource::DestroyableGold) continue;
+            if (!thing || thing->isDead || !IsBreakable(*thing)) continue;
             thing->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
             thing->Kill({0, 1}, Hero());
             ComboSystem::RefreshCombos();
         }
 }
 
+// Called when the hero touches something. A stomp hits the enemy that it comes down on.
 void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
@@ -153,29 +192,32 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
 }
 
+// Kills the enemy, or bounces off one that can't be killed in this way.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
     if (enemy->canPlayerBounce || enemy->canPlayerStomp) {
-        StopStompPlayer(true, true);
+        StopStompPlayer(kWithShake, kWithShockwave);
         Bounce();
         Vibrate(0.17f);
     }
     isDashingAllowed = 0;
-    if (enemy->canPlayerStomp) {
-        enemy->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
-        HeroStats::IncrementStat(StatsNames::DamageDealt, enemy->Health);
-        if (enemy->soundImpact) enemy->soundImpact->Play(Ref<SceneObject>(enemy->Object()));
-        enemy->Kill({0, 1}, Hero());
-        Shake(0.5f, 0.32f);
-        ShowEffect(fxStompLand, Position(), fxStompPoolIdx);
-        Vibrate(0.4f);
-        return;
-    }
-    if (Ref<Animator> figure = enemy->GetComponentInChildren<Animator>())
-        figure->SetTrigger(enemy->hasAnimatorBounceStompState ? "BounceStomp" : "Bounce");
-    if (enemy->shieldAnimator) enemy->shieldAnimator->SetTrigger("Bounce");
+    if (enemy->canPlayerStomp)
+        KillByStomp(*enemy);
+    else
+        ShowBounceOff(*enemy);
 }
 
+void HeroMovement::KillByStomp(DamageableObjectEnemy& enemy) {
+    enemy.lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
+    HeroStats::IncrementStat(StatsNames::DamageDealt, enemy.Health);
+    if (enemy.soundImpact) enemy.soundImpact->Play(Ref<SceneObject>(enemy.Object()));
+    enemy.Kill({0, 1}, Hero());
+    Shake(0.5f, 0.32f);
+    ShowEffect(fxStompLand, Position(), fxStompPoolIdx);
+    Vibrate(0.4f);
+}
+
+// Throws the hero up from what he has landed on.
 void HeroMovement::Bounce() {
     thisRigidbody->velocity.y = kBounceSpeed * bulletTimeModifier;
-    userControl->jumpCancelCount = 1;
+    userControl->jumpCancelCount = 1; // letting go of Jump doesn't cut this short
 }

@@ -1,6 +1,7 @@
 #include "hero/movement/stomp_shockwave.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/layers.h"
 #include "common/object_pool.h"
 #include "common/world_prefab_reference.h"
 #include "core/profile/game_data.h"
@@ -14,27 +15,31 @@ namespace {
 constexpr float kLife = 0.2f; // seconds of a wave
 constexpr float kStep = 0.1f; // units; fifteen of them for each unit of the radius
 constexpr int kStepsAUnit = 15;
-constexpr int kShownEvery = 14;     // steps
+constexpr int kShownEvery = 14; // steps
+constexpr size_t kLeftFront = 0, kRightFront = 1;
 constexpr float kStunningFall = 10; // units
+
+Ref<PoolableObject> WaveTemplate(const WorldPrefabReference& templates, bool isStunning, bool isSketch) {
+    if (isStunning)
+        return isSketch ? templates.stompSketchShockwavePoolableObject : templates.stompShockwavePoolableObject;
+    return isSketch ? templates.stompSketchNormalWavePoolableObject : templates.stompNormalWavePoolableObject;
+}
 }
 
+// Chooses the look of the wave, which is switched on for each stomp.
 void StompShockwave::Enabled() {
     const Ref<World> world = World::FindInstance();
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     if (!world || !templates) return;
     world->CheckIsSketchbook();
-    const Ref<PoolableObject> wave = StunsEnemies()        ? world->isSketchbook
-                                                                 ? templates->stompSketchShockwavePoolableObject
-                                                                 : templates->stompShockwavePoolableObject
-                                     : world->isSketchbook ? templates->stompSketchNormalWavePoolableObject
-                                                           : templates->stompNormalWavePoolableObject;
+    const Ref<PoolableObject> wave = WaveTemplate(*templates, StunsEnemies(), world->isSketchbook);
     stompShockwaveParticle = wave ? Ref<SceneObject>(wave->Object()) : nullptr;
     if (Ref<SpriteRenderer> marker = GetComponent<SpriteRenderer>()) marker->SetEnabled(false);
 }
 
+// Only with the skill, and after a long fall.
 bool StompShockwave::StunsEnemies() const {
-    const auto skill = Skill::StompStunShockwave;
-    return stompDistance > kStunningFall && SkillLevel(skill) > 0;
+    return stompDistance > kStunningFall && SkillLevel(Skill::StompStunShockwave) > 0;
 }
 
 void StompShockwave::GenerateShockwave() {
@@ -46,22 +51,28 @@ void StompShockwave::GenerateShockwave() {
     wave_ = CallRepeatedly(0, propagationFrequency / kStepsAUnit, [this] { Shockwave(); });
 }
 
+// Moves both fronts of the wave a step outward.
 void StompShockwave::Shockwave() {
     actualXShift += kStep;
     ++count;
-    for (size_t i = 0; i < 2; ++i) {
-        if (!onGround[i]) continue;
-        const float side = i == 0 ? -1.f : 1.f;
-        const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
-        const bool isOver = !Physics::Ray(front, {0, -1}, 2, LayerMask{"CollisionOneWay"} | kWalls);
-        if (isOver || Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls)) {
-            onGround[i] = false;
-        } else if (count % kShownEvery == 0) {
-            if (Ref<ObjectPool> pool = ObjectPool::Get(); pool && stompShockwaveParticle)
-                pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
-        }
-    }
+    for (size_t front : {kLeftFront, kRightFront})
+        if (onGround[front]) MoveFront(front);
     if (StunsEnemies()) StunEnemies();
+}
+
+// A front ends at a ledge or a wall. While it runs, it is shown every few steps.
+void StompShockwave::MoveFront(size_t which) {
+    const float side = which == kLeftFront ? -1.f : 1.f;
+    const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
+    const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);
+    if (isOverLedge || Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls)) {
+        onGround[which] = false;
+        return;
+    }
+    const bool isShownNow = count % kShownEvery == 0;
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (isShownNow && pool && stompShockwaveParticle)
+        pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
 }
 
 void StompShockwave::StunEnemies() const {
@@ -70,6 +81,7 @@ void StompShockwave::StunEnemies() const {
         if (Ref<DamageableObjectEnemy> enemy = hit->GetComponent<DamageableObjectEnemy>()) enemy->Stun(true, stunTime);
 }
 
+// Ends the wave when its time is over, so that the next stomp can start it anew.
 void StompShockwave::Update() {
     if (!hasBeenStarted) return;
     invokeTime -= Time::Delta();

@@ -26,6 +26,7 @@ public:
 private:
     bool StunsEnemies() const;
     void Shockwave();
+    void MoveFront(size_t which);
     void StunEnemies() const;
     RoutineId wave_;
 };
