@@ -6,28 +6,61 @@
 #include "world/level.h"
 
 namespace {
-// How far the border of a room's panel moves outward, in units. The last two are added left and right for the camera's
-// usual distance.
+// How far each side of an outline moves outward, in units.
+struct Sides {
+    float right, left, bottom, top;
+};
+
+// How much wider than the room its panel is. The last number is added left and right for the camera's usual distance.
 struct Widening {
-    Vec2 cells;
-    float right, left, bottom, top, forCamera;
+    Vec2 cells; // the size of the room
+    Sides sides;
+    float forCamera;
 };
 constexpr Widening kWidenings[] = {
-    {{1, 1}, 1, 1, 0, 0, 1.5f},          {{1, 2}, 1.5f, 1.5f, 0.3f, 0, 1.5f},
-    {{1, 3}, 1.5f, 1.5f, 0.3f, 0, 1.5f}, {{2, 2}, 2.1f, 1.08f, 0.7f, 0.5f, 0.5f},
-    {{3, 2}, 1.18f, 1.14f, 0, 0, 0.5f},  {{2, 1}, 2.07f, 1.09f, 0, 0, 0.5f},
-    {{3, 1}, 1.18f, 1.19f, 0, 0, 0.5f},
+    {{1, 1}, {1, 1, 0, 0}, 1.5f},          {{1, 2}, {1.5f, 1.5f, 0.3f, 0}, 1.5f},
+    {{1, 3}, {1.5f, 1.5f, 0.3f, 0}, 1.5f}, {{2, 2}, {2.1f, 1.08f, 0.7f, 0.5f}, 0.5f},
+    {{3, 2}, {1.18f, 1.14f, 0, 0}, 0.5f},  {{2, 1}, {2.07f, 1.09f, 0, 0}, 0.5f},
+    {{3, 1}, {1.18f, 1.19f, 0, 0}, 0.5f},
 };
-constexpr Widening kOtherWidening{{}, 1, 1, 0, 0, 0};
+constexpr Widening kOtherWidening{{}, {1, 1, 0, 0}, 0};
 constexpr float kPageMargin = 2.2f, kOutOfSight = 20; // units from the panel to the edge of the page
 
+const Widening& WideningFor(const Level& room) {
+    const auto* known = std::ranges::find(kWidenings, room.gridSize, &Widening::cells);
+    return known == std::end(kWidenings) ? kOtherWidening : *known;
+}
+
 // The corners are top left, bottom left, bottom right and top right.
-void MoveSides(TerrainPath& frame, float right, float left, float bottom, float top) {
-    frame.vertices.at(0) += Vec2(-left, top);
-    frame.vertices.at(1) += Vec2(-left, -bottom);
-    frame.vertices.at(2) += Vec2(right, -bottom);
-    frame.vertices.at(3) += Vec2(right, top);
-    frame.Rebuild();
+void MoveOutward(TerrainPath& outline, const Sides& by) {
+    outline.vertices.at(0) += Vec2(-by.left, by.top);
+    outline.vertices.at(1) += Vec2(-by.left, -by.bottom);
+    outline.vertices.at(2) += Vec2(by.right, -by.bottom);
+    outline.vertices.at(3) += Vec2(by.right, by.top);
+    outline.Rebuild();
+}
+
+void WidenPanel(TerrainPath& panel, Level& room) {
+    const Widening& widening = WideningFor(room);
+    Sides sides = widening.sides;
+    sides.right += widening.forCamera;
+    sides.left += widening.forCamera;
+    MoveOutward(panel, sides);
+    room.entranceAddOffset = widening.forCamera;
+}
+
+float MarginBeside(bool isAtPageEdge) {
+    return isAtPageEdge ? kPageMargin : kOutOfSight;
+}
+
+// The page ends beside the panel on those sides on which the room lies at its edge, and out of sight on the others.
+void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level& room) {
+    pageEdge.vertices = panel.vertices;
+    const Vec2 edges = room.getBorders();
+    MoveOutward(pageEdge, {.right = MarginBeside(edges.x > 0),
+                           .left = MarginBeside(edges.x < 0),
+                           .bottom = MarginBeside(edges.y < 0),
+                           .top = MarginBeside(edges.y > 0)});
 }
 }
 
@@ -41,22 +74,16 @@ public:
         if (IsTrailerBuild()) return panel->SetActive(false);
         Level& room = *CurrentRoom();
         if (room.chosenBoss == DamageSource::W04FinalBoss) return Object().SetActive(false);
-        for (SceneObject* border : {panel.Get(), &Object()})
-            GameplayTools::SetChildrenLayers(*border, kForegroundLayer);
+        GameplayTools::SetChildrenLayers(panel, kForegroundLayer);
+        GameplayTools::SetChildrenLayers(Object(), kForegroundLayer);
 
-        const auto* known = std::ranges::find(kWidenings, room.gridSize, &Widening::cells);
-        const Widening& by = known == std::end(kWidenings) ? kOtherWidening : *known;
-        room.entranceAddOffset = by.forCamera;
-        TerrainPath& frame = *panel->GetComponent<TerrainPath>();
-        MoveSides(frame, by.right + by.forCamera, by.left + by.forCamera, by.bottom, by.top);
-
-        TerrainPath& pageEdge = *GetComponent<TerrainPath>();
+        TerrainPath& outline = *panel->GetComponent<TerrainPath>();
+        WidenPanel(outline, room);
         SetPosition(panel->Position());
-        pageEdge.vertices = frame.vertices;
-        const Vec2 edges = room.getBorders();
-        const auto margin = [](bool isEdge) { return isEdge ? kPageMargin : kOutOfSight; };
-        MoveSides(pageEdge, margin(edges.x > 0), margin(edges.x < 0), margin(edges.y < 0), margin(edges.y > 0));
-        if (room.isSecretLevel || room.isEditorStartingLevel) Object().SetActive(false);
+        SurroundPanel(*GetComponent<TerrainPath>(), outline, room);
+
+        const bool isOnNoPage = room.isSecretLevel || room.isEditorStartingLevel;
+        if (isOnNoPage) Object().SetActive(false);
     }
 };
 COMPONENT(DeckBorderAdjustment)

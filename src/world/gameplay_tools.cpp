@@ -18,44 +18,59 @@ const std::vector<std::string_view> kForegroundTerrain[] = {
     {"W03_Foreground_Cable_01", "W03_Foreground_Cable_02", "W03_Foreground_Cable_03", "W03_Foreground_Cable_04",
      "W03_Sketch_Foreground_Cable_01", "W03_Sketch_Foreground_Cable_02", "W03_Sketch_Foreground_Cable_03"}};
 
-void SwitchForegroundTerrain(const Scene& scene, bool state) {
-    const int world = World::FindInstance()->worldIndex;
-    if (world < 0 || world >= int(std::size(kForegroundTerrain))) return;
-    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene))
-        if (terrain->terrainMaterial && std::ranges::count(kForegroundTerrain[world], terrain->terrainMaterial->name))
-            terrain->Object().SetActive(state);
+void ShowForegroundObjects(const Scene& scene, bool isShown) {
+    constexpr std::string_view kForeground = "Foreground"; // a part of their names
+    for (const Ref<SceneObject>& root : scene.Roots()) {
+        const bool isForeground = root->name.find(kForeground) != std::string::npos;
+        if (isForeground) {
+            root->SetActive(isShown);
+            continue;
+        }
+        for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, true))
+            part->SetActive(isShown);
+    }
+}
+
+void ShowForegroundTerrain(const Scene& scene, bool isShown) {
+    const int book = World::FindInstance()->worldIndex;
+    if (book < 0 || book >= int(std::size(kForegroundTerrain))) return;
+    const std::vector<std::string_view>& foregrounds = kForegroundTerrain[book];
+    for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene)) {
+        const bool isForeground =
+            terrain->terrainMaterial && std::ranges::count(foregrounds, terrain->terrainMaterial->name) > 0;
+        if (isForeground) terrain->Object().SetActive(isShown);
+    }
+}
+
+void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
+    for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(scene, Inactive::Include)) {
+        chooser->forceSetting = true;
+        chooser->forcedSetting = setting;
+    }
 }
 }
 
-void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool state) {
-    constexpr std::string_view kForeground = "Foreground";
+// Shows or hides what hangs before the heroes in that room. Players with a slow device can do without it.
+void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     if (activeScene) {
-        for (const Ref<SceneObject>& root : activeScene->Roots()) {
-            if (root->name.find(kForeground) != std::string::npos) {
-                root->SetActive(state);
-                continue;
-            }
-            for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, true))
-                part->SetActive(state);
-        }
-        SwitchForegroundTerrain(*activeScene, state);
+        ShowForegroundObjects(*activeScene, isShown);
+        ShowForegroundTerrain(*activeScene, isShown);
     }
     if (const auto& room = World::FindInstance()->currentLevel) room->UpdateLevelColor();
 }
 
+// Switches the room between ink and pencil after so many seconds. When the heroes are elsewhere by then, it waits until
+// they are back, or until the page is gone.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
+    constexpr bool kEnemiesToo = false, kAlwaysToPencil = false;
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
-    if (!room.expired()) DeveloperTools::EnableSketchSetting(false, false);
+    if (!room.expired()) DeveloperTools::EnableSketchSetting(kEnemiesToo, kAlwaysToPencil);
 }
 
+// Gives the heroes' room, and the backdrop that all rooms of the epilogue share, the look of that setting.
 void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
-    for (const Ref<Scene>& scene : {Scenes::Find("AdditionalW04S01"), Ref<Scene>(Scenes::Active())}) {
-        if (!scene) continue;
-        for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(*scene, Inactive::Include)) {
-            chooser->forceSetting = true;
-            chooser->forcedSetting = setting;
-        }
-    }
+    if (const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01")) ForceSetting(*backdrop, setting);
+    ForceSetting(Scenes::Active(), setting);
     if (const auto& room = World::FindInstance()->currentLevel) room->chosenEpilogueSetting = setting;
 }

@@ -38,7 +38,13 @@ public:
     std::shared_ptr<Level> loadedLevel; // the room for which loadingObject waits
 
     static constexpr Direction OppositeDirection(Direction side) {
-        return side >= Direction::Up && side <= Direction::Left ? Direction((int(side) + 2) % 4) : Direction::None;
+        switch (side) {
+        case Direction::Up: return Direction::Down;
+        case Direction::Right: return Direction::Left;
+        case Direction::Down: return Direction::Up;
+        case Direction::Left: return Direction::Right;
+        default: return Direction::None;
+        }
     }
     static Vec2 DirectionToVector(Direction side); // out of the room; throws for what is no side
     static Rotation DirectionToRotation(Direction localDirection);

@@ -19,25 +19,55 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// From the screen to a place before the camera, with nothing left that would move it or listen to keys.
-void MakeStill(SceneObject& map, Camera& camera) {
-    const Ref<Canvas> screen = map.GetComponentInChildren<Canvas>(kInactiveToo);
+// Brings the map to the state in which it would open now.
+void BringUpToDate(WorldMap& map) {
+    if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
+    map.WorldMapScaling();
+    map.inGameMap->SetActive(true);
+    map.LevelStart();
+    map.UpdateObjectMarkers();
+    Level::UpdateWorldMapBackgroundColor();
+}
+
+// The copy of the map neither moves nor listens to keys.
+void MakeStill(const SceneObject& copy) {
+    DestroyNow(Ref<Component>(copy.GetComponentInChildren<WorldMap>(kInactiveToo)));
+    if (const Ref<Animator> animator = copy.GetComponentInChildren<Animator>(kInactiveToo))
+        DestroyNow(Ref<Component>(animator));
+}
+
+// Takes the copy off the screen, and puts it before the camera so that it fills the picture.
+void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
+    const Ref<Canvas> screen = copy.GetComponentInChildren<Canvas>(kInactiveToo);
     SceneObject& sheet = screen->Object();
     const Vec2 size = screen->referenceSize;
     DestroyNow(Ref<Component>(screen));
-    DestroyNow(Ref<Component>(map.GetComponentInChildren<WorldMap>(kInactiveToo)));
-    if (const Ref<Animator> animator = map.GetComponentInChildren<Animator>(kInactiveToo))
-        DestroyNow(Ref<Component>(animator));
+
+    constexpr Vec2 kMiddle{0.5f, 0.5f};
     UiRect& rect = RectOf(*sheet.AddComponent<WorldCanvas>());
-    rect.SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
-    rect.SetPivot({0.5f, 0.5f});
+    rect.SetAnchors(kMiddle, kMiddle);
+    rect.SetPivot(kMiddle);
     rect.SetSize(size);
     sheet.SetLocalScale({1, 1, 1});
     sheet.SetPosition(camera.Position() + Vec3(0, 0, kMapBeforeCamera));
     camera.halfHeight = size.y / 2;
 }
+
+void RemoveClutter(const Ref<SceneObject>& copy) {
+    for (std::string_view name : kClutter) RemovePart(*copy, name);
+    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
 }
 
+// The map's animation may have left its paper small and clear.
+void ShowPaperWhole(const SceneObject& copy) {
+    const Ref<SceneObject> paper = copy.FindChild("Background");
+    if (!paper) return;
+    if (const Ref<CanvasGroup> fade = paper->GetComponent<CanvasGroup>()) fade->alpha = 1;
+    paper->SetLocalScale({1, 1, 1});
+}
+}
+
+// The camera is switched on only for the frame in which it takes a picture.
 void MapRenderCamera::Created() {
     KeepAcrossScenes(Object());
     oldRenderTexture = RenderTexture::Make(int(pictureSize.x), int(pictureSize.y));
@@ -54,34 +84,28 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
+// Takes a picture of the map for the cutscene that turns the page. It is drawn at the end of the frame, from a copy.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
-    map.WorldMapScaling();
-    map.inGameMap->SetActive(true);
-    map.LevelStart();
-    map.UpdateObjectMarkers();
-    Level::UpdateWorldMapBackgroundColor();
+    BringUpToDate(map);
 
     Object().SetActive(false); // the copy comes to life when it is ready
     if (copy_) DestroyNow(copy_);
     copy_ = Instantiate(map.Object().Root(), Ref<SceneObject>(Object()));
     Camera& camera = *GetComponent<Camera>();
     camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
-    MakeStill(*copy_, camera);
-    for (std::string_view name : kClutter) RemovePart(*copy_, name);
+    MakeStill(*copy_);
+    PutBeforeCamera(*copy_, camera);
+    RemoveClutter(copy_);
+    ShowPaperWhole(*copy_);
     if (toNewRenderTexture) CleanIntrestPointsOnRender();
-    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy_, "Arrow")) DestroyNow(arrow);
-    if (const Ref<SceneObject> page = copy_->FindChild("Background")) {
-        if (const Ref<CanvasGroup> fade = page->GetComponent<CanvasGroup>()) fade->alpha = 1;
-        page->SetLocalScale({1, 1, 1});
-    }
     Object().SetActive(true);
     map.inGameMap->SetActive(false);
 }
 
+// The next page gives none of its secrets away.
 void MapRenderCamera::CleanIntrestPointsOnRender() {
     if (!copy_->FindChild("Packages")) return;
     for (const char* name : {"Packages", "Bosses", "Secrets", "Markers"}) RemovePart(*copy_, name);

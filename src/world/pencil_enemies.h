@@ -4,7 +4,9 @@
 // While one of these lives, the templates of enemies are their twins in pencil.
 class PencilEnemies {
 public:
-    explicit PencilEnemies(bool isWanted = true) { world_.isSketchbook |= isWanted; }
+    explicit PencilEnemies(bool isWanted = true) {
+        if (isWanted) world_.isSketchbook = true;
+    }
     ~PencilEnemies() { world_.isSketchbook = wasSketchbook_; }
     PencilEnemies(const PencilEnemies&) = delete;
     PencilEnemies& operator=(const PencilEnemies&) = delete;

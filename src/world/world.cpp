@@ -20,28 +20,49 @@
 #include "world/world_map.h"
 
 namespace {
-constexpr int kSweepEvery = 10, kSweepFor = 600; // frames after a boss has died: his last shots may still be leaving
+constexpr int kFramesASweep = 10, kFramesOfSweeping = 600;
 
+// A boss's last shots may still be leaving after his death. So they are taken away again and again for a while.
 void SweepBossAmmo(Level& room) {
     if (!room.bossRecentlyKilled) return;
-    if (++room.framesSinceBossKilled % kSweepEvery == 0) BossStateMachine::DestroyBossAmmo();
-    if (room.framesSinceBossKilled > kSweepFor) room.bossRecentlyKilled = false;
+    ++room.framesSinceBossKilled;
+    if (room.framesSinceBossKilled % kFramesASweep == 0) BossStateMachine::DestroyBossAmmo();
+    if (room.framesSinceBossKilled > kFramesOfSweeping) room.bossRecentlyKilled = false;
 }
 
 // A cutscene may have switched the room's cameras off.
 void WakeCameras() {
     const Ref<CameraController> camera = GameMaster::mainCamera;
-    if (!camera || camera->cameraComponent->IsEnabled()) return;
+    const bool isAsleep = camera && !camera->cameraComponent->IsEnabled();
+    if (!isAsleep) return;
     camera->cameraComponent->SetEnabled(true);
     if (camera->lightRenderCamera) camera->lightRenderCamera->SetEnabled(true);
     if (const Ref<GuiCamera> overlay = GameMaster::gm->guiCamera) overlay->GetComponent<Canvas>()->SetEnabled(true);
     if (camera->cameraVinete) camera->cameraVinete->SetActive(true);
 }
 
-// A friend may join for as long as the heroes haven't left the epilogue's first room.
-void OpenShopsForTwo(const Scene& firstRoom) {
-    for (const Ref<PackageEpilogueShop>& shop : FindAllIn<PackageEpilogueShop>(firstRoom, Inactive::Include))
+// A friend who joins before the heroes have left the epilogue's first room still finds the shops for two heroes there.
+void OpenShopsForTwo(const World& world) {
+    const Level& room = *world.currentLevel;
+    const bool isFirstRoom = world.worldIndex == kEpilogue && world.currentLevel == world.initialLvl;
+    if (!isFirstRoom || room.numTimesWasLeft > 0 || !SessionData::FindInstance()->IsCoOp()) return;
+    for (const Ref<PackageEpilogueShop>& shop : FindAllIn<PackageEpilogueShop>(*room.loadedScene, Inactive::Include))
         if (shop->isAvailableOnlyInCoop && !shop->blocked) shop->Object().SetActive(true);
+}
+
+// When the player has changed how good the lights are, all pictures of the room need other materials.
+void FollowLightsOption(World& world) {
+    if (world.lightingValueSet == GameOptions::dynamicLightsQualityValue) return;
+    World::ReplaceSpritesDefaultInCurrentLevel();
+    world.lightingValueSet = GameOptions::dynamicLightsQualityValue;
+}
+
+// Hides what a sketch leaves out, or shows it again: in the room, among projectiles and effects, and before the camera.
+void SwitchInkOnlyObjects() {
+    std::vector<Ref<SketchbookDisableObject>> inkOnly = FindAllIn<SketchbookDisableObject>(Scenes::Active());
+    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(inkOnly, !kInactiveToo);
+    if (GameMaster::mainCamera) GameMaster::mainCamera->Object().CollectBelow(inkOnly, !kInactiveToo);
+    for (const Ref<SketchbookDisableObject>& thing : inkOnly) thing->UpdateIsSketchbook();
 }
 }
 
@@ -68,6 +89,7 @@ void World::FindWorldMap() {
     if (worldMap) KeepAcrossScenes(worldMap->Object());
 }
 
+// All shots that hit the ground sound through these two.
 void World::Start() {
     const Ref<PrefabReference> sounds = PrefabReference::GetInstance();
     if (!sounds) return;
@@ -79,56 +101,63 @@ void World::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
+// Runs in each frame, also in menus, in pauses and between two pages.
 void World::Update() {
-    if (!GameMaster::HasSetMainController()) return;
-    if (worldMap && !worldMap->Object().IsActive()) worldMap->Update(); // it listens for its key while it is put away
+    if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
+    const bool isMapPutAway = worldMap && !worldMap->Object().IsActive();
+    if (isMapPutAway) worldMap->Update(); // it still listens for its key
     LoadNextRoom();
     if (isDoneLoading) FinishLoading();
+
     levelTimer += Time::Delta();
     levelTimerRealtime += Time::UnscaledDelta();
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 
-    if (waitingForRewardsCollection) WaitForRewards();
+    TurnPage();
+    CheckIsSketchbook();
+    const bool isInRoom = currentLevel && currentLevel->wasSetup && currentLevel->loadedScene;
+    if (isInRoom) UpdateRoom(); // and not in a menu, or between two pages
+}
+
+// From the page's exit to the sight of the next page. Each step waits in its own flag until it is due.
+void World::TurnPage() {
+    if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
     TurnPageBackIfNobodyLives();
-    if (isWaitingForKeyInput) autoSkipCutscene = true;
+    if (isWaitingForKeyInput) autoSkipCutscene = true; // the new page has been there since the last frame
     if (goingToNextWorld) TurnPageWhenShown();
     WakeCameras();
     if (isWaitingForKeyInput && autoSkipCutscene) OpenPageWhenAsked();
+}
 
-    CheckIsSketchbook();
-    if (!currentLevel || !currentLevel->wasSetup || !currentLevel->loadedScene) return; // a menu, or between pages
+// Keeps the heroes' room in step with the options, and with what happens in it.
+void World::UpdateRoom() {
     Level& room = *currentLevel;
     if (!room.oneWayPlatformsInLevelGenerated) room.GenerateOneWayList();
-    if (lightingValueSet != GameOptions::dynamicLightsQualityValue) {
-        ReplaceSpritesDefaultInCurrentLevel();
-        lightingValueSet = GameOptions::dynamicLightsQualityValue;
-    }
+    FollowLightsOption(*this);
     FollowForegroundsOption();
     SweepBossAmmo(room);
-    if (worldIndex == kEpilogue && currentLevel == initialLvl && room.numTimesWasLeft == 0 &&
-        SessionData::FindInstance()->IsCoOp())
-        OpenShopsForTwo(*room.loadedScene);
+    OpenShopsForTwo(*this);
     UpdateWasLevelFragmentVisited();
     room.TryToAssignPendingObjectIDs();
 }
 
+// Some rooms are always drawn in pencil, others only for a while. What is drawn changes with that.
 void World::CheckIsSketchbook() {
     const bool isSketch = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
                                            currentLevel->isStoryLevel || worldIndex >= kEpilogue);
-    if (std::exchange(isSketchbook, isSketch) == isSketch) return;
-    std::vector<Ref<SketchbookDisableObject>> inkOnly = FindAllIn<SketchbookDisableObject>(Scenes::Active());
-    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(inkOnly, false);
-    if (GameMaster::mainCamera) GameMaster::mainCamera->Object().CollectBelow(inkOnly, false);
-    for (const Ref<SketchbookDisableObject>& thing : inkOnly) thing->UpdateIsSketchbook();
+    if (isSketch == isSketchbook) return;
+    isSketchbook = isSketch;
+    SwitchInkOnlyObjects();
     ReplaceSpritesDefaultInTiledSRContainer();
 }
 
-// A room outside the grid has cells by name only, and marks none.
+// The map shows in which cells a hero has stood. In a room outside the grid he stands in none.
 void World::UpdateWasLevelFragmentVisited() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;
         const Vec2 cell = WorldMap::TransformToGridPosition(hero->Object());
-        if (GetLevelFromGridPosition(cell) == currentLevel) wasLevelFragmentVisited.At(int(cell.x), int(cell.y)) = true;
+        const bool isCellOfRoom = GetLevelFromGridPosition(cell) == currentLevel;
+        if (isCellOfRoom) wasLevelFragmentVisited.At(int(cell.x), int(cell.y)) = true;
     }
 }
 
@@ -143,6 +172,7 @@ World::Room World::GetLevelFromWorldPosition(Vec2 place) const {
     return GetLevelFromGridPosition({place.x / kCell.x, place.y / kCell.y});
 }
 
+// Returns each room once, although a large one stands in several cells.
 std::vector<World::Room> World::RoomsOfGrid() const {
     std::vector<Room> rooms;
     for (const Room& room : levelsGrid.array2DAsList)

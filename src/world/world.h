@@ -115,8 +115,11 @@ public:
     Room GetLevelFromWorldPosition(Vec2 place) const; // the same, in world units from the page's lower left corner
     std::vector<Room> RoomsOfGrid() const;            // each once: column by column, from the bottom
     float GetLoadingProgress() const;                 // 0 to 1
-    // Heroes get a moment to look round in each room.
-    bool CanEnemiesAttack() const { return levelTimer > 1 + 0.25f * float(worldIndex); }
+    // Heroes get a moment to look round in each room, and a longer one in later books.
+    bool CanEnemiesAttack() const {
+        const float secondsToLookRound = 1 + 0.25f * float(worldIndex);
+        return levelTimer > secondsToLookRound;
+    }
     // For the lobby. Books and pages count from 1 here; the menu gives 0 and an empty text.
     int GetCurrentSessionWorldIdx() const;
     int GetCurrentSessionPageIdx() const;
@@ -194,23 +197,40 @@ private:
     // Steps of a frame.
     void LoadNextRoom();
     void FinishLoading();
-    void WaitForRewards();
+    void TurnPage();
+    void UpdateRoom();
+
+    // Turning the page, in this order.
+    void LeavePage(const LevelEntrance& exit);
+    void OpenRewardsThenTurnPage();
     void TurnPageBackIfNobodyLives();
     void TurnPageWhenShown();
     void OpenPageWhenAsked();
-
-    void FindWorldMap();
-    void PlayAlone(const Scene& scene);
-    void StartLoading(const Room& room);
-    void MakeCurrent(const Room& room);
-    void WallOff(const Room& lost);
-    void LeavePage(const LevelEntrance& exit);
-    void GoBack(const Room& room, Vec2 place);
-    bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
-    void ToggleNarratorsRoom(const Room& room, bool isInside, bool resurrects);
     void BeginPage();
+    void BeginStoredPage();
+    void BeginNewPage();
     Routine WatchFirstRoom(Room room);
     Routine GiveUp(std::string reason);
+
+    // The page's rooms.
+    void FindWorldMap();
+    void DrawNewPage() const; // its map, as a picture for the cutscene that turns the page
+    void MakePageOfOneRoom(const Scene& scene);
+    void StartLoading(const Room& room);
+    void ActivateLoadedScene(Scene& scene);
+    void MakeCurrent(const Room& room);
+    void GoOnWithout(const Room& lost);
+    void RemoveFromPage(const Room& lost);
+    bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
+
+    // Into a room outside the grid, and back.
+    void EnterSecretRoom();
+    void LeaveSecretRoom();
+    void EnterNarratorsRoom(const Room& room);
+    void LeaveNarratorsRoom();
+    void GoBack(const Room& room, Vec2 place);
+
+    void ComeInThroughClosestOpening();
 
     Room roomOfHeroes_; // kept here while a loading room is currentLevel
 };

@@ -35,84 +35,122 @@ const std::vector<Hero>& Heroes() {
     return SessionData::FindInstance()->players;
 }
 
+// `placeOnPage` counts from the page's lower left corner, like the room's own position.
 Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
     Ref<LevelEntrance> closest;
     float least = std::numeric_limits<float>::max();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene)) {
+        const bool isOpen = !entrance->isDisabled && !entrance->testClosed;
         const float distance = (placeOnPage - room.position - Vec2(entrance->Position())).Length();
-        if (distance >= least || entrance->isDisabled || entrance->testClosed) continue;
+        if (!isOpen || distance >= least) continue;
         closest = entrance;
         least = distance;
     }
     return closest;
 }
 
-// Returns whether a hero who comes up through the floor here has room for his head.
-bool CanComeUpAt(Vec2 place) {
-    const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer));
-    const float way = (floor ? floor.point.y - place.y : 0) + kHeight;
-    return !Physics::Ray(place - Vec2(kHalfWidth, 0), {0, 1}, way, kWalls) &&
-           !Physics::Ray(place + Vec2(kHalfWidth, 0), {0, 1}, way, kWalls);
+// Returns the floor that a hero passes when he is thrown up from here.
+RayHit OneWayFloorAbove(Vec2 place) {
+    return Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer));
 }
 
-void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
+// Returns whether a hero who comes up through the floor here has room for his head.
+bool CanComeUpAt(Vec2 place) {
+    const RayHit floor = OneWayFloorAbove(place);
+    const float heightToFloor = floor ? floor.point.y - place.y : 0;
+    const auto hitsRock = [&](float side) {
+        return bool(Physics::Ray(place + Vec2(side, 0), {0, 1}, heightToFloor + kHeight, kWalls));
+    };
+    return !hitsRock(-kHalfWidth) && !hitsRock(kHalfWidth);
+}
+
+// Two heroes come up beside each other, if the opening is wide enough for that.
+Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
+    if (!SessionData::FindInstance()->IsCoOp()) return opening;
     const Vec2 aside = opening + Vec2(hero.playerIndex == 0 ? -1 : 1, 0);
-    Vec2 place = SessionData::FindInstance()->IsCoOp() && CanComeUpAt(aside) ? aside : opening;
-    if (const auto floor = Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer)))
-        place = floor.point - Vec2(0, kBelowFloor);
+    return CanComeUpAt(aside) ? aside : opening;
+}
+
+// The hero is thrown up from below the floor, passes through it and lands on it.
+void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
+    Vec2 place = PlaceInOpening(hero, opening);
+    if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kBelowFloor);
     PlaceHero(hero, place);
-    hero.thisRigidbody->velocity = hero.velocityWhenPaused = {0, kThrownUp}; // who travels by map comes in a pause
+
+    constexpr Vec2 kThrow{0, kThrownUp};
+    hero.thisRigidbody->velocity = kThrow;
+    hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
     hero.stopAtOneWayPlatform = true;
     hero.stopAtOneWayPlatformTime = 0;
     hero.jumpCountNow = 1;
 }
 
+// The hero comes in through that opening: up through the floor, down from the ceiling, or on his feet from the side.
 void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     const Vec2 opening = entrance.Position();
     if (entrance.direction == Direction::Down) return ComeUpThroughFloor(hero, opening);
     if (entrance.direction == Direction::Up) return PlaceHero(hero, opening);
-    PlaceHero(hero, opening + LevelEntrance::DirectionToVector(entrance.direction) * entrance.extraXOffset);
+    const Vec2 outward = LevelEntrance::DirectionToVector(entrance.direction);
+    PlaceHero(hero, opening + outward * LevelEntrance::extraXOffset);
     hero.alignWithGround = true;
 }
 
-// Returns whether a hero who is in the air here falls out of the room.
+// Returns whether a hero who is in the air here falls out of the room through that opening.
 bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
+    if (entrance.direction != Direction::Down) return false;
     const float height = entrance.DepthOf(place) + kStep;
-    return entrance.direction == Direction::Down &&
-           !Physics::Ray(place + Vec2(-kHalfWidth, kStep), {0, -1}, height, kGround) &&
-           !Physics::Ray(place + Vec2(kHalfWidth, kStep), {0, -1}, height, kGround);
+    const auto hasGround = [&](float side) {
+        return bool(Physics::Ray(place + Vec2(side, kStep), {0, -1}, height, kGround));
+    };
+    return !hasGround(-kHalfWidth) && !hasGround(kHalfWidth);
 }
 
-// Returns whether he falls into acid or onto spikes. What has carried him is where it began.
+bool IsTrapBelow(Vec2 place, float depth) {
+    return std::ranges::any_of(Physics::RayAll(place, {0, -1}, depth, kAllLayers), [](const RayHit& hit) {
+        const Ref<CheckPlayerTrigger> trap = hit.collider->GetComponent<CheckPlayerTrigger>();
+        return trap && trap->dealDamage;
+    });
+}
+
+// Returns whether a hero who is put here falls into acid or onto spikes. The lift that carried him when the run was
+// stored is back where its way begins.
 bool FallsIntoTrap(Vec2 place) {
-    constexpr Vec2 kDown{0, -1};
-    const Vec2 feet = place + Vec2(0, kStep), below[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
-    float height = kDeepest; // until something holds him
-    for (const Vec2& from : below)
-        if (const RayHit floor = Physics::Ray(from, kDown, kDeepest, kGround))
-            height = std::min(height, floor.distance);
-    return height > 2 * kStep && std::ranges::any_of(below, [&](Vec2 from) {
-               return std::ranges::any_of(Physics::RayAll(from, kDown, height, kAllLayers), [](const RayHit& hit) {
-                   const Ref<CheckPlayerTrigger> trap = hit.collider->GetComponent<CheckPlayerTrigger>();
-                   return trap && trap->dealDamage;
-               });
-           });
+    const Vec2 feet = place + Vec2(0, kStep);
+    const Vec2 acrossFeet[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
+    float fall = kDeepest; // until something holds him
+    for (const Vec2& from : acrossFeet)
+        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepest, kGround))
+            fall = std::min(fall, ground.distance);
+    const bool isInAir = fall > 2 * kStep;
+    return isInAir && std::ranges::any_of(acrossFeet, [&](Vec2 from) { return IsTrapBelow(from, fall); });
 }
 
+// Puts the hero where he was when the run was stored. A friend who has joined begins beside the host's hero.
+void PutWhereStored(PlatformerCharacter2D& hero) {
+    constexpr float kBesideHost = 0.5f;
+    const bool isFriendWhoJoined = TorvexMultiplayer::IsClient() && hero.playerIndex == 1;
+    if (isFriendWhoJoined)
+        PlaceHero(hero, Heroes()[0]->Position(), kBesideHost);
+    else
+        PlaceHero(hero, hero.savedPlayerPosition);
+}
+
+// Who would fall to his harm where he was stored comes in through the closest opening instead.
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
-        if (hero->savedPlayerPosition == Vec3()) continue;
-        const bool isGuest = TorvexMultiplayer::IsClient() && hero->playerIndex == 1;
-        PlaceHero(*hero, isGuest ? Heroes()[0]->Position() : hero->savedPlayerPosition, isGuest ? 0.5f : 0);
+        const bool hasStoredPlace = hero->savedPlayerPosition != Vec3();
+        if (!hasStoredPlace) continue;
+        PutWhereStored(*hero);
         const Vec2 place = hero->Position();
         const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
-        if (entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place)))
-            ComeThrough(*entrance, *hero); // he begins his way again
+        const bool isUnsafe = entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place));
+        if (isUnsafe) ComeThrough(*entrance, *hero);
         hero->invulnerabilityTime = kUntilHeSees;
     }
     room.disablePlacePlayerUntilLeft = true;
 }
 
+// Nothing of the last fight is left to be seen on the enemy.
 void Heal(DamageableObjectEnemy& enemy) {
     if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
     if (enemy.isFrozen) enemy.SetIsFrozen(false);
@@ -125,32 +163,57 @@ void Heal(DamageableObjectEnemy& enemy) {
     for (const Ref<AddBloodOnDamage>& wound : enemy.GetComponentsInChildren<AddBloodOnDamage>()) wound->HideBlood();
     enemy.SetColor(Color());
 }
+
+// Whoever uses the same opening again and again can't count on being spared there for ever.
+bool IsStillSparedAt(const LevelEntrance& entrance) {
+    return entrance.numWasUsed <= kMercies;
 }
 
+bool IsNearArrival(const Component& thing, Vec3 arrival) {
+    return Vec2(thing.Position() - arrival).Length() < kSafe;
+}
+
+// The heroes' own shots go wherever they are, others only near the way in. What a trap has shot belongs to the room.
+bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
+    if (shot.sourcePlayer) return true;
+    return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
+}
+}
+
+// Called whenever the heroes come into a room of the page. Those of a stored run return to where they were.
 void World::PlacePlayer() {
-    if (isTutorial) return;
-    if (!std::exchange(placeAtClosestEntrance, true)) {
+    if (isTutorial) return; // each lesson says where they stand
+    const bool isPageBeginning = !placeAtClosestEntrance;
+    placeAtClosestEntrance = true; // in all further rooms
+    const bool wereStoredHere = IsContinuing() && Heroes()[0]->savedPlayerPosition != Vec3();
+    if (isPageBeginning) {
         for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, 2 * float(hero->playerIndex));
         PlacePlayerAtSpawnPoint();
-    } else if (!IsContinuing() || Heroes()[0]->savedPlayerPosition == Vec3()) { // who was stored here never left
-        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
-        if (entrance) {
-            for (const Hero& hero : Heroes())
-                if (hero->thisRigidbody) ComeThrough(*entrance, *hero);
-            RemoveDanger(Heroes()[0]->Position(), entrance);
-            RestoreEnemies(Heroes()[0]->Position(), entrance);
-            ++entrance->numWasUsed;
-        }
+    } else if (!wereStoredHere) {
+        ComeInThroughClosestOpening();
     }
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
+// The heroes come in where the opening that they took next door leads, and are safe there for a moment.
+void World::ComeInThroughClosestOpening() {
+    const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
+    if (!entrance) return;
+    for (const Hero& hero : Heroes())
+        if (hero->thisRigidbody) ComeThrough(*entrance, *hero);
+    RemoveDanger(Heroes()[0]->Position(), entrance);
+    RestoreEnemies(Heroes()[0]->Position(), entrance);
+    ++entrance->numWasUsed;
+}
+
+// For a hero who is stuck in rock.
 void World::ComeInAgain(PlatformerCharacter2D& hero) const {
-    const Ref<LevelEntrance> entrance =
-        ClosestOpenEntrance(*currentLevel, currentLevel->position + Vec2(hero.Position()));
+    const Vec2 placeOnPage = currentLevel->position + Vec2(hero.Position());
+    const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, placeOnPage);
     if (entrance) ComeThrough(*entrance, hero);
 }
 
+// For heroes who come in through no opening.
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");
@@ -161,32 +224,41 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
+// Shots that were in the air when the heroes left have waited for them. Those that would greet them are taken away.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
-    if (currentLevel->numTimesWasLeft < 1 || entrance->numWasUsed > kMercies) return;
-    std::erase_if(currentLevel->gameObjectsFromPoolList, [&](const auto& parked) {
+    const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
+    if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
+    std::vector<Level::DisabledOnExitGameObjectFromPool> waiting;
+    for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList) {
         const Ref<SceneObject>& object = parked.gameObjectFromPool;
         const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
-        if (!shot) return false;
-        const bool isNear = Vec2(shot->Position() - position).Length() < kSafe;
-        if (!shot->sourcePlayer && (!isNear || DamageInfo::IsTrap(shot->damageInfo.source))) return false;
+        if (!shot || !IsToBeRemoved(*shot, position)) {
+            waiting.push_back(parked);
+            continue;
+        }
         ObjectPool::Get()->GetObjectsListFromPool(parked.poolListIdx).push_back(object);
         object->SetActive(false);
         shot->isLockedOnLevel = false;
-        return true;
-    });
+    }
+    currentLevel->gameObjectsFromPoolList = waiting;
 }
 
+// Enemies that the heroes left behind have recovered. Those near the way in are back where they began, if they can be.
 void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
-    if (currentLevel->numTimesWasLeft < 1) return;
+    const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
+    if (isFirstVisit) return;
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*currentLevel->loadedScene)) {
         if (!enemy || enemy->isDead) continue;
-        const bool isInTheWay = Vec2(enemy->Position() - position).Length() < kSafe && entrance->numWasUsed <= kMercies;
-        if (!isInTheWay || !RestoreMovingEnemyInOriginalState(enemy)) Heal(*enemy);
+        const bool isInTheWay = IsNearArrival(*enemy, position) && IsStillSparedAt(*entrance);
+        const bool isReplaced = isInTheWay && RestoreMovingEnemyInOriginalState(enemy);
+        if (!isReplaced) Heal(*enemy);
     }
 }
 
+// A new enemy of the same kind takes the place where this one began. Returns false for one that can't have gone far.
 bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
-    if (!enemy->GetComponent<FlyingObject>() && !HasTrait(enemy->damageInfo.source, Trait::Crawler)) return false;
+    const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(enemy->damageInfo.source, Trait::Crawler);
+    if (!movesAbout) return false;
     const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source);
     if (!kind) return false;
     const auto fresh =

@@ -29,6 +29,7 @@
 #include "progression/challenge_component.h"
 #include "progression/tutorial.h"
 #include "world/gameplay_tools.h"
+#include "world/generator/room_names.h"
 #include "world/level_entrance.h"
 #include "world/map_render_camera.h"
 #include "world/pencil_enemies.h"
@@ -61,52 +62,96 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// Shuts an opening with a block of the room's own rock, when its walls were already cut.
-void Plug(const Level& room, int index) {
+// The page's first room comes with the scenes that all rooms share. The others are loaded once these are there.
+bool CanLoadFurtherRooms(const World& world) {
+    const bool isFirstRoomThere =
+        world.currentLevel && world.currentLevel->loadedScene && World::additiveElementsLoaded;
+    const bool areOthersWanted =
+        world.HasGrid() && world.needToLoadLevels && world.canStartLoading && GameMaster::loadingAllLevels;
+    return isFirstRoomThere && areOthersWanted;
+}
+
+// Makes a block of the room's own rock that fills an opening and reaches out of the room.
+void FillWithRock(const SceneObject& walls, Vec2 opening, Direction direction) {
+    const Vec2 outward = LevelEntrance::DirectionToVector(direction);
+    const Vec2 halfWidth = Vec2(-outward.y, outward.x) * (kPlugWidth / 2);
+    const Vec2 outerEnd = opening + outward * kPlugDepth;
+    const Ref<TerrainPath> rock = Instantiate(walls.GetComponent<TerrainPath>(), walls.Parent());
+    rock->Object().name = "F2d_Blockades_Plug";
+    rock->vertices = {opening + halfWidth, outerEnd + halfWidth, outerEnd - halfWidth, opening - halfWidth};
+    rock->excluded.clear();
+    rock->fill = TerrainFill::Closed;
+    rock->Rebuild();
+}
+
+// Shuts an opening in a room whose walls are cut already.
+void ShutOpening(const Level& room, int index) {
     const Vec2 opening = room.description.entrancesPositions[size_t(index)];
     const Ref<SceneObject> walls = room.loadedScene->Root("__LevelGeometry")->FindChild("F2d_Blockades");
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene, Inactive::Include)) {
         if (room.EntranceAt(entrance->Position()) != index) continue;
-        const Vec2 out = LevelEntrance::DirectionToVector(entrance->direction);
-        const Vec2 side = Vec2(-out.y, out.x) * (kPlugWidth / 2), far = opening + out * kPlugDepth;
-        const Ref<TerrainPath> rock = Instantiate(walls->GetComponent<TerrainPath>(), walls->Parent());
-        rock->Object().name = "F2d_Blockades_Plug";
-        rock->vertices = {opening + side, far + side, far - side, opening - side};
-        rock->excluded.clear();
-        rock->fill = TerrainFill::Closed;
-        rock->Rebuild();
+        FillWithRock(*walls, opening, entrance->direction);
         entrance->isDisabled = true;
         entrance->Object().SetActive(false);
     }
 }
 
+// Nobody gets into the lost room any more, from whichever side.
+void ShutOpeningsTo(const Room& lost, const World& world) {
+    for (const Room& room : world.RoomsOfGrid())
+        for (int i = 0; i < ssize(room->description.entrancesPositions); ++i) {
+            const bool isOpen = !room->areEntrancesDisabled.at(size_t(i));
+            if (!isOpen || world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i)) != lost) continue;
+            room->areEntrancesDisabled[size_t(i)] = true;
+            if (room->loadedScene) ShutOpening(*room, i);
+        }
+}
+
+// Shafts of light fall in from the ceiling, at random distances from each other.
 void HangLightShafts(const World& world, const LevelDescription& room) {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
     if (!book || world.worldSubIndex >= ssize(book->lightShafts)) return;
+    const Ref<ParticleSystem>& shaft = book->lightShafts[size_t(world.worldSubIndex)];
     const Ref<SceneObject> group = Instantiate(PrefabReference::GetInstance()->lightShaftsGroupPrefab);
-    const Vec2 from = room.center - room.size / 2, to = room.center + room.size / 2;
-    for (float x = from.x; x < to.x - kShaftMargin; x += kShaftGap) {
+    const Vec2 lowerLeft = room.center - room.size / 2, upperRight = room.center + room.size / 2;
+    float x = lowerLeft.x;
+    while (x < upperRight.x - kShaftMargin) {
         x += float(Random(0, kShaftGap));
-        Instantiate(book->lightShafts[size_t(world.worldSubIndex)], Vec3(x, to.y, kShaftDepth), Rotation(0), group);
+        Instantiate(shaft, Vec3(x, upperRight.y, kShaftDepth), Rotation(0), group);
+        x += kShaftGap;
     }
 }
 
-// What a room's things would read and make when they start is done behind the loading bar, not as the heroes come in.
-void WorkAhead(World& world, const Level& room) {
-    for (const auto& gibs : FindAllIn<CreateGibsOnDestroy>(*room.loadedScene)) gibs->PreparePools();
-    for (const auto& blood : FindAllIn<CreateDebrisOnDestroy>(*room.loadedScene)) blood->PreparePools();
-    for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) enemy->PreparePools();
-    for (const auto& gun : FindAllIn<Firearm>(*room.loadedScene))
+// Makes the projectiles and effects that the things of a room will need.
+void PreparePools(const Scene& scene) {
+    for (const auto& gibs : FindAllIn<CreateGibsOnDestroy>(scene)) gibs->PreparePools();
+    for (const auto& blood : FindAllIn<CreateDebrisOnDestroy>(scene)) blood->PreparePools();
+    for (const auto& enemy : FindAllIn<DamageableObjectEnemy>(scene)) enemy->PreparePools();
+    for (const auto& gun : FindAllIn<Firearm>(scene))
         if (!gun->isPlayerWeapon) gun->PreparePools();
+}
+
+// A template is read when somebody first looks for it. These are needed when a fight begins.
+void ReadTemplatesOfFights() {
     for (const char* shown : {"EnemyHealthBar", "Portraits"}) Templates::Find(shown);
     for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
         for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
-    if (!room.isSketchTrapLevel || world.worldIndex >= kEpilogue) return;
-    const auto trap =
-        Templates::Find(Join("W0", world.worldIndex + 1, "_SketchLevelTrap"))->GetComponent<SketchLevelTrap>();
-    const auto point = trap->sketchTrapSpawnPointPrefab->GetComponent<WaveSystemSpawnPoint>();
-    const PencilEnemies waves;
-    for (const auto& enemy : point->possibleEnemiesList) Level::GetReplacementForIndex(enemy.source);
+}
+
+// The same for the enemies that the pencil trap of that book sends.
+void ReadEnemiesOfSketchTrap(int book) {
+    const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
+    const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
+    const PencilEnemies inPencil;
+    for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
+        Level::GetReplacementForIndex(enemy.source);
+}
+
+// What a room's things would read and make when they start is done behind the loading bar, not as the heroes come in.
+void WorkAhead(const World& world, const Level& room) {
+    PreparePools(*room.loadedScene);
+    ReadTemplatesOfFights();
+    if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
 void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
@@ -118,14 +163,84 @@ void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
 void PutBackConsumables(const Level& room) {
     for (const Level::LyingConsumable& lying : room.consumablesOnLevel) {
         const Ref<SceneObject> original = Templates::Has(lying.name) ? Templates::Find(lying.name) : nullptr;
-        if (!original || !original->GetComponent<Consumable>()) continue;
-        const Ref<SceneObject> made = Instantiate(original, Vec3(lying.position));
-        made->GetComponent<Consumable>()->canBeCollected = true;
-        made->SetActive(true);
+        const bool isConsumable = original && original->GetComponent<Consumable>();
+        if (!isConsumable) continue; // a damaged record may name anything
+        const Ref<SceneObject> copy = Instantiate(original, Vec3(lying.position));
+        copy->GetComponent<Consumable>()->canBeCollected = true;
+        copy->SetActive(true);
     }
+}
+
+// Returns whether pages are made of rooms like this one. Those of challenges and of the story lie outside.
+bool IsOrdinaryRoom(const World& world, std::string_view name) {
+    const bool isInCatalogue = std::ranges::count(world.levelDescriptions, name, &LevelDescription::name) > 0;
+    return isInCatalogue && !name.ends_with('_') && !NameHasAny(name, {"Challenge", "Story"});
+}
+
+// All rooms are loaded, and play begins. When something holds the game still, it begins after that.
+void LeaveLoadingState() {
+    GameMaster& master = *GameMaster::gm;
+    if (master.GetGameState() == GameState::LoadingWorld) {
+        master.SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
+        const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+        const bool mayHaveFriend = hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost();
+        if (mayHaveFriend) hub->remotePlayerGameState = GameState::LoadingWorld; // his device is still to load the page
+    }
+    const bool canBegin = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
+    if (canBegin) master.SetGameState(GameState::Gameplay);
+}
+
+// Surrounds a room that the heroes see for the first time with the edge of the page, and lights it.
+void DecorateOnce(const World& world) {
+    const Level& room = *world.currentLevel;
+    const bool isNew = !room.wasVisited || world.worldLoadedFromSave;
+    const bool hasBorder = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
+    if (!isNew || hasBorder) return;
+    Instantiate(Templates::Find("F2D_DeckBorder"));
+    const bool isLitFromAbove = world.worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel;
+    if (isLitFromAbove) HangLightShafts(world, room.description);
+}
+
+// The map shows a boss's room whole, wherever in it the fight was.
+void RevealBossRoom(World& world) {
+    const Room& room = world.currentLevel;
+    if (!room->HasBoss() || room == world.mrScrivoLevel) return;
+    const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
+    for (size_t cell = 0; cell < cells.size(); ++cell)
+        if (cells[cell] == room) world.wasLevelFragmentVisited.array2DAsList.at(cell) = true;
+}
+
+// Messages to the other device name heroes and enemies by these numbers.
+void ListSyncedObjects(Level& room) {
+    const auto list = [&](const Ref<SyncedObject>& object) {
+        if (object && object->objectID != -1) room.syncedObjectsByID[object->objectID] = object;
+    };
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) list(hero);
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
+}
+
+// The backdrop lies in a scene that all rooms of the page share.
+void RefreshBackdrop(World& world) {
+    for (const Ref<Scene>& scene : Scenes::Loaded()) {
+        const Ref<SceneObject> backdrop = scene->name.starts_with("Additional") ? scene->Root("Bgr") : nullptr;
+        if (!backdrop) continue;
+        world.BackgroundsRoot = backdrop;
+        ChooseMaterials(*backdrop, kInactiveToo);
+    }
+    if (!world.BackgroundsRoot) return;
+    const bool isFirstMainBoss = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
+    world.BackgroundsRoot->SetActive(!world.currentLevel->isDarkLevel && !isFirstMainBoss);
+}
+
+// Saves the work of moving the parts of figures that are off the screen. A boss, and a friend's device, rely on them.
+void RestUnseenFigures(const World& world) {
+    if (world.currentLevel->HasBoss() || IsPlayedOnline()) return;
+    for (const Ref<Animator>& animator : FindAllIn<Animator>(Scenes::Active()))
+        if (!animator->GetComponent<DisableCulling>()) animator->posesUnseen = false;
 }
 }
 
+// For a program that was started in a room: builds a page around it.
 void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
     Clean();
@@ -135,43 +250,51 @@ void World::BeginInActiveScene() {
     const bool isLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
     GameData::FindInstance()->singleTutorialLevelGenerated = isLesson; // an ordinary page follows it
     WorldGenerator::initialLevel = scene.name;
-    const bool isOrdinary = std::ranges::count(levelDescriptions, scene.name, &LevelDescription::name) > 0 &&
-                            !scene.name.ends_with('_') && scene.name.find("Challenge") == std::string::npos &&
-                            scene.name.find("Story") == std::string::npos;
-    if (isOrdinary)
+    if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld();
     else
-        PlayAlone(scene);
+        MakePageOfOneRoom(scene);
     currentLevel->isEditorStartingLevel = true;
 }
 
 // Makes a page of one room, with all its openings walled up.
-void World::PlayAlone(const Scene& scene) {
+void World::MakePageOfOneRoom(const Scene& scene) {
     LevelDescription description{.name = scene.name, .size = LevelDescription::LevelSegmentSize};
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(scene, Inactive::Include)) {
         description.entrancesPositions.push_back(entrance->Position());
         description.entrancesDirections.push_back(entrance->direction);
     }
-    currentLevel = initialLvl = std::make_shared<Level>(description, description.size / 2, Vec2());
-    currentLevel->areEntrancesDisabled.assign(description.entrancesPositions.size(), true);
-    currentLevel->isLeftTopLevel = currentLevel->forceNoEnemies = true;
-    currentLevel->removeTrapsPercentage = 0;
+    const Room room = std::make_shared<Level>(description, description.size / 2, Vec2());
+    room->areEntrancesDisabled.assign(description.entrancesPositions.size(), true);
+    room->isLeftTopLevel = true;
+    room->forceNoEnemies = true;
+    room->removeTrapsPercentage = 0;
+
+    currentLevel = initialLvl = room;
     levelsGrid = {worldWidth, worldHeight};
     wasLevelFragmentVisited = {worldWidth, worldHeight};
-    levelsGrid.At(0, 0) = currentLevel;
+    levelsGrid.At(0, 0) = room;
 }
 
+// Loads one room after the other, each once the one before is asleep, until the page is complete.
 void World::LoadNextRoom() {
-    if (currentlyLoadedLevel || !HasGrid() || !canStartLoading || !needToLoadLevels || !additiveElementsLoaded) return;
-    if (!GameMaster::loadingAllLevels || !currentLevel || IsMissing(currentLevel))
-        return; // the first room comes by itself
-    const Room next = FirstMissingRoom(*this);
-    if (!next && !isDoneLoading && !AssetBundleLoader::instance->CanDrawWorld()) return;
-    const bool wasDone = std::exchange(isDoneLoading, !next);
-    if (next) return StartLoading(next);
-    // The page turn draws the page's picture now and then while the rooms load. This adds the last ones.
-    if (!wasDone && worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(true);
-    if (!wasDone) Memory::ReturnUnused(kSpareMemory);
+    if (currentlyLoadedLevel || !CanLoadFurtherRooms(*this)) return;
+    if (const Room next = FirstMissingRoom(*this)) {
+        isDoneLoading = false;
+        StartLoading(next);
+        return;
+    }
+    const bool hasJustFinished = !isDoneLoading && AssetBundleLoader::instance->CanDrawWorld();
+    if (!hasJustFinished) return;
+    isDoneLoading = true;
+    DrawNewPage(); // the cutscene draws it only now and then, and may lack the last rooms
+    Memory::ReturnUnused(kSpareMemory);
+}
+
+// The cutscene that turns the page shows its map, on which the rooms light up as they load.
+void World::DrawNewPage() const {
+    constexpr bool kOfNewPage = true;
+    if (worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(kOfNewPage);
 }
 
 // The room is the current one from before its first Created until it sleeps, all within one frame: whatever looks for
@@ -180,15 +303,21 @@ void World::StartLoading(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
     const Ref<World> world = *this;
-    room->loadingProgress->placing = [world](Scene& scene) {
-        world->recentlyLoadedScene = world->currentlyLoadedLevel->loadedScene = scene;
-        world->roomOfHeroes_ = world->currentLevel;
-        world->MakeCurrent(world->currentlyLoadedLevel);
-    };
+    room->loadingProgress->placing = [world](Scene& scene) { world->ActivateLoadedScene(scene); };
     room->loadingProgress->loaded = [world](Scene&) { world->DeactivateLoadedScene(); };
     room->loadingProgress->whenFailed = [world] {
-        world->WallOff(std::exchange(world->currentlyLoadedLevel, nullptr));
+        const Room lost = world->currentlyLoadedLevel;
+        world->currentlyLoadedLevel = nullptr;
+        world->GoOnWithout(lost);
     };
+}
+
+// Lets the room that has been loaded take the place of the heroes' room, until DeactivateLoadedScene.
+void World::ActivateLoadedScene(Scene& scene) {
+    recentlyLoadedScene = scene;
+    currentlyLoadedLevel->loadedScene = scene;
+    roomOfHeroes_ = currentLevel;
+    MakeCurrent(currentlyLoadedLevel);
 }
 
 void World::MakeCurrent(const Room& room) {
@@ -196,6 +325,7 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
+// Sets up the room that has been loaded, puts it to sleep and makes the heroes' room the current one again.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
@@ -204,61 +334,64 @@ void World::DeactivateLoadedScene() {
     for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots())
         if (!root->IsActiveSelf()) Destroy(root); // it would wake with the others
     recentlyLoadedScene->SetRootsActive(false);
-    MakeCurrent(std::exchange(roomOfHeroes_, nullptr));
+    MakeCurrent(roomOfHeroes_);
+    roomOfHeroes_ = nullptr;
     if (worldMap) worldMap->OnShow();
     recentlyLoadedScene = nullptr;
     currentlyLoadedLevel = nullptr;
 }
 
-void World::WallOff(const Room& lost) {
+// Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.
+void World::GoOnWithout(const Room& lost) {
     LogError("The page goes on without the room ", lost->description.name, ".");
-    for (const Room& room : RoomsOfGrid())
-        for (int i = 0; i < ssize(room->description.entrancesPositions); ++i) {
-            if (room->areEntrancesDisabled.at(size_t(i))) continue;
-            if (GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i)) != lost) continue;
-            room->areEntrancesDisabled[size_t(i)] = true;
-            if (room->loadedScene) Plug(*room, i);
-        }
-    loadedWorldArea -= int(std::ranges::count(levelsGrid.array2DAsList, lost));
-    std::ranges::replace(levelsGrid.array2DAsList, lost, nullptr);
-    std::erase(benchmarkLevel, lost);
-    for (WorldMap::EntranceImage& passage : worldMap->entrancesImages)
-        if (passage.fromLevel == lost || passage.toLevel == lost) passage.toLevel = nullptr; // nobody travels there
-    for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
-        if (*special == lost) *special = nullptr;
-    const bool hasLostBoss = worldIndex == kEpilogue && lost->HasBoss();
+    ShutOpeningsTo(lost, *this);
+    RemoveFromPage(lost);
+
+    const bool isBossMissing = worldIndex == kEpilogue && lost->HasBoss();
     const Room ofHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (hasLostBoss || !worldGenerator->CanBeFinishedFrom(ofHeroes ? ofHeroes : initialLvl))
-        StartRoutine(GiveUp("the way to its end is lost"));
+    const bool canBeFinished = !isBossMissing && worldGenerator->CanBeFinishedFrom(ofHeroes ? ofHeroes : initialLvl);
+    if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
-void World::FinishLoading() {
-    if (IsContinuing() && currentLevel && currentLevel->wasSetup) OnLoadChangeScene();
-    GameMaster& master = *GameMaster::gm;
-    if (master.GetGameState() == GameState::LoadingWorld) {
-        master.SetGameState(!Time::IsPaused() ? GameState::Gameplay : GameState::AwaitingForContinue);
-        const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-        if (hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost())
-            hub->remotePlayerGameState = GameState::LoadingWorld;
+// Neither the heroes nor the map find that room any more.
+void World::RemoveFromPage(const Room& lost) {
+    std::vector<Room>& cells = levelsGrid.array2DAsList;
+    loadedWorldArea -= int(std::ranges::count(cells, lost));
+    std::ranges::replace(cells, lost, nullptr);
+    for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
+        if (*special == lost) *special = nullptr;
+    std::erase(benchmarkLevel, lost);
+    for (WorldMap::EntranceImage& passage : worldMap->entrancesImages) {
+        const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
+        if (touchesLost) passage.toLevel = nullptr; // nobody travels there
     }
-    if (master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0)
-        master.SetGameState(GameState::Gameplay);
+}
+
+// All rooms of the page are there.
+void World::FinishLoading() {
+    const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
+    if (isStoredRunReady) OnLoadChangeScene();
+    LeaveLoadingState();
 }
 
 // The bar begins a little filled, and is full just before the last room.
 float World::GetLoadingProgress() const {
     if (!HasGrid()) return 0;
-    int total = kSpecialRoomWork - 1, done = kSpecialRoomWork;
-    const auto count = [&](const Room& room, int work) {
-        total += room ? work : 0;
-        done += room && room->loadedScene ? work : 0;
-    };
-    for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel}) count(room, kSpecialRoomWork);
-    for (const Room& room : levelsGrid.array2DAsList) count(room, 1);
+    int done = kSpecialRoomWork, total = kSpecialRoomWork - 1;
+    for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel}) {
+        if (!room) continue;
+        total += kSpecialRoomWork;
+        if (room->loadedScene) done += kSpecialRoomWork;
+    }
+    for (const Room& room : levelsGrid.array2DAsList) {
+        if (!room) continue;
+        ++total;
+        if (room->loadedScene) ++done;
+    }
     return std::min(1.f, float(done) / float(total));
 }
 
-// Each step reads what the one before has left.
+// Furnishes a room, once on its page. Each step reads what the one before has left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active();
@@ -277,86 +410,68 @@ void World::FirstSetupLevel(const Room& level) {
     level->wasSetup = true;
 }
 
+// Called whenever the heroes enter a room.
 void World::SetupLevel() {
     if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
-    const SessionData& session = *SessionData::FindInstance();
-    Level& room = *currentLevel;
     if (isTutorial)
         for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
     if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) hero->comboSystem->ExtendedTimer();
-    foregroundsSet = -1;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->ExtendedTimer();
+    foregroundsSet = -1; // this room has not followed the option yet
     FollowForegroundsOption();
     FirstSetupLevel(currentLevel);
 
-    if (!room.loadedScene->Root("F2D_DeckBorder(Clone)") && (!room.wasVisited || worldLoadedFromSave)) {
-        Instantiate(Templates::Find("F2D_DeckBorder"));
-        if (worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel)
-            HangLightShafts(*this, room.description);
-    }
+    Level& room = *currentLevel;
+    DecorateOnce(*this);
     if (!room.wasVisited) OnFirstVisitLevel(currentLevel);
     room.wasVisited = true;
-    if (room.HasBoss() && currentLevel != mrScrivoLevel) // the map shows all of it, wherever the fight was
-        for (size_t cell = 0; cell < levelsGrid.array2DAsList.size(); ++cell)
-            if (levelsGrid.array2DAsList[cell] == currentLevel) wasLevelFragmentVisited.array2DAsList.at(cell) = true;
+    RevealBossRoom(*this);
 
     if (!room.disablePlacePlayerUntilLeft) PlacePlayer();
     ReplaceSpritesDefaultInCurrentLevel();
     lightingValueSet = GameOptions::dynamicLightsQualityValue;
-    const auto list = [&](const Ref<SyncedObject>& object) {
-        if (object && object->objectID != -1) room.syncedObjectsByID[object->objectID] = object;
-    };
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) list(hero);
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
+    ListSyncedObjects(room);
 }
 
+// Shows or hides the room's foregrounds when the player has changed that option, or when the heroes have come in.
 void World::FollowForegroundsOption() {
-    const int option =
-        GameOptions::FindInstance()->graphicQualities.at(Index(GameOptions::GraphicQualityElementsNames::Foregrounds));
-    if (std::exchange(foregroundsSet, option) != option)
-        GameplayTools::DisableForegrounds(currentLevel->loadedScene, option == 1);
+    const auto& qualities = GameOptions::FindInstance()->graphicQualities;
+    const int option = qualities.at(Index(GameOptions::GraphicQualityElementsNames::Foregrounds));
+    if (foregroundsSet == option) return;
+    foregroundsSet = option;
+    const bool areWanted = option == 1;
+    GameplayTools::DisableForegrounds(currentLevel->loadedScene, areWanted);
 }
 
+// What the heroes get in each new room, and how it counts.
 void World::OnFirstVisitLevel(const Room& nextLevel) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        if (const float grenades = (*hero->inventory)[Modifier::AddGranades]; grenades > 0)
-            hero->GetComponent<Granades>()->AddGrenades(int(grenades));
+        const float grenades = (*hero->inventory)[Modifier::AddGranades];
+        if (grenades > 0) hero->GetComponent<Granades>()->AddGrenades(int(grenades));
         if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>())
             contract->ChooseEnemyOnEnterLevel();
     }
     const Level& room = *nextLevel;
-    if (!room.isSecretLevel && !room.isStoryLevel) {
-        HeroStats::IncrementStat(StatsNames::LevelsVisited, 1);
-        HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room.gridSize.x * room.gridSize.y));
-    }
+    const bool isPartOfPage = !room.isSecretLevel && !room.isStoryLevel;
+    if (!isPartOfPage) return;
+    HeroStats::IncrementStat(StatsNames::LevelsVisited, 1);
+    HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room.gridSize.x * room.gridSize.y));
 }
 
+// Gives all that is seen of the heroes' room the materials that suit the room's look and the player's light options.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
-    const Level& room = *world->currentLevel;
     GameOptions::UpdateDynamicLightsQualityValue();
-    for (const Ref<Scene>& shared : Scenes::Loaded())
-        if (const Ref<SceneObject> backdrop = shared->name.starts_with("Additional") ? shared->Root("Bgr") : nullptr) {
-            world->BackgroundsRoot = backdrop;
-            ChooseMaterials(*backdrop, true);
-        }
-    const bool isFirstBossPage = world->worldIndex == kJungle && world->worldSubIndex == kMainBossPage;
-    if (world->BackgroundsRoot) world->BackgroundsRoot->SetActive(!room.isDarkLevel && !isFirstBossPage);
-
-    const Scene& scene = Scenes::Active();
-    for (const Ref<SceneObject>& root : scene.Roots()) ChooseMaterials(*root, false);
+    RefreshBackdrop(*world);
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
-    // A boss, and a friend's device, rely on parts that nobody here sees.
-    if (!room.HasBoss() && !IsPlayedOnline())
-        for (const Ref<Animator>& animator : FindAllIn<Animator>(scene))
-            if (!animator->GetComponent<DisableCulling>()) animator->posesUnseen = false;
-    for (const char* name : {"Ink_Artstyle_01", "Ink_Artstyle_02"})
-        if (const Ref<SceneObject> style = scene.Root(name)) style->SetActive(false);
+    RestUnseenFigures(*world);
     ReplaceSpritesDefaultInTiledSRContainer();
 }
 
 void World::ReplaceSpritesDefaultInTiledSRContainer() {
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (registry && registry->tiledSRContainer) ChooseMaterials(registry->tiledSRContainer->Object(), true);
+    if (registry && registry->tiledSRContainer) ChooseMaterials(registry->tiledSRContainer->Object(), kInactiveToo);
 }

@@ -68,26 +68,104 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-void DrawMapPicture(const World& world, bool isOfNewPage) {
-    if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(isOfNewPage);
+// The cutscene begins with a picture of the page that is over. worldSubIndex is that of the next one already.
+void ShowFormerPage(World& world) {
+    NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
+    const bool leavesTutorial = world.worldSubIndex == 0;
+    if (leavesTutorial)
+        pictures.SetTutorialTexture();
+    else
+        pictures.SetMapRenderTexture();
+
+    constexpr bool kOfNewPage = true;
+    const int nextPage = world.worldSubIndex;
+    world.worldSubIndex = std::max(0, nextPage - 1); // the map is drawn in the colours of its page
+    if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(!kOfNewPage);
+    world.worldSubIndex = nextPage;
+}
+
+// Before a main boss the heroes see his page, with the statistics of the pages before it.
+void ShowMainBossPage() {
+    const Ref<SceneObject> screen = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
+    screen->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
+    screen->GetComponentInChildren<PageStatsBox>(kInactiveToo)->FillFromRun(SessionData::FindInstance()->heroStats);
+    screen->SetActive(true);
+}
+
+bool IsAnyPageChallengeRunning() {
+    return std::ranges::any_of(kPageChallenges, [](GameData::ChallengeType type) {
+        return GameData::FindInstance()->challenges[Index(type)].CanBeCompleted();
+    });
+}
+
+bool IsRewardOnShow(const std::vector<Outcome>& outcomes) {
+    const bool isLastOneOpen = !outcomes.empty() && outcomes.back().worldHasOpenedReward;
+    return isLastOneOpen || IsShown("PackageUI") || IsShown("ChallengeRewardUI");
 }
 
 bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
 }
 
+void OpenRewardOf(Outcome& outcome) {
+    outcome.worldHasOpenedReward = true;
+    const Ref<InteractableItem> item = outcome.challengeReward; // opening it may remove the outcome from its list
+    if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>())
+        reward->OpenReward();
+    else
+        item->OpenPackage();
+}
+
+// The lesson about the map follows the first ones.
+void FinishLessonPage() {
+    GameData& data = *GameData::FindInstance();
+    if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
+    SessionData::FindInstance()->BringBackWhoIsSetAside();
+}
+
+// Notes which achievements the finished page has earned.
 void MeetPageAchievements(GameData& data, const SessionData& session) {
     const auto meet = [&](Achievement name) { data.achievements[Index(name)].conditionMet = true; };
     const bool wasPeaceful = session.heroStats[StatsNames::OnPageEnemiesKilled] == 0;
     for (const Hero& hero : session.alivePlayers) {
-        if (session.GetHealthPercent(hero) < 100) continue;
-        meet(Achievement::FinishPageWithFullHp);
-        if (wasPeaceful) meet(Achievement::HappyPacifist);
+        const bool isUnhurt = session.GetHealthPercent(hero) >= 100;
+        if (isUnhurt) meet(Achievement::FinishPageWithFullHp);
+        if (isUnhurt && wasPeaceful) meet(Achievement::HappyPacifist);
     }
     if (wasPeaceful) meet(Achievement::Pacifist);
+
     const double seconds = data.totalGameTime - session.pageStartTime;
     Log("The page took ", seconds, " s");
     if (seconds < kQuickPage) meet(Achievement::TLDR);
+}
+
+// Counts the page that is over, and clears it away. Only the lessons and the first two pages of a book are completed
+// this way: the others end with a boss.
+void FinishFormerPage(World& world) {
+    GameData& data = *GameData::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    const int nextPage = world.worldSubIndex;
+    const bool wasCompleted = data.currentTutorialStep == int(Lesson::Map) || nextPage == 1 || nextPage == 2;
+    if (wasCompleted) {
+        const auto skippedCells = std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false);
+        HeroStats::IncrementStat(StatsNames::AreaSkipped, int(skippedCells));
+    }
+    world.Clean();
+    World::DestroyEnviroParticles();
+    World::ResurrectCoOpDeadPlayerIfNeeded();
+    SketchBlueprintUI::CheckUnlockAllItemsAchievement();
+    if (!wasCompleted) return;
+
+    const bool wentOnFoot = session.heroStats[StatsNames::TeleportsUsed] < 1;
+    if (wentOnFoot && nextPage != 0) MeetPageAchievements(data, session);
+    GameMaster::ReportSession("PageCompleted");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
+}
+
+void ResetCountsOfPage(const GameData& data, SessionData& session) {
+    for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
+    session.pageStartTime = data.totalGameTime;
 }
 
 struct StatsOfRun {
@@ -95,33 +173,34 @@ struct StatsOfRun {
     FIELDS(heroStats)
 };
 
-// A client goes on from the count of its host, who has entered the first room already.
-void BeginCounting(const GameData& data, SessionData& session) {
+// A client goes on from the count of its host, who has entered the page's first room already.
+void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
     StatsOfRun ofHost;
-    if (data.continuingLastGame) FromJson(ofHost, std::string_view(data.jsonSavedSession));
-    for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
-    session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
-    session.pageStartTime = data.totalGameTime;       // the host's clock isn't the client's
-    if (!data.continuingLastGame) return;
-    for (StatsNames counter : kOfPage) session.heroStats[counter] = ofHost.heroStats[counter];
-    for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited}) // he has seen the first room
-        session.heroStats[counter] = ofHost.heroStats[counter];
+    FromJson(ofHost, hostsSession);
+    for (StatsNames counter : kOfPage) stats[counter] = ofHost.heroStats[counter];
+    for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited})
+        stats[counter] = ofHost.heroStats[counter];
+}
+
+// The hero's grenades are filled up if he has the skill for that, or luck with an item.
+void RestackGrenades(PlatformerCharacter2D& hero) {
+    const bool isLucky = (*hero.inventory)[Modifier::RestackGranade] > float(Random(0, 100));
+    const bool areFilledUp = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
+    const Ref<Granades> grenades = hero.GetComponent<Granades>();
+    if (!areFilledUp || !grenades || !grenades->player) return;
+    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the run may have been stored between two books
+    grenades->RestackGrenades();
 }
 
 // Gives the hero what items and skills give with each page.
-void Refresh(const Hero& hero) {
-    const Inventory& items = *hero->inventory;
+void RefreshForNewPage(const Hero& hero) {
     hero->SetTeleportUsagesCounter();
     ComboSystem::RefreshCombos();
-    const bool isLucky = items[Modifier::RestackGranade] > float(Random(0, 100));
-    const Ref<Granades> grenades = hero->GetComponent<Granades>();
-    if (grenades && grenades->player && (isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0)) {
-        hero->onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the run may have been stored between two books
-        grenades->RestackGrenades();
-    }
-    if (const int health = int(items[Modifier::NewPageHpRegen]); health > 0)
-        SessionData::FindInstance()->AddHP(hero, health);
-    if (const int repair = SkillLevel(Skill::ArmorRepairOnNewPage); repair > 0) hero->inventory->RepairArmor(repair);
+    RestackGrenades(*hero);
+    const int health = int((*hero->inventory)[Modifier::NewPageHpRegen]);
+    if (health > 0) SessionData::FindInstance()->AddHP(hero, health);
+    const int repair = SkillLevel(Skill::ArmorRepairOnNewPage);
+    if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
 // What lies in the rooms left behind must not be counted off when it goes, but what a hero carries must.
@@ -133,17 +212,52 @@ void CountCarriedPotions(const SessionData& session) {
             potion->countsAsDropped = potion->countsOnHero = true;
             ++potions;
         }
+    constexpr bool kReplacesCount = true; // a stored run leaves its potions behind
     for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
-        HeroStats::IncrementStat(count, potions, true); // a stored run leaves its potions behind
+        HeroStats::IncrementStat(count, potions, kReplacesCount);
+}
+
+// Prepares the statistics for the page that begins. A page of a stored run goes on with its own counts.
+void BeginCounting(int page) {
+    GameData& data = *GameData::FindInstance();
+    SessionData& session = *SessionData::FindInstance();
+    CountCarriedPotions(session);
+    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
+    data.cheatedComboOnPage = false;
+
+    if (!data.continuingLastGame) {
+        ResetCountsOfPage(data, session);
+    } else if (TorvexMultiplayer::IsClient()) {
+        ResetCountsOfPage(data, session);
+        TakeOverCounts(data.jsonSavedSession, session.heroStats);
+    }
 }
 
 // Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
 // the one about the map.
 void DecideOnLessons(GameData& data, int page) {
-    // A guest's own are still before him, and where one blow ends a run, they would never end.
+    // A client's own lessons are still before it, and where one blow ends a run, they would never end.
     const bool areLater = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    if (!areLater && (page > 0 || Tutorial::isLeftOut)) data.currentTutorialStep = int(Lesson::NumSteps);
+    const bool areOver = !areLater && (page > 0 || Tutorial::isLeftOut);
+    if (areOver) data.currentTutorialStep = int(Lesson::NumSteps);
     data.wasTutorialCompleted = areLater || data.currentTutorialStep != int(Lesson::Initial);
+}
+
+// The heroes have the items and powers of the stored run.
+void TakeUpStoredHeroes(const GameData& data) {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isTurningPage = TorvexMultiplayer::IsClient() && session.sessionTime > 1; // and hasn't just joined
+    for (const Hero& hero : session.activePlayers) {
+        const std::string& record = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
+        const bool keepsCharges = isTurningPage && hero->isLocalPlayer; // his own device knows them best
+        if (!record.empty()) hero->GetPlatformerCharacterFromSave(record, keepsCharges);
+    }
+}
+
+// The statistics have a counter for each page that can begin.
+void CountPageStart(int book, int page) {
+    const int counter = int(StatsNames::TimesStartedW1S1) + kPagesInABook * book + page;
+    if (counter <= int(StatsNames::TimesStartedW4S2)) HeroStats::IncrementStat(StatsNames(counter), 1);
 }
 }
 
@@ -152,6 +266,7 @@ bool World::IsPageOver() const {
            UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
 }
 
+// The main boss is beaten and his box answered. From here on the stored run goes on with the next book.
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
     if (session.IsWon()) { // no book follows
@@ -163,57 +278,57 @@ void World::EndComic() {
     LeaveRoom();
 }
 
+// Begins the book that EndComic has chosen.
 void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
-    worldIndex = std::exchange(session.comicToBegin, -1);
+    worldIndex = session.comicToBegin;
+    session.comicToBegin = -1;
     worldSubIndex = 0;
     session.wasDevilInWorld = false;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     additiveElementsLoaded = false;
     GoToNextWorld();
-    canStartLoading = needToLoadLevels = true;
+    canStartLoading = true;
+    needToLoadLevels = true;
 }
 
+// The heroes have taken the page's exit. If they have won rewards, the page turns once these are opened.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
     LeaveRoom();
-    GameData& data = *GameData::FindInstance();
-    SessionData& session = *SessionData::FindInstance();
-    const auto isRunning = [&](auto type) { return data.challenges[Index(type)].CanBeCompleted(); };
-    if (std::ranges::any_of(kPageChallenges, isRunning)) CheckGeneralPageChallenge();
-    if (!session.activeChallengeRewards.empty()) {
+    if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge();
+    const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
+    if (areRewardsLeft) {
         waitingForRewardsCollection = true;
-        return NextWorldWaitingForRewardsMessage::Send();
+        NextWorldWaitingForRewardsMessage::Send();
+        return;
     }
-    if (currentLevel->description.name.starts_with("W00_")) {
-        if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
-        session.BringBackWhoIsSetAside();
-    } else {
+    const bool isLesson = currentLevel->description.name.starts_with("W00_");
+    if (isLesson)
+        FinishLessonPage();
+    else
         IncrementWorldSubIndex();
-    }
     if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(exit);
     InitGoToNextWorld();
 }
 
+// Fills in the summary of the page that is over. Challenges that are about a whole page are completed by that.
 void World::CheckGeneralPageChallenge() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     box->FillFromRun(GameData::FindInstance()->heroStats);
     box->areStatsSetUp = false;
 }
 
-// Rewards that the heroes still carry open one after the other; then the page turns.
-void World::WaitForRewards() {
+// Called each frame after the heroes have left the page with rewards. One opens after the other; then the page turns.
+void World::OpenRewardsThenTurnPage() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
-    const bool isOneOnShow = (!outcomes.empty() && outcomes.back().worldHasOpenedReward) || IsShown("PackageUI") ||
-                             IsShown("ChallengeRewardUI");
-    if (isOneOnShow || SessionData::FindInstance()->IsNobodyLeft()) return;
-    if (const auto next = std::ranges::find_if(outcomes, IsUnopened); next != outcomes.end()) {
-        if (TorvexMultiplayer::IsClient()) return; // the host's word opens it here too, with the same contents
-        next->worldHasOpenedReward = true;
-        const Ref<InteractableItem> item = next->challengeReward; // opening it may change the list
-        if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>()) return reward->OpenReward();
-        return item->OpenPackage();
+    if (IsRewardOnShow(outcomes) || SessionData::FindInstance()->IsNobodyLeft()) return;
+    const auto next = std::ranges::find_if(outcomes, IsUnopened);
+    if (next != outcomes.end()) {
+        // On a client the host's message opens it, so that it has the same contents.
+        if (TorvexMultiplayer::IsHost()) OpenRewardOf(*next);
+        return;
     }
     waitingForRewardsCollection = false;
     LeaveRoom();
@@ -221,38 +336,31 @@ void World::WaitForRewards() {
     InitGoToNextWorld();
 }
 
-// Visitors of a fair have little time: their second page is the boss's.
 void World::IncrementWorldSubIndex() {
-    if (++worldSubIndex == 1 && GameData::FindInstance()->BuildVersion()->isExpoBuild) worldSubIndex = kMainBossPage;
+    ++worldSubIndex;
+    const bool isAtFair = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    if (isAtFair && worldSubIndex == 1) worldSubIndex = kMainBossPage; // its visitors have little time
 }
 
+// Begins the cutscene that leads to the next page. When the book has no further page, the screen of its end comes.
 void World::InitGoToNextWorld() {
-    isDoneLoading = needToLoadLevels = false; // until the next page is there
-    const Ref<SceneObject> pageTurn = PageTurn();
-    const bool leavesTutorial = worldSubIndex == 0;
-    NextPageCutscene& pictures = *pageTurn->GetComponent<NextPageCutscene>();
-    if (leavesTutorial)
-        pictures.SetTutorialTexture();
-    else
-        pictures.SetMapRenderTexture();
-    const int nextPage = std::exchange(worldSubIndex, std::max(0, worldSubIndex - 1)); // the picture is of the old one
-    DrawMapPicture(*this, false);
-    worldSubIndex = nextPage;
+    isDoneLoading = false;
+    needToLoadLevels = false; // until the next page is there
+    ShowFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
-    if (worldSubIndex > kMainBossPage) { // a book has no more pages, also for a developer who skips the boss
-        worldSubIndex = worldIndex < kEpilogue ? kMainBossPage : 0;
-        if (worldIndex < kEpilogue) {
-            EndComic();
-            return Hud()->endWorldCutscene->SetActive(true);
-        }
-    }
 
-    const Ref<SceneObject> bossPage = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
-    if (worldSubIndex == kMainBossPage && worldIndex < kEpilogue) {
-        bossPage->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
-        bossPage->GetComponentInChildren<PageStatsBox>(kInactiveToo)
-            ->FillFromRun(SessionData::FindInstance()->heroStats);
-        bossPage->SetActive(true);
+    const bool isBookOver = worldSubIndex > kMainBossPage; // also for a developer who skips the boss
+    if (isBookOver && worldIndex < kEpilogue) {
+        worldSubIndex = kMainBossPage;
+        EndComic();
+        Hud()->endWorldCutscene->SetActive(true);
+        return;
+    }
+    if (isBookOver) worldSubIndex = 0; // the epilogue starts over
+
+    const bool isMainBossNext = worldSubIndex == kMainBossPage && worldIndex < kEpilogue;
+    if (isMainBossNext) {
+        ShowMainBossPage();
     } else {
         Hud()->NextPageCutscene();
         goingToNextWorld = true;
@@ -261,22 +369,28 @@ void World::InitGoToNextWorld() {
     SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0;
 }
 
-// Who was killed in the very moment in which the page took him has lost the run.
+// Who was killed in the very moment in which the page took him has lost the run. The screens between two pages close,
+// so that the game goes on to its end.
 void World::TurnPageBackIfNobodyLives() {
     if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
-    for (const Ref<SceneObject>& page : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
-        if (!GameMaster::gm->IsPausedBy(*page)) continue;
-        page->SetActive(false); // and the game goes on
+    for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
+        const bool isOpen = GameMaster::gm->IsPausedBy(*screen);
+        if (!isOpen) continue;
+        screen->SetActive(false);
         goingToNextWorld = false;
     }
 }
 
+// Makes the next page while the cutscene shows its picture. A client first waits for the page of its host.
 void World::TurnPageWhenShown() {
-    if (PageTurn()->GetComponent<Animator>()->StateTime() < 1) return;
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::Hard && SkillSelection::IsOpen()) return;
+    const bool isPictureReached = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
+    if (!isPictureReached) return;
+    const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
+    if (isHard && SkillSelection::IsOpen()) return;
     if (Cutscene::WaitForHostsPage()) return;
-    autoSkipCutscene |= isTutorial;
+
+    if (isTutorial) autoSkipCutscene = true;
     goingToNextWorld = false;
     GoToNextWorld();
     OnEnterLevel();
@@ -285,6 +399,7 @@ void World::TurnPageWhenShown() {
     isWaitingForKeyInput = true;
 }
 
+// The new page is made, and the cutscene may lead into it. A player who still chooses a skill does that first.
 void World::OpenPageWhenAsked() {
     if (SkillSelection::IsOpen()) return;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
@@ -292,16 +407,20 @@ void World::OpenPageWhenAsked() {
     StartRoutine(EnableDisableAfterAnimation());
 }
 
+// Tells the cutscene that the new page is ready to be shown.
 Routine World::EnableDisableAfterAnimation() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 
+// Begins the page that worldIndex and worldSubIndex name, or the lessons in its place.
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
-    if (worldIndex != initialWorldIndex && initialWorldIndex > 0) { // back from the tutorial, with weapons to match
-        worldIndex = std::exchange(initialWorldIndex, 0);
-        for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+    const bool isBackFromLessons = worldIndex != initialWorldIndex && initialWorldIndex > 0;
+    if (isBackFromLessons) {
+        worldIndex = initialWorldIndex;
+        initialWorldIndex = 0;
+        for (const Hero& hero : SessionData::FindInstance()->activePlayers) { // with weapons that suit the book
             hero->SetDefaultMeleeWeapon();
             hero->ResetDefaultWeapon();
         }
@@ -311,16 +430,27 @@ void World::GoToNextWorld() {
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
 
     DecideOnLessons(data, worldSubIndex);
-    if (!data.wasTutorialCompleted) initialWorldIndex = std::exchange(worldIndex, 0);
-    WorldGenerator::initialLevel =
-        data.wasTutorialCompleted ? GameMaster::gm->ChooseInitialLevel() : std::string(WorldGenerator::kTutorialStart);
+    if (data.wasTutorialCompleted) {
+        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+    } else {
+        initialWorldIndex = worldIndex; // the book that follows the lessons
+        worldIndex = kJungle;
+        WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
+    }
 
-    if (TorvexMultiplayer::IsClient())
-        data.continuingLastGame = true; // a guest reads his host's page like a stored one
+    if (TorvexMultiplayer::IsClient()) data.continuingLastGame = true; // it reads its host's page like a stored one
     OnGoToNextWorld();
+    BeginPage();
+}
+
+// Reads or generates the page, and loads its first room. If there can be no page, the game returns to the title.
+void World::BeginPage() {
     const Room former = currentLevel;
     try {
-        BeginPage();
+        if (IsContinuing())
+            BeginStoredPage();
+        else
+            BeginNewPage();
     } catch (const std::exception& error) {
         Clean();
         currentLevel = former; // its scene runs until the menu comes
@@ -328,19 +458,16 @@ void World::GoToNextWorld() {
     }
 }
 
-void World::BeginPage() {
-    const GameData& data = *GameData::FindInstance();
-    if (data.continuingLastGame) {
-        GetSavedWorld();
-        WorldGenerator::initialLevel = initialLvl->description.name;
-        // A guest who turns the page knows best how full his powers are.
-        const bool hasPlayed = TorvexMultiplayer::IsClient() && SessionData::FindInstance()->sessionTime > 1;
-        for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-            if (const std::string& text = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
-                !text.empty())
-                hero->GetPlatformerCharacterFromSave(text, hasPlayed && hero->isLocalPlayer);
-        return FinishGoingToNextWorld();
-    }
+// Also for a client, which gets its host's page as a stored one.
+void World::BeginStoredPage() {
+    GetSavedWorld();
+    WorldGenerator::initialLevel = initialLvl->description.name;
+    TakeUpStoredHeroes(*GameData::FindInstance());
+    FinishGoingToNextWorld();
+}
+
+// A friend who plays along gets the page from here.
+void World::BeginNewPage() {
     worldLoadedFromSave = false;
     CreateNewWorld();
     FinishGoingToNextWorld();
@@ -348,37 +475,20 @@ void World::BeginPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
+// What happens between two pages. worldSubIndex is that of the next one already.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
-    GameData& data = *GameData::FindInstance();
-    SessionData& session = *SessionData::FindInstance();
-    const int page = world.worldSubIndex;
-    const bool wasCompleted = data.currentTutorialStep == int(Lesson::Map) || page == 1 || page == 2;
-    if (wasCompleted)
-        HeroStats::IncrementStat(StatsNames::AreaSkipped,
-                                 int(std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false)));
-    world.Clean();
-    DestroyEnviroParticles();
-    ResurrectCoOpDeadPlayerIfNeeded();
-    SketchBlueprintUI::CheckUnlockAllItemsAchievement();
-    if (wasCompleted) {
-        if (session.heroStats[StatsNames::TeleportsUsed] < 1 && page != 0) MeetPageAchievements(data, session);
-        GameMaster::ReportSession("PageCompleted");
-        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
-    }
-
+    FinishFormerPage(world);
     ComboSystem::ReleaseAll(); // the former page's reasons are gone with it
     ComboSystem::Hold(ComboHold::FirstRoom);
-    for (const Hero& hero : session.activePlayers) Refresh(hero);
-    CountCarriedPotions(session);
-    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
-    data.cheatedComboOnPage = false;
-    if (!data.continuingLastGame || TorvexMultiplayer::IsClient()) BeginCounting(data, session);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
+    BeginCounting(world.worldSubIndex);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
+// Generates a page, and draws its map.
 void World::CreateNewWorld() {
     currentLevel = nullptr;
     loadLevelOverride = {-1, -1};
@@ -390,19 +500,23 @@ void World::CreateNewWorld() {
     if (worldMap) worldMap->Generate(*this);
 }
 
+// The page is known. Now its first room is loaded, and the others follow from there.
 void World::FinishGoingToNextWorld() {
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
     Scenes::Load(WorldGenerator::initialLevel);
-    additiveElementsLoaded = isDoneLoading = false; // the first room replaces the scenes that rooms share, too
+    additiveElementsLoaded = false; // the first room replaces the scenes that rooms share, too
+    isDoneLoading = false;
     needToLoadLevels = true;
     StartRoutine(WatchFirstRoom(currentLevel));
+
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
         drops->CreateObjectPools();
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        if ((*hero->inventory)[Modifier::Compass] > 0 && worldMap) worldMap->RevealMap();
-    if (worldSubIndex < kMainBossPage) DrawMapPicture(*this, true);
-    const int started = int(StatsNames::TimesStartedW1S1) + kPagesInABook * worldIndex + worldSubIndex;
-    if (started <= int(StatsNames::TimesStartedW4S2)) HeroStats::IncrementStat(StatsNames(started), 1);
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        const bool hasCompass = (*hero->inventory)[Modifier::Compass] > 0;
+        if (hasCompass && worldMap) worldMap->RevealMap();
+    }
+    if (worldSubIndex < kMainBossPage) DrawNewPage();
+    CountPageStart(worldIndex, worldSubIndex);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
@@ -411,9 +525,11 @@ void World::FinishGoingToNextWorld() {
 Routine World::WatchFirstRoom(Room room) {
     co_await NextFrame();
     co_await NextFrame();
-    if (room == currentLevel && HasGrid() && !room->loadedScene) StartRoutine(GiveUp("its first room can't be loaded"));
+    const bool isStillWanted = room == currentLevel && HasGrid();
+    if (isStillWanted && !room->loadedScene) StartRoutine(GiveUp("its first room can't be loaded"));
 }
 
+// Leaves the run for the title, where the player reads that the page can't be opened.
 Routine World::GiveUp(std::string reason) {
     LogError("The page can't be opened: ", reason);
     co_await NextFrame(); // whoever asked for the page finishes first
@@ -423,31 +539,36 @@ Routine World::GiveUp(std::string reason) {
     StorageModule::Tell("World.NoPage");
 }
 
+// Lets go of the page, and of what was still planned on it.
 void World::Clean() {
     if (worldMap) worldMap->Abandon();
     std::vector<Room> rooms = RoomsOfGrid();
-    for (Room* special : {&secretLevel, &storyLevel, &mrScrivoLevel})
-        if (*special) rooms.push_back(std::exchange(*special, nullptr));
-    for (const Room& room : rooms) ReturnObjectsDisabledOnExitToPool(false, room);
-    if (currentlyLoadedLevel)
-        currentlyLoadedLevel->loadingProgress->allowActivation = false; // it isn't wanted any more
+    for (const Room& special : {secretLevel, storyLevel, mrScrivoLevel})
+        if (special) rooms.push_back(special);
+    constexpr bool kFliesOn = true;
+    for (const Room& room : rooms) ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
+    if (currentlyLoadedLevel) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it stays away
+
     levelsGrid = {};
     wasLevelFragmentVisited = {};
+    secretLevel = storyLevel = mrScrivoLevel = nullptr;
     benchmarkLevel.clear();
     initialLvl = currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
     recentlyLoadedScene = nullptr;
     isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
 }
 
+// The former page's weather hangs on the camera, which stays.
 void World::DestroyEnviroParticles() {
     if (!GameMaster::mainCamera) return;
     if (const Ref<SceneObject> weather = GameMaster::mainCamera->Object().FindChild("Particle_Enviro"))
         DestroyNow(weather);
 }
 
+// With each new page the dead come back, and two heroes share the better health.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    session.hasPageTurnedSinceFriendLeft |= !IsContinuing(); // a stored page goes on
+    if (!IsContinuing()) session.hasPageTurnedSinceFriendLeft = true; // a stored page only goes on
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
     for (const Hero& hero : std::vector(session.activePlayers)) { // a copy, because Revive writes the list anew
         if (hero->isDead) session.Revive(hero);
@@ -457,9 +578,11 @@ void World::ResurrectCoOpDeadPlayerIfNeeded() {
     }
 }
 
+// Gives the hero as much health as the other one has, if that is more.
 void World::MatchHPWithOtherPlayer(const Hero& platformerCharacter2D) {
     SessionData::PlayerStats& own = platformerCharacter2D->playerData;
     const Hero& other = SessionData::FindInstance()->players.at(size_t(1 - platformerCharacter2D->playerIndex));
-    own.Health = std::min(own.MaxHealth, std::max(own.Health, other->playerData.Health));
+    const int better = std::max(own.Health, other->playerData.Health);
+    own.Health = std::min(own.MaxHealth, better);
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(platformerCharacter2D);
 }

@@ -32,6 +32,7 @@ using CommonTools::Split;
 constexpr int kLargestPage = 32;      // cells along an edge; the epilogue has 14, the tutorial 15
 constexpr size_t kMostInRoom = 500;   // things of one kind
 constexpr size_t kMostEnemies = 2000; // on a page; real ones have about 100
+constexpr Vec2 kOffPage{-1, -1};      // where rooms outside the grid lie
 
 // The class that a stored package is read into: the first whose name is part of the stored one.
 constexpr std::string_view kPackageKinds[] = {"PackageDevil",        "PackageGunlordShop", "PackageArmorerShop",
@@ -41,6 +42,7 @@ constexpr std::string_view kPackagesByWholeName[] = {"PackageNinja", "PackageGun
 constexpr std::string_view kNeverRestored[] = {"PackageChallengeStream", "SketchBlueprint", "PackageNinjaChallenge",
                                                "PackageGeneralPageChallenge"};
 
+// What a stored page is must hold, or it can't be played.
 void Expect(bool holds, std::string_view what) {
     if (!holds) throw GameError(Join("a stored page has ", what));
 }
@@ -52,19 +54,22 @@ Ref<Component> ComponentNamed(const SceneObject& object, std::string_view classN
     return {};
 }
 
+bool IsProp(const DamageableObjectEnemy& thing) {
+    const DamageSource kind = thing.damageInfo.source;
+    return kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold ||
+           DamageInfo::IsPassiveObject(kind);
+}
+
+// Returns all in the room that can be destroyed, also hidden props, and enemies that wait behind doors.
 std::vector<Enemy> EnemiesAndProps(const Level& room) {
     std::vector<Enemy> found = room.enemiesOnLevel;
-    const auto add = [&](const Enemy& enemy) { AddOnce(found, enemy); };
-    std::ranges::for_each(FindAllIn<DamageableObjectEnemy>(*room.loadedScene), add);
-    for (const Enemy& thing : FindAllIn<DamageableObjectEnemy>(*room.loadedScene, Inactive::Include)) {
-        const DamageSource kind = thing->damageInfo.source;
-        if (kind == DamageSource::DestroyableItem || kind == DamageSource::DestroyableGold ||
-            DamageInfo::IsPassiveObject(kind))
-            add(thing);
-    }
-    if (World::FindInstance()->worldIndex == kHive)
-        for (const Ref<W02Door>& door : room.doorsOnLevel)
-            if (door && door->enemyInside) add(door->enemyInside->GetComponent<DamageableObjectEnemy>());
+    for (const Enemy& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) AddOnce(found, enemy);
+    for (const Enemy& thing : FindAllIn<DamageableObjectEnemy>(*room.loadedScene, Inactive::Include))
+        if (IsProp(*thing)) AddOnce(found, thing);
+    const bool areDoorsInUse = World::FindInstance()->worldIndex == kHive;
+    if (!areDoorsInUse) return found;
+    for (const Ref<W02Door>& door : room.doorsOnLevel)
+        if (door && door->enemyInside) AddOnce(found, door->enemyInside->GetComponent<DamageableObjectEnemy>());
     return found;
 }
 
@@ -84,6 +89,7 @@ std::string TextOf(const DamageableObjectEnemy& enemy) {
            CommonTools::ToStringCultureInvariant(place) + '*' + CommonTools::ToStringCultureInvariant(angles);
 }
 
+// Throws when TextOf can't have written this.
 void CheckEnemy(std::string_view text) {
     const std::vector<std::string> parts = Split(text, '*');
     Expect(parts.size() == 4 && !NameOf(DamageSource(std::stoi(parts[0]))).empty(), "an unknown enemy");
@@ -100,21 +106,24 @@ const LevelDescription& FindInCatalogue(const std::string& name) {
     return *known;
 }
 
-// Before the story has begun, the first room is stored without its opening in the floor.
+// Returns whether a stored room still has the size and the openings that it had.
 bool IsDrawnAsBefore(const Level& room) {
-    const LevelDescription &stored = room.description, &known = FindInCatalogue(stored.name);
-    const bool hasSameOpenings = room.isBeforeStoryInitialLevelClosedDown
-                                     ? stored.entrancesDirections.size() == stored.entrancesPositions.size()
-                                     : stored.entrancesDirections == known.entrancesDirections &&
-                                           stored.entrancesPositions == known.entrancesPositions;
-    return hasSameOpenings && stored.size == known.size;
+    const LevelDescription& stored = room.description;
+    const LevelDescription& known = FindInCatalogue(stored.name);
+    if (stored.size != known.size) return false;
+    // Before the story has begun, the first room is stored without its opening in the floor.
+    if (room.isBeforeStoryInitialLevelClosedDown)
+        return stored.entrancesDirections.size() == stored.entrancesPositions.size();
+    return stored.entrancesDirections == known.entrancesDirections &&
+           stored.entrancesPositions == known.entrancesPositions;
 }
 
 // Returns a room as it is stored. Outside the grid of its page it may have been drawn anew since: then it begins anew.
 Room ReadRoom(const std::string& text) {
     const Room stored = Level::CreateLevelFromJson(text);
-    if (!(stored->isSecretLevel || stored->isStoryLevel) || IsDrawnAsBefore(*stored)) return stored;
-    const Room redrawn = std::make_shared<Level>(FindInCatalogue(stored->description.name), Vec2{-1, -1}, Vec2{-1, -1});
+    const bool isOutsideGrid = stored->isSecretLevel || stored->isStoryLevel;
+    if (!isOutsideGrid || IsDrawnAsBefore(*stored)) return stored;
+    const Room redrawn = std::make_shared<Level>(FindInCatalogue(stored->description.name), kOffPage, kOffPage);
     redrawn->isSecretLevel = stored->isSecretLevel;
     redrawn->isStoryLevel = stored->isStoryLevel;
     return redrawn;
@@ -129,6 +138,7 @@ void CheckAgainstCatalogue(const Level& room) {
            "a room with too few openings");
 }
 
+// Lists that a damaged file has made endless would use up all memory.
 void CheckContents(const Level& room) {
     for (const size_t count :
          {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),
@@ -143,72 +153,122 @@ bool HasCells(const Level& room, int worldIndex) {
     return !room.isStoryLevel && !room.isSecretLevel && !(room.isMainBossLevel && worldIndex >= kEpilogue);
 }
 
+using Cells = CommonTools::Array2DWrapper<bool>;
+
 struct StoredPage {
-    std::string world;
-    CommonTools::Array2DWrapper<bool> visited;
+    std::string world; // the World's own fields
+    Cells visited;
     std::vector<Room> rooms;
-
-    explicit StoredPage(std::string_view text) {
-        std::vector<std::string> parts = Split(text, '|');
-        Expect(parts.size() > 3 && parts.back().empty(), "lost its end");
-        world = std::move(parts[0]);
-        World head;
-        FromJson(head, std::string_view(world));
-        for (int book : {head.worldIndex, head.startingWorldIndex, head.initialWorldIndex})
-            Expect(book >= 0 && book <= kEpilogue, "an unknown book");
-        Expect(head.worldSubIndex >= 0 && head.worldSubIndex <= kMainBossPage, "an unknown number");
-        for (int cells : {head.worldWidth, head.worldHeight})
-            Expect(cells > 0 && cells <= kLargestPage, "a wrong size");
-        FromJson(visited, std::string_view(parts[1]));
-        Expect(visited.sizeX == head.worldWidth && visited.sizeY == head.worldHeight &&
-                   ssize(visited.array2DAsList) == visited.sizeX * visited.sizeY,
-               "the visited cells of another page");
-
-        CommonTools::Array2DWrapper<bool> taken(head.worldWidth, head.worldHeight);
-        int firstRooms = 0;
-        size_t enemies = 0;
-        for (size_t i = 2; i + 1 < parts.size(); ++i) {
-            const Level& room = *rooms.emplace_back(ReadRoom(parts[i]));
-            CheckAgainstCatalogue(room);
-            CheckContents(room);
-            enemies += room.enemiesStringsList.size();
-            Expect(enemies <= kMostEnemies, "endless enemies");
-            if (!HasCells(room, head.worldIndex)) continue;
-            Take(taken, room);
-            firstRooms += room.isLeftTopLevel;
-        }
-        Expect(firstRooms == 1, "no room to begin in");
-    }
-
-private:
-    static void Take(CommonTools::Array2DWrapper<bool>& cells, const Level& room) {
-        const Vec2 from = room.gridPosition, to = from + room.gridSize;
-        Expect(from.x >= 0 && from.y >= 0 && to.x <= float(cells.sizeX) && to.y <= float(cells.sizeY),
-               "a room beyond its edge");
-        for (int x = Round(from.x); x < Round(to.x); ++x)
-            for (int y = Round(from.y); y < Round(to.y); ++y) {
-                Expect(!cells.At(x, y), "two rooms in one place");
-                cells.At(x, y) = true;
-            }
-    }
 };
 
-// The map places its markers anew. What isn't stored of a room follows from its name.
+void CheckPlaceInRun(const World& stored) {
+    for (int book : {stored.worldIndex, stored.startingWorldIndex, stored.initialWorldIndex})
+        Expect(book >= 0 && book <= kEpilogue, "an unknown book");
+    Expect(stored.worldSubIndex >= 0 && stored.worldSubIndex <= kMainBossPage, "an unknown number");
+    for (int cells : {stored.worldWidth, stored.worldHeight})
+        Expect(cells > 0 && cells <= kLargestPage, "a wrong size");
+}
+
+Cells ReadVisitedCells(std::string_view text, const World& stored) {
+    Cells visited;
+    FromJson(visited, text);
+    const bool hasSizeOfPage = visited.sizeX == stored.worldWidth && visited.sizeY == stored.worldHeight &&
+                               ssize(visited.array2DAsList) == visited.sizeX * visited.sizeY;
+    Expect(hasSizeOfPage, "the visited cells of another page");
+    return visited;
+}
+
+// Marks the cells that the room covers. They must lie on the page, and no other room may lie there.
+void TakeCells(Cells& taken, const Level& room) {
+    const Vec2 from = room.gridPosition, to = from + room.gridSize;
+    Expect(from.x >= 0 && from.y >= 0 && to.x <= float(taken.sizeX) && to.y <= float(taken.sizeY),
+           "a room beyond its edge");
+    for (int x = Round(from.x); x < Round(to.x); ++x)
+        for (int y = Round(from.y); y < Round(to.y); ++y) {
+            Expect(!taken.At(x, y), "two rooms in one place");
+            taken.At(x, y) = true;
+        }
+}
+
+// Each room is checked as soon as it is read, so that nothing piles up from a damaged text.
+std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& stored) {
+    std::vector<Room> rooms;
+    Cells taken(stored.worldWidth, stored.worldHeight);
+    size_t enemies = 0;
+    int firstRooms = 0;
+    for (const std::string& text : texts) {
+        const Room room = ReadRoom(text);
+        CheckAgainstCatalogue(*room);
+        CheckContents(*room);
+        enemies += room->enemiesStringsList.size();
+        Expect(enemies <= kMostEnemies, "endless enemies");
+        rooms.push_back(room);
+        if (!HasCells(*room, stored.worldIndex)) continue;
+        TakeCells(taken, *room);
+        if (room->isLeftTopLevel) ++firstRooms;
+    }
+    Expect(firstRooms == 1, "no room to begin in");
+    return rooms;
+}
+
+// Throws when the page can't be played.
+StoredPage ReadPage(std::string_view text) {
+    const std::vector<std::string> parts = Split(text, '|');
+    const bool isWhole = parts.size() > 3 && parts.back().empty(); // behind the last '|'
+    Expect(isWhole, "lost its end");
+    World stored;
+    FromJson(stored, std::string_view(parts[0]));
+    CheckPlaceInRun(stored);
+
+    StoredPage page;
+    page.world = parts[0];
+    page.visited = ReadVisitedCells(parts[1], stored);
+    page.rooms = ReadRooms(std::span(parts).subspan(2, parts.size() - 3), stored);
+    return page;
+}
+
+// The map places its markers anew.
+void ForgetMapMarkers(Level& room) {
+    room.haveEntrancesBeenPlacedOnMap = room.packagePlacedOnMap = room.swapedToNpcOnMap = false;
+    room.bossPlacedOnMap = room.secretPlacedOnMap = false;
+    room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
+}
+
+// The target of a contract is still in its room, if a hero still has the contract.
+void FindContractOf(const Room& roomOfTarget) {
+    roomOfTarget->hasNinjaTarget = false;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
+        if (!contract) continue;
+        contract->chosenTargetLevel = roomOfTarget;
+        roomOfTarget->hasNinjaTarget = true;
+    }
+}
+
+// What isn't stored of a room follows from its name, and from what is left in it.
 void PrepareForPlay(const Room& room) {
     const std::string& name = room->description.name;
     room->doorsOnLevel.clear(); // they enter themselves again
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
-    room->haveEntrancesBeenPlacedOnMap = room->epilogueDoorMarkerPlacedOnMap = room->ninjaTargetPlacedOnMap = false;
-    room->packagePlacedOnMap = room->swapedToNpcOnMap = room->bossPlacedOnMap = room->secretPlacedOnMap = false;
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
-    if (!std::exchange(room->hasNinjaTarget, false)) return;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>()) {
-            contract->chosenTargetLevel = room;
-            room->hasNinjaTarget = true;
-        }
+    ForgetMapMarkers(*room);
+    if (room->hasNinjaTarget) FindContractOf(room);
+}
+
+// The rooms outside the grid have a place of their own in the World.
+void PutOnPage(const Room& room, World& world) {
+    if (HasCells(*room, world.worldIndex)) {
+        world.worldGenerator->AddLevelToWorld(room);
+        if (room->isLeftTopLevel) world.currentLevel = world.initialLvl = room;
+    } else if (room->isStoryLevel) {
+        world.storyLevel = room;
+    } else if (room->isSecretLevel) {
+        world.secretLevel = room;
+    } else {
+        world.mrScrivoLevel = room;
+    }
 }
 
 // Returns nothing for items that have no class of their own to be read into.
@@ -218,10 +278,12 @@ std::string_view KindOfPackage(std::string_view className) {
     return std::ranges::count(kPackagesByWholeName, className) ? className : "";
 }
 
+// Gives a package what its record holds, if it is still of the same kind.
 void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
     const auto has = [&](std::string_view name) { return bool(ComponentNamed(item.Object(), name)); };
     const std::string_view kind = KindOfPackage(className);
-    if (kind.empty()) {
+    const bool isOrdinaryItem = kind.empty();
+    if (isOrdinaryItem) {
         if (std::ranges::none_of(kNeverRestored, has)) FromJson(item, fields);
         return;
     }
@@ -244,55 +306,75 @@ std::vector<Level::LyingConsumable> WhatLiesIn(const Level& room) {
 // Stains are most of a page's text, so those of a sleeping room are put in as they were written when it was left.
 std::string RecordOf(Level& room) {
     constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
-    std::vector<BloodStain> stains = std::exchange(room.BloodStainsStructs, {});
-    if (CurrentRoom().get() == &room || room.bloodStainsText.empty()) room.bloodStainsText = ToJson(stains);
+    const bool mayHaveNewStains = CurrentRoom().get() == &room || room.bloodStainsText.empty();
+    if (mayHaveNewStains) room.bloodStainsText = ToJson(room.BloodStainsStructs);
+
+    std::vector<BloodStain> stains;
+    stains.swap(room.BloodStainsStructs);
     std::string text = ToJson(room);
-    room.BloodStainsStructs = std::move(stains);
+    stains.swap(room.BloodStainsStructs);
     text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), room.bloodStainsText);
     return text;
 }
+
+// Notes who comes back when the run is continued.
+void ListEnemies(Level& room) {
+    room.restoredEnemies = true;
+    room.w02DoorsStringsList.clear();
+    for (const Ref<W02Door>& door : room.doorsOnLevel)
+        if (door) room.w02DoorsStringsList.push_back(ToJson(*door));
+    room.enemiesStringsList.clear();
+    for (const Enemy& enemy : EnemiesAndProps(room))
+        if (IsWorthStoring(enemy)) room.enemiesStringsList.push_back(TextOf(*enemy));
+    room.allEnemiesOnLvlDead = room.enemiesStringsList.empty();
 }
 
-// Nothing changes in a sleeping scene, so its lists are brought up to date only once. A room that isn't set up yet has
-// nothing newer than its lists.
-std::string Level::CreateJson() {
-    const bool isOnline = IsPlayedOnline();
-    const bool isStale = CurrentRoom().get() == this || numVisitedEntrances.empty() || (isOnline && !restoredEnemies);
-    if (!loadedScene || !wasSetup || !isStale) return RecordOf(*this);
-    numVisitedEntrances.clear();
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include))
-        numVisitedEntrances.push_back(entrance->numWasUsed);
-    chosenVariantsStringsList.clear();
-    for (const auto& [chooser, variant] : chosenVariants)
-        chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
+// Brings up to date what the room's record says of its scene.
+void ListContents(Level& room) {
+    room.numVisitedEntrances.clear();
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene, Inactive::Include))
+        room.numVisitedEntrances.push_back(entrance->numWasUsed);
+    room.chosenVariantsStringsList.clear();
+    for (const auto& [chooser, variant] : room.chosenVariants)
+        room.chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
+    room.consumablesOnLevel = WhatLiesIn(room);
 
-    consumablesOnLevel = WhatLiesIn(*this);
-    enemiesStringsList.clear();
-    if (wasVisited || isOnline) {
-        restoredEnemies = true;
-        w02DoorsStringsList.clear();
-        for (const Ref<W02Door>& door : doorsOnLevel)
-            if (door) w02DoorsStringsList.push_back(ToJson(*door));
-        for (const Enemy& enemy : EnemiesAndProps(*this))
-            if (IsWorthStoring(enemy)) enemiesStringsList.push_back(TextOf(*enemy));
-        allEnemiesOnLvlDead = enemiesStringsList.empty();
-    }
+    // Offline, a room that nobody has seen gets its enemies when it is set up again.
+    const bool areEnemiesStored = room.wasVisited || IsPlayedOnline();
+    if (areEnemiesStored)
+        ListEnemies(room);
+    else
+        room.enemiesStringsList.clear();
+}
+}
+
+// Returns the room's part of a stored run. Nothing changes in a sleeping scene, so its lists are brought up to date
+// only once. A room that isn't set up yet has nothing newer than its lists.
+std::string Level::CreateJson() {
+    const bool isAwake = CurrentRoom().get() == this;
+    const bool isListed = !numVisitedEntrances.empty();
+    const bool lacksEnemiesForFriend = IsPlayedOnline() && !restoredEnemies;
+    const bool isStale = isAwake || !isListed || lacksEnemiesForFriend;
+    if (isStale && wasSetup && loadedScene) ListContents(*this);
     return RecordOf(*this);
 }
 
+// Reads a room from its record. Its scene is still to be loaded and set up.
 std::shared_ptr<Level> Level::CreateLevelFromJson(std::string_view text) {
     const auto room = std::make_shared<Level>();
     FromJson(*room, text);
     for (const std::string& choice : room->chosenVariantsStringsList) {
         const std::vector<std::string> parts = Split(choice, '*');
-        Expect(parts.size() == 2 && room->chosenVariants.emplace(parts[0], std::stoi(parts[1])).second,
-               "a broken choice of variants");
+        const bool isUsable = parts.size() == 2 && !room->chosenVariants.contains(parts[0]);
+        Expect(isUsable, "a broken choice of variants");
+        room->chosenVariants[parts[0]] = std::stoi(parts[1]);
     }
     room->BloodStainsStructs.resize(std::min(room->BloodStainsStructs.size(), BloodDebris::kMostStains));
     room->wasSetup = false;
     return room;
 }
 
+// Returns the parts of the stored page: this object, the visited cells, then every room.
 std::vector<std::string> World::SaveGeneratedWorld() {
     lastLevelBeforeSaveGridPosition = currentLevel->gridPosition;
     std::vector<std::string> parts{::ToJson(*this), ::ToJson(wasLevelFragmentVisited)};
@@ -302,13 +384,17 @@ std::vector<std::string> World::SaveGeneratedWorld() {
     return parts;
 }
 
+// Returns the whole page as one text.
 std::string World::ToJson() {
     const std::vector<std::string> parts = SaveGeneratedWorld();
     size_t length = 0;
     for (const std::string& part : parts) length += part.size() + 1;
     std::string text;
     text.reserve(length); // growing to some hundred thousand letters would cost more than writing them
-    for (const std::string& part : parts) (text += part) += '|';
+    for (const std::string& part : parts) {
+        text += part;
+        text += '|';
+    }
     return text;
 }
 
@@ -326,8 +412,9 @@ std::string World::PackagesOnLevelsToJson() const {
     return text;
 }
 
+// Throws when a stored page or its packages can't be played, and changes nothing.
 void World::CheckRecord(std::string_view worldText, std::string_view packages) {
-    const StoredPage page(worldText);
+    ReadPage(worldText);
     for (const std::string& entry : DeveloperTools::JsonGetListValues(packages))
         Expect(Json::accept(entry.substr(entry.rfind('$') + 1)), "a broken package");
 }
@@ -336,6 +423,7 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
+// Takes up the stored page and draws its map. Its rooms are loaded later.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     World& world = *FindInstance();
@@ -345,8 +433,9 @@ void World::GetSavedWorld() {
     additiveElementsLoaded = false;
 }
 
+// Makes the page from its record, as the generator makes a new one.
 void World::GenerateWorldFromJson(std::string_view worldText) {
-    const StoredPage page(worldText);
+    const StoredPage page = ReadPage(worldText);
     World& world = *FindInstance();
     FromJson(world, std::string_view(page.world));
     world.loadLevelOverride = {-1, -1};
@@ -358,34 +447,34 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
     for (const Room& room : page.rooms) {
         if (world.worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
         PrepareForPlay(room);
-        if (HasCells(*room, world.worldIndex))
-            world.worldGenerator->AddLevelToWorld(room);
-        else
-            (room->isStoryLevel    ? world.storyLevel
-             : room->isSecretLevel ? world.secretLevel
-                                   : world.mrScrivoLevel) = room;
-        if (room->isLeftTopLevel && HasCells(*room, world.worldIndex)) world.currentLevel = world.initialLvl = room;
+        PutOnPage(room, world);
     }
-    const Room last = world.levelsGrid.At(world.worldWidth - 1, 0);
-    if (last) last->isExitLevel = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage; // not stored
+    const Room lowerRight = world.levelsGrid.At(world.worldWidth - 1, 0);
+    const bool hasExit = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage;
+    if (lowerRight) lowerRight->isExitLevel = hasExit; // not stored
 }
 
+// Looks up what is stored of the package in that cell, and gives it to the item.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
     for (const std::string& entry :
          DeveloperTools::JsonGetListValues(GameData::FindInstance()->jsonSavedPackagesList)) {
-        const std::vector<std::string> fields = Split(entry, '$');
-        if (fields.size() < 4 || fields[0] != std::to_string(int(x)) || fields[1] != std::to_string(int(y))) continue;
+        const std::vector<std::string> fields = Split(entry, '$'); // as PackagesOnLevelsToJson writes them
+        const bool isOfCell =
+            fields.size() >= 4 && fields[0] == std::to_string(int(x)) && fields[1] == std::to_string(int(y));
+        if (!isOfCell) continue;
         Restore(*interactableItem, fields[2], fields[3]);
         // The room keeps the text, so that the next record has it, too, even if the heroes don't come by before that.
         if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }
 
+// All rooms of a stored page are loaded. The heroes go into the one in which they were.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
     const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
-    if (!stored) { // it could not be loaded, and the stored places are those of another room
+    const bool isLost = !stored; // it could not be loaded, and the stored places are those of another room
+    if (isLost) {
         PlacePlayerAtSpawnPoint();
     } else if (worldSubIndex < kMainBossPage) {
         LoadLevel(stored);
