@@ -53,11 +53,6 @@ void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
     camera.halfHeight = size.y / 2;
 }
 
-void RemoveClutter(const Ref<SceneObject>& copy) {
-    for (std::string_view name : kClutter) RemovePart(*copy, name);
-    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
-}
-
 // The map's animation may have left its paper small and clear.
 void ShowPaperWhole(const SceneObject& copy) {
     const Ref<SceneObject> paper = copy.FindChild("Background");
@@ -98,9 +93,11 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
     MakeStill(*copy_);
     PutBeforeCamera(*copy_, camera);
-    RemoveClutter(copy_);
-    ShowPaperWhole(*copy_);
+
+    for (std::string_view name : kClutter) RemovePart(*copy_, name);
     if (toNewRenderTexture) CleanIntrestPointsOnRender();
+    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy_, "Arrow")) DestroyNow(arrow);
+    ShowPaperWhole(*copy_);
     Object().SetActive(true);
     map.inGameMap->SetActive(false);
 }

@@ -233,6 +233,16 @@ void BeginCounting(int page) {
     }
 }
 
+// After the lessons the book begins that the player has chosen, with weapons that suit it.
+void ReturnToChosenBook(World& world) {
+    world.worldIndex = world.initialWorldIndex;
+    world.initialWorldIndex = 0;
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        hero->SetDefaultMeleeWeapon();
+        hero->ResetDefaultWeapon();
+    }
+}
+
 // Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
 // the one about the map.
 void DecideOnLessons(GameData& data, int page) {
@@ -416,15 +426,8 @@ Routine World::EnableDisableAfterAnimation() {
 // Begins the page that worldIndex and worldSubIndex name, or the lessons in its place.
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
-    const bool isBackFromLessons = worldIndex != initialWorldIndex && initialWorldIndex > 0;
-    if (isBackFromLessons) {
-        worldIndex = initialWorldIndex;
-        initialWorldIndex = 0;
-        for (const Hero& hero : SessionData::FindInstance()->activePlayers) { // with weapons that suit the book
-            hero->SetDefaultMeleeWeapon();
-            hero->ResetDefaultWeapon();
-        }
-    }
+    const bool areLessonsOver = worldIndex != initialWorldIndex && initialWorldIndex > 0;
+    if (areLessonsOver) ReturnToChosenBook(*this);
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
