@@ -232,6 +232,11 @@ void RefreshBackdrop(World& world) {
     world.BackgroundsRoot->SetActive(!world.currentLevel->isDarkLevel && !isFirstMainBoss);
 }
 
+void HideArtStyles(const Scene& scene) {
+    for (const char* name : {"Ink_Artstyle_01", "Ink_Artstyle_02"})
+        if (const Ref<SceneObject> style = scene.Root(name)) style->SetActive(false);
+}
+
 // Saves the work of moving the parts of figures that are off the screen. A boss, and a friend's device, rely on them.
 void RestUnseenFigures(const World& world) {
     if (world.currentLevel->HasBoss() || IsPlayedOnline()) return;
@@ -468,6 +473,7 @@ void World::ReplaceSpritesDefaultInCurrentLevel() {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
     RestUnseenFigures(*world);
+    HideArtStyles(Scenes::Active());
     ReplaceSpritesDefaultInTiledSRContainer();
 }
 
