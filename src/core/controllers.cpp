@@ -2,6 +2,7 @@
 // Keyboard and mouse are the first hero's. As long as he is alone he may also use every pad, whichever he takes up; a
 // friend who joins gets the pad that he joined with.
 #include "coop/torvex_multiplayer.h"
+#include "core/device_handover.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
 #include "core/settings/game_options.h"
@@ -15,6 +16,7 @@ constexpr const char* kNobody = "Debug"; // part of the name of devices that pla
 
 using Hero = Ref<PlatformerCharacter2D>;
 
+// Returns whose presses steer the hero; none before he has a controller.
 InputPlayer* HandsOf(const Hero& hero) {
     return hero && hero->controller ? hero->controller.Get() : nullptr;
 }
@@ -23,21 +25,36 @@ InputPlayer* HandsOf(const Hero& hero) {
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
         const std::vector<ControlMap> maps = from.Maps(touch->type);
-        if (!from.Has(touch) || maps.empty()) continue;
-        to.Add(touch, true);
+        const bool areInUse = from.Has(touch) && !maps.empty();
+        if (!areInUse) continue;
+        to.Add(touch, kTakeFromOthers);
         from.RemoveMap(touch->type, maps[0].id);
         to.AddMap(maps[0]);
     }
 }
 
 void AddAllPads(InputPlayer& hands) {
-    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
-        if (pad->name.find(kNobody) == std::string::npos) hands.Add(pad);
+    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {
+        const bool playsNoHero = pad->name.find(kNobody) != std::string::npos;
+        if (!playsNoHero) hands.Add(pad);
+    }
 }
 
-void SetHasDesk(InputPlayer& hands, bool has) {
+void SetHasKeyboardAndMouse(InputPlayer& hands, bool has) {
     hands.SetHasKeyboard(has);
     hands.SetHasMouse(has);
+}
+
+void MoveKeyboardAndMouse(InputPlayer& from, InputPlayer& to) {
+    SetHasKeyboardAndMouse(from, false);
+    SetHasKeyboardAndMouse(to, true);
+}
+
+// A player gets the pad with which he has just joined.
+void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
+    hands.Add(pad, kTakeFromOthers);
+    hands.MarkUsed(pad);  // he joined with it, so texts for him name its buttons
+    hands.AwaitRelease(); // that press was meant for a menu
 }
 
 // Half a scene may be gone while it ends; rumble is not worth an error then.
@@ -50,6 +67,7 @@ void GuardRumble(const std::function<void()>& step) {
 }
 }
 
+// One hero gets all devices, because his player is the only one here.
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     // Heroes get their controllers first, because on a client the first pair of hands plays the second hero.
@@ -61,69 +79,77 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
         MoveTouchControls(*other, *target);
         other->RemoveAllControllers();
     }
-    SetHasDesk(*target, true);
+    SetHasKeyboardAndMouse(*target, true);
     AddAllPads(*target);
 }
 
+// Hero 2 gets the device that his player has joined with. The others stay with hero 1.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
     AssignAllControllersToPlayer(0); // also what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
-    if (player2Controller && player2Controller->type == ControllerType::Custom) {
-        MoveTouchControls(*first, *second);
-    } else if (player2Controller) {
-        second->Add(player2Controller, true);
-        second->MarkUsed(player2Controller); // he joined with it, so texts for him name its buttons
-        second->AwaitRelease();              // that press was meant for a menu
-    } else if (first->Has(ControllerType::Joystick)) {
-        // A second player without a pad takes the keyboard, if the first player still has a device then.
-        SetHasDesk(*first, false);
-        SetHasDesk(*second, true);
+    if (!player2Controller) {
+        const bool canShare = first->Has(ControllerType::Joystick); // then the first player plays on with his pad
+        if (canShare) MoveKeyboardAndMouse(*first, *second);
+        return;
     }
-    if (player2Controller) GameOptions::FindInstance()->isUsingPad = false;
+    if (player2Controller->type == ControllerType::Custom)
+        MoveTouchControls(*first, *second);
+    else
+        HandOverPad(player2Controller, *second);
+    GameOptions::FindInstance()->isUsingPad = false;
 }
 
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool joins = active && !session.IsCoOp();
-    if (active != session.IsCoOp()) active ? session.Join() : session.Leave(); // else only devices change
-    if (active && !online) {
-        session.isOnlineSession = false; // it may have lost its line before he joined here
-        AssignPlayer2Controller(player2Controller);
-        // Until he joined, his pad was the first player's, and so were the buttons that he set with it.
-        InputPlayer *first = HandsOf(session.players.at(0)), *second = HandsOf(session.players.at(1));
-        if (joins && first && second) second->TakeButtonsOf(player2Controller, *first);
-    } else {
-        AssignAllControllersToPlayer(online && TorvexMultiplayer::IsClient() ? 1 : 0);
+    const bool leaves = !active && session.IsCoOp();
+    if (joins) session.Join();
+    if (leaves) session.Leave();
+
+    const bool isForTwoHere = active && !online;
+    if (!isForTwoHere) {
+        const int heroOfThisDevice = online && TorvexMultiplayer::IsClient() ? 1 : 0;
+        AssignAllControllersToPlayer(heroOfThisDevice);
+        return;
     }
+    session.isOnlineSession = false; // it may have lost its line before he joined here
+    AssignPlayer2Controller(player2Controller);
+    // Until he joined, his pad was the first player's, and so were the buttons that he set with it.
+    InputPlayer *first = HandsOf(session.players.at(0)), *second = HandsOf(session.players.at(1));
+    if (joins && first && second) second->TakeButtonsOf(player2Controller, *first);
 }
 
-// A touch screen counts for who uses it: every computer has controls for one.
+// Every computer has controls for a touch screen, so these count only for who uses them.
 bool GameMaster::HasDevice(const PlatformerCharacter2D& hero) {
     const InputPlayer& hands = *hero.controller;
     return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) ||
            (hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch);
 }
 
+// Returns whose devices steer the hero's windows: those of his friend when his own are gone.
 Ref<InputPlayer> GameMaster::HandsFor(const PlatformerCharacter2D& hero) {
-    const Hero& other = SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex));
-    return HasDevice(hero) || !other->isLocalPlayer || !other->controller ? hero.controller : other->controller;
+    const Hero& friendsHero = SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex));
+    const bool canFriendHelp = friendsHero->isLocalPlayer && friendsHero->controller;
+    return !HasDevice(hero) && canFriendHelp ? friendsHero->controller : hero.controller;
 }
 
+// The list is read also when there are as many pads as before: one may have taken the place of another.
 void GameMaster::RefreshKnownJoysticks() {
-    // Reads the list also when there are as many pads as before: one may have taken the place of another.
     knownJoysticks = Input::Controllers(ControllerType::Joystick);
 }
 
+// In each frame every pad rumbles a little less than before.
 void GameMaster::FadeOutVibrations() {
     GuardRumble([this] {
         RefreshKnownJoysticks();
         for (const Ref<Controller>& joystick : knownJoysticks) {
-            auto level = joystickVibrationValues.find(joystick->id);
-            if (level == joystickVibrationValues.end()) continue;
-            joystick->Rumble(level->second, level->second);
-            level->second = std::clamp(level->second - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
+            const auto found = joystickVibrationValues.find(joystick->id);
+            if (found == joystickVibrationValues.end()) continue; // it has never rumbled
+            float& strength = found->second;
+            joystick->Rumble(strength, strength);
+            strength = std::clamp(strength - kRumbleFade * Time::UnscaledDelta(), 0.f, 1.f);
         }
     });
 }

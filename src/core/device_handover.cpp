@@ -13,118 +13,172 @@
 namespace {
 constexpr double kOnCableWithin = 2; // seconds
 
-void PassKeys(const InputPlayer& from, InputPlayer& to) {
+using Hero = Ref<PlatformerCharacter2D>;
+
+const Hero& FriendOf(const Hero& hero) {
+    return SessionData::FindInstance()->players.at(size_t(1 - hero->playerIndex));
+}
+
+bool IsKeyboardOrMouse(const Ref<Controller>& device) {
+    return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
+}
+
+void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
     for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
-        for (const Ref<Controller>& device : from.Controllers(type)) to.Add(device, true);
+        for (const Ref<Controller>& device : from.Controllers(type)) to.Add(device, kTakeFromOthers);
 }
 }
 
-// Each pass needs what the ones before it have found.
+// Each step needs what the ones before it have found.
 void DeviceHandover::Update() {
     GiveOutNewPads();
-    NoteLostPads();
-    TakeUpSpare();
+    HelpWhoLostPad();
+    TakeUpSpareDevice();
     LendKeys();
 }
 
+DeviceHandover::LastPlayed& DeviceHandover::LastPlayedBy(const Hero& hero) {
+    return lastPlayed_.at(size_t(hero->playerIndex));
+}
+
+// Finds the pads that have been plugged in since the last frame, and decides whose they are.
 void DeviceHandover::GiveOutNewPads() {
-    const SessionData& session = *SessionData::FindInstance();
-    const std::vector<Ref<Controller>> former = std::exchange(pads_, Input::Controllers(ControllerType::Joystick));
+    const std::vector<Ref<Controller>> formerPads = std::move(pads_);
+    pads_ = Input::Controllers(ControllerType::Joystick);
     for (const Ref<Controller>& pad : pads_) {
-        if (std::ranges::count(former, pad)) continue;
-        const auto has = [&](const auto& hero) { return hero->controller && hero->controller->Has(pad); };
-        const auto owner = std::ranges::find_if(session.activePlayers, has);
-        if (pad->isBack && owner != session.activePlayers.end()) {
-            Played& missed = lastPlayedWith_.at(size_t((*owner)->playerIndex));
-            if (missed.misses) missed = {pad, true, false}; // it may drop out again before anybody has touched it
-            continue;
-        }
-        newest_ = pad;
-        newestCame_ = Time::Now();
-        // Who plays alone also gets the pad of a friend who has left. Who has lent his keys gets those back instead, as
-        // the pad goes to who plays with them.
-        const auto lacking = std::ranges::find_if(session.activePlayers, [&](const Ref<PlatformerCharacter2D>& hero) {
-            const bool lacksOne = !session.isLocalCoOp() || lender_ || !GameMaster::HasDevice(*hero);
-            return hero->isLocalPlayer && hero != lender_ && lacksOne;
-        });
-        if (lacking != session.activePlayers.end()) (*lacking)->controller->Add(pad, true);
+        const bool wasThere = std::ranges::count(formerPads, pad) > 0;
+        if (wasThere) continue;
+        const std::vector<Hero>& heroes = SessionData::FindInstance()->activePlayers;
+        const auto owner = std::ranges::find_if(
+            heroes, [&](const Hero& hero) { return hero->controller && hero->controller->Has(pad); });
+        if (pad->isBack && owner != heroes.end())
+            NoteReturnOfPad(pad, *owner);
+        else
+            GiveToWhoLacksOne(pad);
     }
 }
 
-void DeviceHandover::NoteLostPads() {
+// A pad that comes back is in its owner's hands already. It counts as played with at once, because it may drop out
+// again before anybody has touched it.
+void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner) {
+    LastPlayed& last = LastPlayedBy(owner);
+    if (last.isMissed) last = {.device = pad, .isPad = true, .isMissed = false};
+}
+
+void DeviceHandover::GiveToWhoLacksOne(const Ref<Controller>& pad) {
+    newestPad_ = pad;
+    newestPadCame_ = Time::Now();
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        if (!MayGetNewPad(hero)) continue;
+        hero->controller->Add(pad, kTakeFromOthers);
+        return;
+    }
+}
+
+bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
+    if (!hero->isLocalPlayer) return false;
+    // The pad is for who plays with lent keys. The lender gets his keys back then.
+    if (lender_) return hero != lender_;
+    const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp(); // he may use every pad
+    return isAloneHere || !GameMaster::HasDevice(*hero);
+}
+
+// A player whose pad is unplugged in the middle of play gets another one if possible, and is told.
+void DeviceHandover::HelpWhoLostPad() {
     const SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
+    for (const Hero& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        auto& [device, isPad, misses] = lastPlayedWith_.at(size_t(hero->playerIndex));
-        const bool isPadGone = isPad && !device;
-        const InputPlayer& hands = *hero->controller;
-        // A nudge of the mouse isn't play, and a friend who looks for another device may try this player's.
-        const bool isFriendLooking = lastPlayedWith_.at(size_t(1 - hero->playerIndex)).misses;
-        const bool hasPlayed = hands.WasAnyPressed() && !isFriendLooking;
-        if (!hands.Has(device) || hasPlayed) device = hands.LastActive();
-        isPad = device && device->type == ControllerType::Joystick;
-        misses = isPadGone || (misses && !hands.Has(ControllerType::Joystick) && !hands.WasAnyPressed());
-        if (!isPadGone) continue;
-        // A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.
-        const InputPlayer& friends = *session.players.at(size_t(1 - hero->playerIndex))->controller;
-        const bool isSpare = friends.HasKeyboard() || friends.Controllers(ControllerType::Joystick).size() > 1;
-        if (newest_ && isSpare && Time::Now() < newestCame_ + kOnCableWithin) hero->controller->Add(newest_, true);
+        LastPlayed& last = LastPlayedBy(hero);
+        const bool hasLostPad = last.isPad && !last.device;
+        NoteLastPlayed(hero);
+        if (!hasLostPad) continue;
+        last.isMissed = true;
+        ReplaceLostPad(hero);
         EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
         if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
     }
 }
 
-// Whose pad has gone gets the device that is pressed now, if it only lay with his friend. While the friend is out of
-// the game, all of his do; what he misses then he can take up in the same way.
-void DeviceHandover::TakeUpSpare() {
+void DeviceHandover::NoteLastPlayed(const Hero& hero) {
+    const InputPlayer& hands = *hero->controller;
+    LastPlayed& last = LastPlayedBy(hero);
+    // A nudge of the mouse isn't play, and a friend who looks for another device may try this player's.
+    const bool isFriendLooking = LastPlayedBy(FriendOf(hero)).isMissed;
+    const bool hasPlayed = hands.WasAnyPressed() && !isFriendLooking;
+    if (hasPlayed || !hands.Has(last.device)) last.device = hands.LastActive();
+    last.isPad = last.device && last.device->type == ControllerType::Joystick;
+
+    const bool hasTakenUpAnother = hands.Has(ControllerType::Joystick) || hands.WasAnyPressed();
+    if (hasTakenUpAnother) last.isMissed = false;
+}
+
+// A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.
+void DeviceHandover::ReplaceLostPad(const Hero& hero) const {
+    const InputPlayer& friendsHands = *FriendOf(hero)->controller;
+    const bool hasFriendEnough =
+        friendsHands.HasKeyboard() || friendsHands.Controllers(ControllerType::Joystick).size() > 1;
+    const bool hasJustCome = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
+    if (hasJustCome && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
+}
+
+// Whose device is gone may press a button on one that only lies with his friend, and then it is his.
+void DeviceHandover::TakeUpSpareDevice() {
     const SessionData& session = *SessionData::FindInstance();
-    const auto pressed = Input::FindPressedElement();
+    const std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
     if (!pressed || !session.isLocalCoOp()) return;
-    const auto isKeys = [](const Ref<Controller>& device) {
-        return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
-    };
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        if (hero == lender_) continue;
-        const size_t other = size_t(1 - hero->playerIndex);
-        const Ref<PlatformerCharacter2D>& friendsHero = session.players.at(other);
-        const InputPlayer& friends = *friendsHero->controller;
-        const Ref<Controller>& played = lastPlayedWith_.at(other).device;
-        const bool isOut = !IsInPlay(friendsHero);
-        const bool isPlayed = pressed->controller == played || (isKeys(pressed->controller) && isKeys(played));
-        const bool isSpare = friends.Has(pressed->controller) && (isOut || !isPlayed);
-        const bool misses =
-            lastPlayedWith_.at(size_t(hero->playerIndex)).misses && (isOut || !GameMaster::HasDevice(*hero));
-        if (!misses || !isSpare) continue;
-        if (isKeys(pressed->controller))
-            PassKeys(friends, *hero->controller);
-        else
-            hero->controller->Add(pressed->controller, true);
-        lastPlayedWith_.at(size_t(hero->playerIndex)) = {pressed->controller, !isKeys(pressed->controller), false};
-        lastPlayedWith_.at(other).misses |= !GameMaster::HasDevice(*friendsHero);
+    for (const Hero& hero : session.activePlayers) {
+        if (hero == lender_ || !NeedsFriendsDevice(hero)) continue;
+        if (!IsSpare(pressed->controller, FriendOf(hero))) continue;
+        TakeFromFriend(pressed->controller, hero);
         return;
     }
 }
 
+// Whoever has another device left can play on with it. Only of a friend who is out of the game he may take one all the
+// same.
+bool DeviceHandover::NeedsFriendsDevice(const Hero& hero) {
+    const bool isFriendOut = !IsInPlay(FriendOf(hero));
+    return LastPlayedBy(hero).isMissed && (isFriendOut || !GameMaster::HasDevice(*hero));
+}
+
+// All devices of a player who is out of the game are spare. What he misses when he is back he can take up in the same
+// way.
+bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
+    if (!owner->controller->Has(device)) return false;
+    const Ref<Controller>& played = LastPlayedBy(owner).device;
+    const bool isPlayedWith = device == played || (IsKeyboardOrMouse(device) && IsKeyboardOrMouse(played));
+    return !isPlayedWith || !IsInPlay(owner);
+}
+
+void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
+    const Hero& friendsHero = FriendOf(hero);
+    const bool isPad = !IsKeyboardOrMouse(device);
+    if (isPad)
+        hero->controller->Add(device, kTakeFromOthers);
+    else
+        PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
+    LastPlayedBy(hero) = {.device = device, .isPad = isPad, .isMissed = false};
+    if (!GameMaster::HasDevice(*friendsHero)) LastPlayedBy(friendsHero).isMissed = true;
+}
+
+// While a player is dead or set aside, a friend without a device plays with his keyboard and mouse.
 void DeviceHandover::LendKeys() {
     const SessionData& session = *SessionData::FindInstance();
-    const auto friendOf = [&](const PlatformerCharacter2D& hero) {
-        return session.players.at(size_t(1 - hero.playerIndex));
-    };
-    const auto plays = [&](const Ref<PlatformerCharacter2D>& hero) { // neither dead nor set aside
-        return std::ranges::count(session.alivePlayers, hero) > 0;
-    };
+    const auto isPlaying = [&](const Hero& hero) { return std::ranges::count(session.alivePlayers, hero) > 0; };
     if (!session.isLocalCoOp()) {
         lender_ = nullptr; // whoever is alone has all devices
     } else if (lender_) {
-        const Ref<PlatformerCharacter2D> living = friendOf(*lender_);
-        if (!plays(lender_) && !living->controller->Has(ControllerType::Joystick)) return;
-        PassKeys(*living->controller, *lender_->controller);
+        const Hero& borrower = FriendOf(lender_);
+        const bool hasPadNow = borrower->controller->Has(ControllerType::Joystick);
+        if (!isPlaying(lender_) && !hasPadNow) return;
+        PassKeyboardAndMouse(*borrower->controller, *lender_->controller);
         lender_ = nullptr;
     } else {
-        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-            if (!GameMaster::HasDevice(*hero) && !plays(friendOf(*hero))) {
-                lender_ = friendOf(*hero);
-                PassKeys(*lender_->controller, *hero->controller);
-            }
+        for (const Hero& hero : session.alivePlayers) {
+            const Hero& friendsHero = FriendOf(hero);
+            if (GameMaster::HasDevice(*hero) || isPlaying(friendsHero)) continue;
+            lender_ = friendsHero;
+            PassKeyboardAndMouse(*lender_->controller, *hero->controller);
+        }
     }
 }

@@ -5,6 +5,8 @@
 
 class PlatformerCharacter2D;
 
+constexpr bool kTakeFromOthers = true; // for InputPlayer::Add: whoever has the device until now loses it
+
 // Decides which device changes hands during play, because a pad comes or goes, or because one of two players is out of
 // the game for a while. When a hero joins or leaves, controllers.cpp decides.
 class DeviceHandover {
@@ -12,19 +14,34 @@ public:
     void Update();
 
 private:
-    void GiveOutNewPads(); // to who has no device
-    void NoteLostPads();   // those that were played with
-    void TakeUpSpare();    // by who has lost his pad
-    void LendKeys();       // of who doesn't play at the moment to a friend without a device
-
-    std::vector<Ref<Controller>> pads_;
-    Ref<Controller> newest_;
-    double newestCame_ = 0;
-    Ref<PlatformerCharacter2D> lender_; // of the keys
-    struct Played {
+    using Hero = Ref<PlatformerCharacter2D>;
+    struct LastPlayed {
         Ref<Controller> device; // empty once it is unplugged
         bool isPad = false;     // also when it is gone
-        bool misses = false;    // his pad, until he takes up another device
+        bool isMissed = false;  // it is gone, and its player hasn't taken up another one
     };
-    std::array<Played, 2> lastPlayedWith_; // by hero
+
+    void GiveOutNewPads();
+    void NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner);
+    void GiveToWhoLacksOne(const Ref<Controller>& pad);
+    bool MayGetNewPad(const Hero& hero) const;
+
+    void HelpWhoLostPad();
+    void NoteLastPlayed(const Hero& hero);
+    void ReplaceLostPad(const Hero& hero) const;
+
+    void TakeUpSpareDevice();
+    bool NeedsFriendsDevice(const Hero& hero);
+    bool IsSpare(const Ref<Controller>& device, const Hero& owner);
+    void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
+
+    void LendKeys();
+
+    LastPlayed& LastPlayedBy(const Hero& hero);
+
+    std::vector<Ref<Controller>> pads_;
+    Ref<Controller> newestPad_;
+    double newestPadCame_ = 0;
+    Hero lender_;                          // whose keyboard and mouse his friend plays with at the moment
+    std::array<LastPlayed, 2> lastPlayed_; // by hero
 };

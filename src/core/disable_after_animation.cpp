@@ -25,6 +25,8 @@ public:
 private:
     void BeginLoading();
     void GoOnWhenAsked();
+    void BeginDive();
+    void FollowDive(float progress);
     void MoveDrawings(bool isMoving) const;
 
     float doneLoadingTime = 0; // real seconds
@@ -38,6 +40,7 @@ constexpr float kRestAfterLoading = 0.1f; // real seconds
 constexpr float kPlayBeginsAt = 0.7f;     // part of the dive
 constexpr float kDiveWidening = 10;       // degrees of view, which the room's camera then takes back
 
+// The room's camera goes on with the movement into the page.
 void ContinueDiveInRoom() {
     CameraController& camera = *GameMaster::mainCamera;
     camera.targetFov = camera.cameraComponent->fieldOfView;
@@ -49,14 +52,20 @@ void ContinueDiveInRoom() {
 void DisableAfterAnimation::Update() {
     const bool isAsked = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
     if (isAsked || DeveloperTools::automateLoading) waitingForKeyPress = false;
+
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
-    if (!animator.InTransition() && animator.IsIn(kNewPageShown) && !world.canStartLoading) return BeginLoading();
+    const bool hasPageTurned = !animator.InTransition() && animator.IsIn(kNewPageShown);
+    if (hasPageTurned && !world.canStartLoading) {
+        BeginLoading();
+        return;
+    }
     if (!world.isDoneLoading) return;
     if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
     doneLoadingTime += Time::UnscaledDelta();
 }
 
+// The rooms load behind a picture that stands still, until somebody presses a key.
 void DisableAfterAnimation::BeginLoading() {
     World::FindInstance()->canStartLoading = true;
     doneLoadingTime = 0;
@@ -64,19 +73,32 @@ void DisableAfterAnimation::BeginLoading() {
     waitingForKeyPress = true;
 }
 
+// In each frame from the end of loading on.
 void DisableAfterAnimation::GoOnWhenAsked() {
-    if (waitingForKeyPress) return Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
-    Animator& animator = *GetComponent<Animator>();
+    if (waitingForKeyPress) {
+        Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
+        return;
+    }
+    const Animator& animator = *GetComponent<Animator>();
     if (animator.InTransition()) return;
-    if (animator.IsIn(kNewPageShown)) {
-        animator.SetTrigger("Ready_02");
-        MoveDrawings(true);
-        Cutscene::HidePrompts();
-    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= kPlayBeginsAt &&
-               GameMaster::gm->IsPausedBy(Object())) {
+    if (animator.IsIn(kNewPageShown))
+        BeginDive();
+    else if (animator.IsIn(kDiveIntoPage))
+        FollowDive(animator.StateTime());
+}
+
+void DisableAfterAnimation::BeginDive() {
+    GetComponent<Animator>()->SetTrigger("Ready_02");
+    MoveDrawings(true);
+    Cutscene::HidePrompts();
+}
+
+// Play begins before the dive into the page is over. `progress` is the part of the dive that is done.
+void DisableAfterAnimation::FollowDive(float progress) {
+    if (GameMaster::gm->IsPausedBy(Object()) && progress >= kPlayBeginsAt) {
         GameMaster::gm->UnPause(Object());
         ContinueDiveInRoom();
-    } else if (animator.IsIn(kDiveIntoPage) && animator.StateTime() >= 1) {
+    } else if (progress >= 1) {
         GameplayTools::InGameUI(true);
         Object().SetActive(false);
     }

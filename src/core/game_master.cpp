@@ -45,41 +45,76 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kSmooth = 59.5f; // as Speed() counts: waiting for the screen costs nothing then
+constexpr float kSmooth = 59.5f; // as QualityAdjuster::Speed counts: 60 is full speed
 
 // Parts of the interface that stay on when all windows are closed: nobody would switch them on again.
 constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGameUI",
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
+
+void SetStandardFrameRate() {
+    const int framesPerSecond = std::min(60, Renderer::RefreshRate());
+    // The setting counts in steps of 30 frames a second, and a screen of 50 Hz is to get the 60.
+    if (const Ref<GameOptions> options = GameOptions::FindInstance())
+        options->targetFrameRateValue = framesPerSecond > 30 ? 2 : 1;
+    Renderer::SetFrameLimit(framesPerSecond);
 }
 
+// Some builds are made for a fair or a country.
+void AdaptToBuild(GameMaster& master) {
+    const Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
+    if (!build) return;
+    if (build->isExpoBuild) master.RandomizeName();
+    std::vector<Asset<Sprite>>& icons = master.priceIconSprites;
+    if (build->isVelmoroBuild && icons.size() > 2) icons[1] = icons[2] = master.priceIconSpriteJapan;
+}
+
+// Stops a hero for a pause, and keeps the speed with which he goes on after it.
+void HoldStill(PlatformerCharacter2D& hero, bool wasPaused) {
+    hero.isInControl = false;
+    if (!hero.thisRigidbody) return;
+    const Vec2 velocity = hero.thisRigidbody->velocity;
+    hero.thisRigidbody->velocity = {};
+    // In a second pause on top of another one he stands already, and the speed from before the first one counts.
+    const bool stoodAlready = wasPaused && velocity == Vec2();
+    if (!stoodAlready) hero.velocityWhenPaused = velocity;
+}
+
+void LetGoOn(PlatformerCharacter2D& hero) {
+    hero.isInControl = !hero.isDead;
+    if (hero.thisRigidbody) hero.thisRigidbody->velocity = hero.velocityWhenPaused;
+}
+
+// Returns the hero whose player holds the device; none when it is nobody's.
+Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero && hero->controller && hero->controller->Has(device)) return hero;
+    return nullptr;
+}
+}
+
+// Finds the other managers, and sets what holds for as long as the program runs.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
     onlineRequests = std::make_shared<OnlineRequestsModule>();
     musicManager = GetComponent<MusicManager>();
-    if (Ref<SceneObject> camera = FindWithTag("MainCamera")) mainCamera = camera->GetComponent<CameraController>();
     timeManager = GetComponent<TimeManager>();
+    if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
+        mainCamera = camera->GetComponent<CameraController>();
+    if (const Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
+    character = FindFirst<PlatformerCharacter2D>();
+
     coopBossHealthModifier = 1.5f;
     PersistentDataPath = folders::Saves();
-
     initializePlatformModules();
-    int framesPerSecond = std::min(60, Renderer::RefreshRate());
-    // The setting counts in steps of 30 frames a second, and a screen of 50 Hz is to get the 60.
-    if (Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue = framesPerSecond > 30 ? 2 : 1;
-    Renderer::SetFrameLimit(framesPerSecond);
-
-    if (Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
-    character = FindFirst<PlatformerCharacter2D>();
+    SetStandardFrameRate();
     playerName = "Player";
-    Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
-    if (build && build->isExpoBuild) RandomizeName();
-    if (build && build->isVelmoroBuild && priceIconSprites.size() > 2)
-        priceIconSprites[1] = priceIconSprites[2] = priceIconSpriteJapan;
+    AdaptToBuild(*this);
     Log("playerName = ", playerName);
 }
 
+// Creates the service that keeps achievements and leaderboards.
 void GameMaster::initializePlatformModules() {
     Log("initializingConsoleModules");
     KeepAcrossScenes(SceneObject::Make("AndroidGameCenter")->AddComponent<AndroidGameCenter>()->Object());
@@ -91,11 +126,15 @@ void GameMaster::Start() {
 
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
-    Renderer::SetVsync(ScreenSettings::wantsVsync && (QualityAdjuster::Speed() > kSmooth || Time::Scale() == 0));
+    // A game that is too slow would only get slower by waiting for the screen.
+    const bool canWaitForScreen = QualityAdjuster::Speed() > kSmooth || Time::Scale() == 0;
+    Renderer::SetVsync(ScreenSettings::wantsVsync && canWaitForScreen);
+
     // The touch layout's editor counts as play, but a finger can only leave it by its Back prompt.
-    const bool editsTouchLayout = androidInput && androidInput->editMode;
-    if (isGamePlay() && !editsTouchLayout && inputEventSystem) inputEventSystem->SetActive(false);
+    const bool isEditingTouchLayout = androidInput && androidInput->editMode;
+    if (isGamePlay() && !isEditingTouchLayout && inputEventSystem) inputEventSystem->SetActive(false);
     if (androidInput) androidInput->Object().SetActive(isGamePlay());
+
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
     buttonOnSelectTimer -= Time::UnscaledDelta();
     FadeOutVibrations();
@@ -108,43 +147,50 @@ void GameMaster::Destroyed() {
     gm = nullptr;
 }
 
+// Returns false in the menu and while the game is paused, unless the player arranges the touch controls there.
 bool GameMaster::isGamePlay() const {
-    if (Time::Scale() == 0 || CommonElementsLoader::isMainMenu) return androidInput && androidInput->editMode;
-    return true;
+    const bool isPlaying = Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
+    const bool isEditingTouchLayout = androidInput && androidInput->editMode;
+    return isPlaying || isEditingTouchLayout;
 }
 
+// Also tells the other device.
 void GameMaster::SetGameState(GameState targetGameState) {
-    if (std::exchange(gameState, targetGameState) == targetGameState) return;
+    if (gameState == targetGameState) return;
+    gameState = targetGameState;
     if (IsPlayedOnline()) GameStateMessage::Send();
 }
 
+// Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause.
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
     const bool wasPaused = Time::Scale() == 0; // one window may open the next
     tempTimeScale = Time::Scale();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        hero->isInControl = false;
-        if (!hero->thisRigidbody) continue;
-        const Vec2 velocity = std::exchange(hero->thisRigidbody->velocity, {});
-        if (!wasPaused || velocity != Vec2()) hero->velocityWhenPaused = velocity;
-    }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        HoldStill(*hero, wasPaused);
     Time::SetScale(0);
     if (inputEventSystem) inputEventSystem->SetActive(true);
 }
 
+// Ends this holder's pause. The game goes on only when nobody else holds it.
 void GameMaster::UnPause(const Ref<SceneObject>& holder) {
-    if (std::erase(pausedBy, holder) > 0) GoOnUnlessHeld();
+    const bool heldGame = std::erase(pausedBy, holder) > 0;
+    if (heldGame) GoOnUnlessHeld();
 }
 
 bool GameMaster::IsPausedBy(const SceneObject& holder) const {
-    return std::ranges::count(pausedBy, &holder, [](const auto& each) { return each.Get(); }) > 0;
+    return std::ranges::any_of(pausedBy, [&](const Ref<SceneObject>& each) { return each.Get() == &holder; });
 }
 
+// With the run all its pauses end.
 void GameMaster::EndPauses() {
-    if (!std::exchange(pausedBy, {}).empty()) GoOnUnlessHeld();
+    if (pausedBy.empty()) return;
+    pausedBy.clear();
+    GoOnUnlessHeld();
 }
 
+// Ends the pause, unless somebody who can still be seen holds the game.
 void GameMaster::GoOnUnlessHeld() {
     std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
     if (!pausedBy.empty()) return;
@@ -152,29 +198,30 @@ void GameMaster::GoOnUnlessHeld() {
     if (!session || !session->player) return; // nobody plays
     // The press that has closed a window is none of the game's, whatever that button does there.
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
-    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
-        hero->isInControl = !hero->isDead;
-        if (hero->thisRigidbody) hero->thisRigidbody->velocity = hero->velocityWhenPaused;
-    }
-    Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale);
+    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) LetGoOn(*hero);
+    Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale); // a second pause has noted 0
     EventSystem::LetBothSteer();
     timeManager->SetEnabled(true);
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
     GamePauseMessage::Send(false);
 }
 
+// The scene of a room has been loaded, and play goes on in it.
 void GameMaster::LevelStart() {
     if (UIRoot::Get()) inGameUi = UIRoot::Get()->InGameUI();
     World::FindInstance()->SetupLevel();
 }
 
+// Closes all windows and screens, before the game goes to the title by itself.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
     for (const Ref<SceneObject>& part : root.Object().Children()) {
-        if (part->name == "Npcs")
+        const bool holdsWindows = part->name == "Npcs"; // and stays on itself
+        if (holdsWindows)
             for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);
-        if (!part->IsActiveSelf() || std::ranges::count(kLasting, part->name)) continue;
+        const bool staysOn = std::ranges::count(kLasting, part->name) > 0;
+        if (staysOn || !part->IsActiveSelf()) continue;
         Log("Deactivating ", part->name);
         part->SetActive(false);
     }
@@ -183,16 +230,17 @@ void GameMaster::DeactivateUI() {
         if (screen != title) screen->SetActive(false);
 }
 
+// Leaves the run without asking anybody, as when an online session was lost.
 void GameMaster::ForceQuitToMainMenu() {
-    const bool wasGuest = TorvexMultiplayer::HasJoined();
+    const bool wasClient = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
-    GameplayTools::QuitGameAndGotoMenu(false, false);
-    if (wasGuest) {
-        GameData::CleanJsons();                        // they are the host's
-        GameData::FindInstance()->Store(false, false); // what he has earned is his
+    GameplayTools::QuitGameAndGotoMenu(false, false);     // the run stays stored as it was at the last change of rooms
+    if (wasClient) {
+        GameData::CleanJsons();                  // the run is the host's
+        GameplayTools::StoreProfileWithoutRun(); // what he has earned is his
     }
     screens.MainMenu()->Object().SetActive(true);
     screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
@@ -200,27 +248,36 @@ void GameMaster::ForceQuitToMainMenu() {
     if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
+// Returns how much more fire, poison, drones and turrets do in this book than in the first.
 float GameMaster::worldScaledDamage() const {
-    int world = World::FindInstance()->worldIndex;
-    return world == 0 ? 1 : worldDamageScaling * float(world);
+    const int book = World::FindInstance()->worldIndex;
+    return book == kJungle ? 1 : worldDamageScaling * float(book);
 }
+
+// Returns how much more damage a weapon does that is found in this book. The epilogue's are as strong as the third
+// book's.
 float GameMaster::playerWorldScaledDamage() const {
     const Ref<World> world = World::FindInstance(); // none in the menus
-    return float(std::min(2, world ? world->worldIndex : 0)) * 0.4f + 1;
+    const int book = world ? std::min(world->worldIndex, kHive) : kJungle;
+    return float(book) * 0.4f + 1;
 }
+
+// Returns how much more health a mimic has than in the first book.
 float GameMaster::worldMimicHealthScaleModifier() const {
     return float(World::FindInstance()->worldIndex) * 0.8f + 1;
 }
 
+// Returns who controls the menus: the player who used a device last.
 Ref<InputPlayer> GameMaster::GetMainController() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || session->players.empty()) return {};
-    // A screen may belong to one player, whatever the other one presses.
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && events->players.size() == 1)
-        return Input::Player(events->players[0]);
-    if (Ref<Controller> last = Input::LastActive())
-        for (const Ref<PlatformerCharacter2D>& hero : session->players)
-            if (hero && hero->controller && hero->controller->Has(last)) return hero->controller;
+    const Ref<EventSystem> events = EventSystem::Current();
+    const bool isScreenOfOnePlayer = events && events->players.size() == 1;
+    if (isScreenOfOnePlayer) return Input::Player(events->players[0]); // whatever the other one presses
+
+    const Ref<Controller> lastUsed = Input::LastActive();
+    const Ref<PlatformerCharacter2D> owner = lastUsed ? FindOwner(lastUsed) : nullptr;
+    if (owner) return owner->controller;
     return session->players[0] ? TorvexMultiplayer::GetLocalPlayer()->controller : nullptr;
 }
 bool GameMaster::GetButton(ActionKey action) {
@@ -229,6 +286,7 @@ bool GameMaster::GetButton(ActionKey action) {
 }
 bool GameMaster::GetButtonDown(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
+    // A text that has just appeared can't be confirmed before anybody has read it.
     const bool isTooEarly = ReadingTime::IsRunning() && action.index == ActionKey("Submit").index;
     return player && player->WasPressed(action) && !isTooEarly && !Popup::IsAnyHoldingInput();
 }
@@ -249,6 +307,7 @@ float GameMaster::GetAxisRaw(ActionKey action) {
     return player ? player->RawAxis(action) : 0;
 }
 
+// Converts a slider's value, from 0 to 1, so that each step of it sounds equally large.
 float GameMaster::getExpSoundVolume(float volume) {
     return volume == 0 ? 0 : std::pow(0.6f, 10 - 10 * volume);
 }
@@ -256,6 +315,7 @@ void GameMaster::SetSoundVolume(float volume) {
     SoundEventEmitter::userSoundVolume = getExpSoundVolume(volume);
 }
 
+// In the build for fairs the player has a name by chance.
 void GameMaster::RandomizeName() {
     static const std::vector<std::string> names{"Alpha", "Beta",  "Gamma",  "Delta", "Epsilon", "Zeta", "Theta",
                                                 "Iota",  "Kappa", "Lambda", "Sigma", "Tau",     "Omega"};
@@ -263,14 +323,17 @@ void GameMaster::RandomizeName() {
     playerName = Join(first, second, Random(0, 1000));
 }
 
+// Returns how many frames may be drawn for each one that the screen shows: 0 is without limit, -1 an unknown setting.
 int GameMaster::FPSMultiplierFromSetting(int setting) {
     constexpr int kMultipliers[] = {0, 1, 2, 4};
-    return setting >= 0 && setting < 4 ? kMultipliers[setting] : -1;
+    const bool isKnown = setting >= 0 && setting < int(std::size(kMultipliers));
+    return isKnown ? kMultipliers[setting] : -1;
 }
 
 void GameMaster::ApplyTargetFPS() {
-    Renderer::SetFrameLimit(std::max(0, FPSMultiplierFromSetting(GameOptions::FindInstance()->FPSLimitSetting)) *
-                            Renderer::RefreshRate());
+    const int setting = GameOptions::FindInstance()->FPSLimitSetting;
+    const int framesForEachShown = std::max(0, FPSMultiplierFromSetting(setting));
+    Renderer::SetFrameLimit(framesForEachShown * Renderer::RefreshRate());
 }
 
 void GameMaster::UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player) {

@@ -18,11 +18,13 @@ bool MayTouchFiles() {
     return !StorageModule::Get().useLocalStorage && !StorageModule::Get().storageDisabled;
 }
 
+// Puts the best scores first, and drops the lowest of a long list.
 void Rank(std::vector<LocalGamesService::Score>& scores) {
     std::ranges::stable_sort(scores, std::greater(), &LocalGamesService::Score::score);
     if (scores.size() > kLongestBoard) scores.resize(kLongestBoard);
 }
 
+// Adds the entries of a damaged list that can still be read.
 template <class T> void AddReadable(std::vector<T>& list, const Json& entries) {
     for (const Json& entry : entries) {
         try {
@@ -34,6 +36,7 @@ template <class T> void AddReadable(std::vector<T>& list, const Json& entries) {
 }
 }
 
+// Returns the name that other players see online: a number by chance, which stays the same on this device.
 std::string LocalGamesService::UserName() {
     constexpr const char* kNumber = "PlayerNumber";
     if (!Preferences::Has(kNumber)) {
@@ -55,21 +58,30 @@ void LocalGamesService::Load() {
         StorageModule::Tell("SaveFile.RecordsNotRead");
     }
     if (!text) return;
-    File read{{}, {}};
+
+    File stored = ReadOrRescue(*text);
+    for (Table& board : stored.boards) Rank(board.scores);
+    const File wonMeanwhile = file_; // it may not have been readable before
+    file_ = std::move(stored);
+    AddAll(wonMeanwhile);
+}
+
+// A damaged file is set aside, and a new one is written from what can still be read of it.
+LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text) {
     try {
-        FromJson(read, std::string_view(*text));
-        if (read.boards.size() != file_.boards.size()) throw GameError("it has other boards");
+        File stored{{}, {}};
+        FromJson(stored, std::string_view(text));
+        if (stored.boards.size() != file_.boards.size()) throw GameError("it has other boards");
+        return stored;
     } catch (const std::exception& fault) {
         LogWarning(Path(), " is damaged and is set aside: ", fault.what());
         std::rename(Path().c_str(), (Path() + ".damaged").c_str());
-        read = Rescue(*text);
         hasChanged_ = true;
+        return Rescue(text);
     }
-    for (Table& board : read.boards) Rank(board.scores);
-    std::swap(file_, read);
-    AddAll(read);
 }
 
+// Returns all but the entries that can't be read.
 LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
     File rescued;
     try {
@@ -83,6 +95,7 @@ LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
     return rescued;
 }
 
+// Tries again if the file couldn't be read before.
 bool LocalGamesService::CanBeRead() {
     if (isUnread_) Load();
     return !isUnread_;
@@ -90,25 +103,38 @@ bool LocalGamesService::CanBeRead() {
 
 void LocalGamesService::AddAll(const File& won) {
     for (const std::string& achievement : won.achievements) Unlock(achievement);
-    for (size_t i = 0; i < won.boards.size(); ++i)
-        for (const Score& score : won.boards[i].scores | std::views::reverse) Report(Board(i), score);
+    for (size_t i = 0; i < won.boards.size(); ++i) {
+        const std::vector<Score>& bestFirst = won.boards[i].scores;
+        // The lowest comes first, because Report takes only what beats the player's former best.
+        for (const Score& score : bestFirst | std::views::reverse) Report(Board(i), score);
+    }
 }
 
+// Begins to write the file, which another thread does, and looks how the last time went.
 void LocalGamesService::SaveIfChanged() {
     if (writing_.valid()) {
-        if (writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        const bool isDone = writing_.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        if (!isDone) return;
         hasFailed_ = !writing_.get();
         if (hasFailed_) LogWarning("Could not write ", Path());
     }
-    if (!MayTouchFiles() || !std::exchange(hasChanged_, false)) return;
-    hasFailed_ |= !CanBeRead(); // then the end tries again
-    if (isUnread_) return;
+    if (!hasChanged_ || !MayTouchFiles()) return;
+    hasChanged_ = false;
+    if (!CanBeRead()) { // what can't be read must not be overwritten
+        hasFailed_ = true;
+        return;
+    }
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 
+// Waits until all is written, before the program ends.
 void LocalGamesService::Finish() {
-    hasChanged_ |= hasFailed_; // a full disk may have space again
-    for (SaveIfChanged(); writing_.valid(); SaveIfChanged()) writing_.wait();
+    if (hasFailed_) hasChanged_ = true; // a full disk may have space again
+    SaveIfChanged();
+    while (writing_.valid()) {
+        writing_.wait();
+        SaveIfChanged();
+    }
 }
 
 void LocalGamesService::Unlock(const std::string& achievementId) {
@@ -121,11 +147,16 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
+// Enters a score if it is the player's best. `ofSameRun` is what the same run had reported before, which it replaces.
 void LocalGamesService::Report(Board board, const Score& reached, int ofSameRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
     const auto best = std::ranges::find(scores, reached.username, &Score::username);
-    if (reached.score <= (best == scores.end() ? 0 : best->score)) return;
-    if (best != scores.end() && (board >= Board::TotalEnemiesKilled || best->score == ofSameRun)) scores.erase(best);
+    const bool hasScore = best != scores.end();
+    const int toBeat = hasScore ? best->score : 0;
+    if (reached.score <= toBeat) return;
+
+    const bool isBoardOfTotals = board >= Board::TotalEnemiesKilled; // with one row for each player
+    if (hasScore && (isBoardOfTotals || best->score == ofSameRun)) scores.erase(best);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

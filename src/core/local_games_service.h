@@ -43,7 +43,8 @@ private:
         FIELDS(achievements, boards)
     };
 
-    static File Rescue(std::string_view damaged); // all but the entries that can't be read
+    File ReadOrRescue(const std::string& text);
+    static File Rescue(std::string_view damaged);
     void AddAll(const File& won);
 
     File file_;

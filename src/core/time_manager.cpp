@@ -9,28 +9,40 @@ constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is 
 constexpr float kShortestTimeShiftStep = 0.0005f; // time nearly stops there
 constexpr float kSliver = 0.001f;                 // seconds: not worth another frame of a pause
 
+// How fast the game speed changes, in parts of full speed a second.
+constexpr float kEasing = 2, kEasingAfterDamage = 10, kEasingAfterBossKill = 1;
+
 bool IsTimeShift() {
     Ref<GameData> profile = GameData::FindInstance();
     return profile && profile->gameMode == GameData::GameMode::TimeShift;
 }
+
+float ScaleWithoutSpecialMode(const TimeManager& time) {
+    return std::min(time.miniPauseTimeModifier, time.interpolatedTime) * time.enterLevelTimeModifier;
+}
 }
 
+// A hit slows the game for `duration` seconds of game time.
 void TimeManager::SetDamageTime(float modifier, float duration) {
     damageTimeModifier = modifier;
     damageTimeDurationLeft = duration;
 }
 
+// The death of a boss slows the game at once, and lets it speed up slowly.
 void TimeManager::SetBossKillTime(float modifier, float duration) {
     bossKillTimeModifier = modifier;
     bossKillTimeDurationLeft = duration;
     interpolatedTime = std::min(modifier, interpolatedTime);
 }
 
+// Lets the game nearly stand still for a moment, in real seconds, so that a heavy blow is felt. Of two such pauses the
+// stronger one counts, for the longer time.
 void TimeManager::MiniPause(float modifier, float duration) {
     miniPauseTimeModifier = std::min(miniPauseTimeModifier, modifier);
     miniPauseLeft_ = std::max(miniPauseLeft_, duration);
 }
 
+// Lets a room's first frame stand still.
 void TimeManager::EnterLevel() {
     Time::SetScale(Time::Scale() * 0.01f);
     enterLevelTimeModifier = 0.01f;
@@ -52,36 +64,47 @@ void TimeManager::Start() {
     ResetTime();
 }
 
+// Eases the game speed toward that of the effect which slows it most.
 void TimeManager::FixedUpdate() {
-    float easing = 2; // a second
+    float easing = kEasing;
     if (damageTimeDurationLeft > 0) {
         damageTimeDurationLeft -= Time::FixedDelta();
-        easing = 10;
+        easing = kEasingAfterDamage;
     }
     if (bossKillTimeDurationLeft > 0) {
         bossKillTimeDurationLeft -= Time::FixedDelta();
-        easing = 1;
+        easing = kEasingAfterBossKill;
     }
     if (damageTimeDurationLeft <= 0) damageTimeModifier = 1;
     if (bossKillTimeDurationLeft <= 0) bossKillTimeModifier = 1;
 
-    float slowest = std::min({bulletTimeModifier, damageTimeModifier, bossKillTimeModifier});
-    float target = slowest * (1 - GameMaster::gm->globalTimeSpeedValue);
-    interpolatedTime = Toward(interpolatedTime, target, easing * Time::FixedDelta());
-    Time::SetScale(std::min(miniPauseTimeModifier, interpolatedTime) * enterLevelTimeModifier);
+    const float slowest = std::min({bulletTimeModifier, damageTimeModifier, bossKillTimeModifier});
+    const float speedOfMode = 1 - GameMaster::gm->globalTimeSpeedValue;
+    interpolatedTime = Toward(interpolatedTime, slowest * speedOfMode, easing * Time::FixedDelta());
+    Time::SetScale(ScaleWithoutSpecialMode(*this));
 }
 
+// Sets the length of a physics step and the game speed, both for the next frame.
 void TimeManager::Update() {
-    float step = Time::Delta() > kLongestStep ? Time::Delta() / 2 : Time::Delta();
-    Time::SetFixedDelta(std::clamp(step, IsTimeShift() ? kShortestTimeShiftStep : fixedDeltaTime, kLongestStep));
-    if (miniPauseLeft_ > 0 && Time::Scale() <= miniPauseTimeModifier) { // a frame counts once it has stood still
-        miniPauseLeft_ -= Time::UnscaledDelta();
-        if (miniPauseLeft_ <= kSliver) {
-            miniPauseTimeModifier = 1;
-            miniPauseLeft_ = 0;
-        }
-    }
-    Time::SetScale(std::min(miniPauseTimeModifier, interpolatedTime) * enterLevelTimeModifier * specialModeModifier);
+    ChooseFixedDelta();
+    CountDownMiniPause();
+    Time::SetScale(ScaleWithoutSpecialMode(*this) * specialModeModifier);
     enterLevelTimeModifier = 1;
+}
+
+// A physics step is as long as the frame, or half of it when the frame is long.
+void TimeManager::ChooseFixedDelta() {
+    const float step = Time::Delta() > kLongestStep ? Time::Delta() / 2 : Time::Delta();
+    const float shortest = IsTimeShift() ? kShortestTimeShiftStep : fixedDeltaTime;
+    Time::SetFixedDelta(std::clamp(step, shortest, kLongestStep));
+}
+
+void TimeManager::CountDownMiniPause() {
+    const bool hasStoodStill = Time::Scale() <= miniPauseTimeModifier; // in this frame
+    if (miniPauseLeft_ <= 0 || !hasStoodStill) return;
+    miniPauseLeft_ -= Time::UnscaledDelta();
+    if (miniPauseLeft_ > kSliver) return;
+    miniPauseTimeModifier = 1;
+    miniPauseLeft_ = 0;
 }
 COMPONENT(TimeManager, Order{order::kManager})

@@ -27,5 +27,8 @@ public:
     void Update() override;
 
 private:
+    void ChooseFixedDelta();
+    void CountDownMiniPause();
+
     float miniPauseLeft_ = 0;
 };

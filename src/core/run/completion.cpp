@@ -9,8 +9,11 @@
 #include "world/generator/boss_lists.h"
 #include "world/world.h"
 
+// Returns true when nothing is left to beat: whoever leaves now has completed the game. A single comic ends with its
+// main boss.
 bool SessionData::IsWon() const {
-    if (isLastBossBeaten || !GameData::FindInstance()->IsSingleComicMode()) return isLastBossBeaten;
+    if (isLastBossBeaten) return true;
+    if (!GameData::FindInstance()->IsSingleComicMode()) return false;
     const int book = World::FindInstance()->worldIndex + 1;
     return std::ranges::any_of(AllBosses(), [&](DamageSource boss) {
         return DamageInfo::IsWorldMainBoss(book, boss) && heroStats.winCount.at(Index(boss)) > 0;
@@ -19,46 +22,61 @@ bool SessionData::IsWon() const {
 
 namespace {
 using Mode = GameData::GameMode;
+using Feat = GameData::AchievementName;
 
 constexpr int kAllBooksCompleted = 0b111;
 
-void RecordCompletion(GameData& data) {
-    using Name = GameData::AchievementName;
-    const auto meetIf = [&](Name name, bool isMet) { data.achievements[Index(name)].conditionMet |= isMet; };
+void MeetCondition(GameData& data, Feat feat) {
+    data.achievements[Index(feat)].conditionMet = true;
+}
+
+// The modes up to Harder tell the whole story, each one harder than the one before.
+void RecordStoryCompleted(GameData& data) {
     const Mode mode = data.gameMode;
-    auto& books = data.singleComicModesCompletionStatuses;
-    if (mode <= Mode::Harder) {
-        GameMaster::ReportSession("GameCompleted");
-        DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
-        if (data.highestDifficultyCompleted < int(mode)) {
-            TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
-            data.highestDifficultyCompleted = int(mode);
-        }
-        meetIf(Name::GameCompleted, true);
-        meetIf(Name::GameCompletedNormal, mode >= Mode::Normal);
-        meetIf(Name::GameCompletedHard, mode >= Mode::Hard);
-        meetIf(Name::GameCompletedHarder, mode == Mode::Harder);
-        meetIf(Name::GameCompletedOneCombo,
-               mode >= Mode::Normal && data.achievements[Index(Name::GameCompletedOneCombo)].canReceive);
-    } else {
-        books[Index(mode)] |= 1 << World::FindInstance()->worldIndex;
+    GameMaster::ReportSession("GameCompleted");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
+    if (data.highestDifficultyCompleted < int(mode)) {
+        // The hint that offers another difficulty may be shown again.
+        TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
+        data.highestDifficultyCompleted = int(mode);
     }
-    meetIf(Name::GameCompletedAllModes, data.highestDifficultyCompleted > int(Mode::Hard) &&
-                                            books[Index(Mode::TimeShift)] == kAllBooksCompleted &&
-                                            books[Index(Mode::RhythmBased)] == kAllBooksCompleted);
+    MeetCondition(data, Feat::GameCompleted);
+    if (mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedNormal);
+    if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
+    if (mode == Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
+
+    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive;
+    if (keptOneCombo && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
+}
+
+// In the other modes a run is a single comic.
+void RecordComicCompleted(GameData& data) {
+    data.singleComicModesCompletionStatuses[Index(data.gameMode)] |= 1 << World::FindInstance()->worldIndex;
+}
+
+bool AreAllModesCompleted(const GameData& data) {
+    const auto& comics = data.singleComicModesCompletionStatuses;
+    return data.highestDifficultyCompleted > int(Mode::Hard) && comics[Index(Mode::TimeShift)] == kAllBooksCompleted &&
+           comics[Index(Mode::RhythmBased)] == kAllBooksCompleted;
 }
 }
 
+// The heroes have won: the profile remembers it, and the run is over.
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
     GameData& data = *GameData::FindInstance();
-    RecordCompletion(data);
+    if (data.gameMode <= Mode::Harder)
+        RecordStoryCompleted(data);
+    else
+        RecordComicCompleted(data);
+    if (AreAllModesCompleted(data)) MeetCondition(data, Feat::GameCompletedAllModes);
     data.UpdateAchievements(); // before the run is cleared away
     if (TorvexMultiplayer::IsClient()) return;
     WriteLastWills(); // a run that is won is over, too
     GameData::CleanJsons();
 }
 
+// For players who are torn away between the last victory and the last page.
 void GameplayTools::CompleteGameIfWon() {
     const SessionData& session = *SessionData::FindInstance();
     if (session.IsWon() && !session.isCompleted) CompleteGame();

@@ -29,9 +29,11 @@ namespace {
 constexpr int kMainBossesInABook = 3;
 constexpr float kCoverSeenAt = 0.9f, kNextBookPlaysAt = 0.5f; // parts of the animator's states
 
+// Main bosses are counted through all books, from 0.
 Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     const int book = bossNumber / kMainBossesInABook;
-    return Portrait::Find(DamageInfo::GetMainBossDamageSource(book + 1, bossNumber % kMainBossesInABook + 1), book);
+    const int numberInBook = bossNumber % kMainBossesInABook + 1;
+    return Portrait::Find(DamageInfo::GetMainBossDamageSource(book + 1, numberInBook), book);
 }
 
 void LeaveRunForTitle() {
@@ -43,8 +45,17 @@ void LeaveRunForTitle() {
     menu.Object().SetActive(true);
     menu.GoToMainMenu(true);
 }
+
+// The heroes have looked at the cover of the next book, and now look into it.
+void TurnAround(const std::vector<Ref<SceneObject>>& puppets) {
+    for (const Ref<SceneObject>& puppet : puppets) {
+        const Vec3 scale = puppet->LocalScale();
+        puppet->SetLocalScale({-scale.x, scale.y, scale.z});
+    }
+}
 }
 
+// The run ends here, because there is no further book.
 void EndWorldPanel::ShowThankYouForPLaying() {
     LeaveRunForTitle();
     if (const Ref<Component> thanks = UIRoot::Get()->FindPanel("ThankYouForPlayingPanel"))
@@ -52,6 +63,7 @@ void EndWorldPanel::ShowThankYouForPLaying() {
     GameplayTools::InGameUI(false);
 }
 
+// A main boss is beaten, and the panel begins with the end of his book.
 void EndWorldPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     SetShown(Hud()->bossVictoryGui, false);
@@ -69,32 +81,39 @@ void EndWorldPanel::Enabled() {
     PuppetView::Place(Object(), 600, {64, 0});
     for (const Ref<FigureImage>& picture : bossAppearances) picture->figures = {PortraitOfMainBoss(bossNumber)};
     nextComic->Refresh();
-    submit = continueClicked = nextWorldInitialized = false;
+    submit = false;
+    continueClicked = false;
+    nextWorldInitialized = false;
     SetShown(loadingTipPanel, false);
     SetShown(vinete, false);
 }
 
+// Shows how the finished book ends, and how the next one begins. The epilogue tells that itself.
 void EndWorldPanel::ShowStories() const {
-    const int finished = World::FindInstance()->worldIndex, next = NextBook();
+    const int finishedBook = World::FindInstance()->worldIndex;
     for (size_t i = 0; i < endingStoryTexts.size(); ++i)
-        endingStoryTexts[i]->text = LocalizedText(Join("Ending.Comic", finished, ".StoryText", i));
+        endingStoryTexts[i]->text = LocalizedText(Join("Ending.Comic", finishedBook, ".StoryText", i));
+
+    const int nextBook = NextBook();
+    const bool hasStory = nextBook != kEpilogue;
     for (size_t i = 0; i < newComicStoryTexts.size(); ++i) {
-        newComicStoryTexts[i]->Object().Parent()->SetActive(next != kEpilogue);
-        if (next != kEpilogue)
-            newComicStoryTexts[i]->text = LocalizedText(Join("PlayGamePanel.Comic", next, ".StoryText", i));
+        Text& text = *newComicStoryTexts[i];
+        text.Object().Parent()->SetActive(hasStory);
+        if (hasStory) text.text = LocalizedText(Join("PlayGamePanel.Comic", nextBook, ".StoryText", i));
     }
 }
 
 void EndWorldPanel::Update() {
     Cutscene::SetApart(puppets);
     switch (activePage) {
-    case Page::Ending: return ShowEnding();
-    case Page::NextComic: return ShowNextComic();
-    case Page::Loading: return LoadNextComic();
-    case Page::Closing: return Close();
+    case Page::Ending: ShowEnding(); break;
+    case Page::NextComic: ShowNextComic(); break;
+    case Page::Loading: LoadNextComic(); break;
+    case Page::Closing: Close(); break;
     }
 }
 
+// In each frame in which the end of the finished book is shown.
 void EndWorldPanel::ShowEnding() {
     if (!IsPressed(submit)) return;
     activePage = Page::NextComic;
@@ -103,38 +122,49 @@ void EndWorldPanel::ShowEnding() {
     GameplayTools::InGameUI(false);
 }
 
+// In each frame in which the cover of the next book is shown. Who plays a single comic goes to the last page instead.
 void EndWorldPanel::ShowNextComic() {
     if (!animator->IsIn("NextComic")) return;
     if (GameData::FindInstance()->IsSingleComicMode()) {
         Cutscene::HidePrompts();
         UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
-        return Object().SetActive(false);
+        Object().SetActive(false);
+        return;
     }
-    if (!IsPressed(submit) || animator->StateTime() <= kCoverSeenAt) return;
+    const bool wasCoverSeen = animator->StateTime() > kCoverSeenAt;
+    if (!wasCoverSeen || !IsPressed(submit)) return;
     activePage = Page::Loading;
     animator->SetTrigger("Next_02");
     submit = false;
     Cutscene::HidePrompts();
-    for (const Ref<SceneObject>& puppet : puppets) {
-        const Vec3 scale = puppet->LocalScale();
-        puppet->SetLocalScale({-scale.x, scale.y, scale.z});
-    }
+    TurnAround(puppets);
     SetShown(loadingTipPanel, true);
     PuppetView::PlaceBeforeBook(Object(), puppets, false);
 }
 
+// In each frame from the opening of the next book to the beginning of play in it.
 void EndWorldPanel::LoadNextComic() {
-    const World& world = *World::FindInstance();
-    if (animator->IsIn("End") || animator->IsIn("Hidden")) {
+    const bool isVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
+    if (isVanishing) {
         if (animator->StateTime() <= kNextBookPlaysAt) return;
         GameMaster::gm->UnPause(Object());
         activePage = Page::Closing;
         return;
     }
-    if (!animator->IsIn("NextComic02") || animator->InTransition() || animator->StateTime() < 1) return;
-    if (!nextWorldInitialized) {
-        if (!Cutscene::WaitForHostsPage()) StartNextWorld();
-    } else if (!world.HasGrid()) { // there is no page to play, and the title is on its way
+    const bool isFirstPageShown =
+        animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
+    if (!isFirstPageShown) return;
+    if (nextWorldInitialized) {
+        FollowLoading();
+        return;
+    }
+    const bool isWaitingForHost = Cutscene::WaitForHostsPage();
+    if (!isWaitingForHost) StartNextWorld();
+}
+
+void EndWorldPanel::FollowLoading() {
+    const World& world = *World::FindInstance();
+    if (!world.HasGrid()) { // there is no page to play, and the title is on its way
         Object().SetActive(false);
     } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
@@ -143,28 +173,37 @@ void EndWorldPanel::LoadNextComic() {
         ShowLoadingBar(false);
         MoveDrawings(true);
     } else if (!isGoingToNextWorld) {
-        Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
-        if (!IsPressed(continueClicked)) return;
-        animator->SetEnabled(true);
-        animator->SetTrigger("Hide");
-        isGoingToNextWorld = true;
-        Cutscene::HidePrompts();
+        OfferNextWorld();
     }
 }
 
+// The next book is loaded, and waits until somebody wants to go on.
+void EndWorldPanel::OfferNextWorld() {
+    Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
+    if (!IsPressed(continueClicked)) return;
+    animator->SetEnabled(true);
+    animator->SetTrigger("Hide");
+    isGoingToNextWorld = true;
+    Cutscene::HidePrompts();
+}
+
+// The drawings stand still while the rooms are loaded.
 void EndWorldPanel::StartNextWorld() {
     ShowLoadingBar(true);
-    isGoingToNextWorld = continueClicked = false;
+    isGoingToNextWorld = false;
+    continueClicked = false;
     World::FindInstance()->NextComic();
     animator->SetEnabled(false);
     MoveDrawings(false);
     nextWorldInitialized = true;
 }
 
+// In each frame in which the panel fades out over the room.
 void EndWorldPanel::Close() {
-    if (std::exchange(isGoingToMainMenu, false)) {
+    if (isGoingToMainMenu) {
+        isGoingToMainMenu = false;
         LeaveRunForTitle();
-        GameData::FindInstance()->Store(false, false);
+        GameplayTools::StoreProfileWithoutRun();
     }
     if (!animator->IsIn("Hidden")) return;
     GameplayTools::InGameUI(true);

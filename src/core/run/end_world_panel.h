@@ -43,6 +43,8 @@ private:
     void ShowNextComic();
     void LoadNextComic();
     void StartNextWorld();
+    void FollowLoading();
+    void OfferNextWorld();
     void Close();
     bool IsPressed(bool wasClicked) const;
     void ShowLoadingBar(bool isShown) const;

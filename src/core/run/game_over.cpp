@@ -40,60 +40,103 @@ constexpr float kRumble = 0.9f, kRumbleTime = 1.3f; // seconds
 
 using Hero = Ref<PlatformerCharacter2D>;
 
-void ShakeAll() {
-    const Ref<CameraController>& mainCamera = GameMaster::mainCamera;
-    if (Ref<CameraShake> camera = mainCamera ? mainCamera->GetComponent<CameraShake>() : nullptr)
-        camera->DoShake(kShake, kShakeTime);
+void ShakeRoomAndHud() {
+    const Ref<CameraController>& camera = GameMaster::mainCamera;
+    const Ref<CameraShake> shake = camera ? camera->GetComponent<CameraShake>() : nullptr;
+    if (shake) shake->DoShake(kShake, kShakeTime);
     if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->GuiShake(kHudShake);
 }
 
-void ThrowAway(PlatformerCharacter2D& player) {
-    const float push = player.externalHitVelocity.x;
-    const bool toTheLeft = push != 0 ? push < 0 : player.facingRight;
-    player.thisRigidbody->velocity = {toTheLeft ? -kThrow.x : kThrow.x, kThrow.y};
+void ShowDeath(PlatformerCharacter2D& player) {
+    if (player.fxPlayerDead && !GameOptions::noBloodMode) player.fxPlayerDead->Play();
+    player.PlayAudioDeath();
+    player.anim->SetBool("Dead", true);
+    PeripheralAnimationsHandler::PlayAnimation("ChromaGameOver", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 
-void EndDash(const PlatformerCharacter2D& player) {
+void EndSuperPower(const PlatformerCharacter2D& player) {
+    const Ref<SuperPower> power = player.superPowers.empty() ? nullptr : player.superPowers[0];
+    if (power && power->isActive) power->EndPower();
+}
+
+// The dead hero flies off the way he was hit, or backward.
+void ThrowAway(PlatformerCharacter2D& player) {
+    const float push = player.externalHitVelocity.x;
+    const bool fliesLeft = push != 0 ? push < 0 : player.facingRight;
+    player.thisRigidbody->velocity = {fliesLeft ? -kThrow.x : kThrow.x, kThrow.y};
+}
+
+void HideDash(const PlatformerCharacter2D& player) {
     if (player.dashAdd)
-        if (Ref<SpriteRenderer> lines = player.dashAdd->GetComponentInChildren<SpriteRenderer>(kInactiveToo))
+        if (const Ref<SpriteRenderer> lines = player.dashAdd->GetComponentInChildren<SpriteRenderer>(kInactiveToo))
             lines->materialColor = Color().WithAlpha(0);
     if (!player.fxGroundDash) return;
     player.fxGroundDash->Clear();
     player.fxGroundDash->Stop();
 }
+
+void EndMoves(PlatformerCharacter2D& player) {
+    player.isInControl = false;
+    player.isDashing = false;
+    player.playerWeaponController->isShooting = false;
+    player.anim->SetBool("Crouch", false);
+    HideDash(player);
 }
 
+// An item lets its owner explode as he dies.
+void ExplodeIfEquipped(const Hero& player) {
+    if (ItemValue(player, Modifier::PlayerExplode) <= 0) return;
+    if (const Ref<SceneObject> explosion = PrefabReference::GetPrefab("PlayerExplosionPrefab"))
+        Instantiate(explosion, player->Position());
+}
+
+void RumbleFor(const PlatformerCharacter2D& player) {
+    constexpr float kNoDelay = 0;
+    constexpr bool kIsFading = true;
+    if (player.isLocalPlayer && player.vibrationsManager)
+        player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, kIsFading);
+}
+
+// All of it is stored before the player reads that he has lost, because he may close the game first.
+void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
+    GameData& data = *GameData::FindInstance();
+    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss);
+    if (hasLostToAuthor && TorvexMultiplayer::IsHost())
+        data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
+    GameplayTools::CheckEpilogueDeaths();
+    GameData::CleanJsons();
+    GameplayTools::WriteLastWills();
+    ++data.heroStats[StatsNames::Deaths];
+    GameplayTools::StoreProfileWithoutRun();
+}
+}
+
+// A hero has lost all his health. The run goes on as long as his friend lives.
 void GameMaster::KillPlayer(const Hero& player) {
-    ShakeAll();
+    ShakeRoomAndHud();
     player->comboSystem->ResetCombo();
-    if (!GameOptions::noBloodMode && player->fxPlayerDead) player->fxPlayerDead->Play();
-    player->PlayAudioDeath();
-    player->anim->SetBool("Dead", true);
-    PeripheralAnimationsHandler::PlayAnimation("ChromaGameOver", 1, PeripheralAnimationsHandler::AnimType::Blinking);
-    if (!player->superPowers.empty() && player->superPowers[0] && player->superPowers[0]->isActive)
-        player->superPowers[0]->EndPower();
+    ShowDeath(*player);
+
+    EndSuperPower(*player);
     StopPlayingPlayerShootingSound();
-    if (player->isStomping) player->StopStompPlayer(false, false);
+    if (player->isStomping) player->StopStompPlayer(false, false); // without shaking and shockwave
     ThrowAway(*player);
     if (player->thisCollider) player->thisCollider->SetEnabled(false);
-    player->isInControl = player->isDashing = false;
+    EndMoves(*player);
+
     SessionData& session = *SessionData::FindInstance();
     session.Fall(player);
     UpdatePlayerHealthBarValue(player);
-    if (ItemValue(player, Modifier::PlayerExplode) > 0)
-        if (Ref<SceneObject> explosion = PrefabReference::GetPrefab("PlayerExplosionPrefab"))
-            Instantiate(explosion, player->Position());
-    player->playerWeaponController->isShooting = false;
-    player->anim->SetBool("Crouch", false);
-    EndDash(*player);
+    ExplodeIfEquipped(player);
     timeManager->specialModeModifier = 1;
 
-    if (session.IsNobodyLeft() && !session.isLastBossBeaten) GoToGameOverScreen(player);
+    const bool isRunLost = session.IsNobodyLeft() && !session.isLastBossBeaten;
+    if (isRunLost) GoToGameOverScreen(player);
     AnimateDead(player);
-    if (player->isLocalPlayer && player->vibrationsManager)
-        player->vibrationsManager->Vibrate(kRumble, kRumbleTime, 0, true);
+    RumbleFor(*player);
 }
 
+// The run is lost. `player` is the hero who died last.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver();
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
@@ -104,16 +147,11 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
     gm->StartRoutine(gm->ShowGameOverScreen());
-    if (HasTrait(player->killer.source, Trait::FinalBoss) && TorvexMultiplayer::IsHost())
-        GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
-    GameplayTools::CheckEpilogueDeaths();
-    GameData::CleanJsons();
-    GameplayTools::WriteLastWills();
-    ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
-    GameData::FindInstance()->Store(false, false);
+    RecordLostRun(*player);
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);
 }
 
+// The screen opens a moment after the last death.
 Routine GameMaster::ShowGameOverScreen() {
     co_await Seconds(kUntilPanel);
     // Somebody may have been brought back or have left the run meanwhile.
@@ -128,19 +166,23 @@ void GameMaster::AnimateDead(const Hero& player) {
 }
 
 void GameMaster::DestroyFirearmsInBackpack(const Hero& player) {
-    auto& guns = player->playerWeaponController->firearmsInBackpack;
-    for (const Ref<Firearm>& gun : std::exchange(guns, {}))
+    std::vector<Ref<Firearm>>& guns = player->playerWeaponController->firearmsInBackpack;
+    for (const Ref<Firearm>& gun : guns)
         if (gun) Destroy(gun->Object());
+    guns.clear();
 }
 
+// Silences the heroes' guns. Some roar for as long as they fire.
 void GameMaster::StopPlayingPlayerShootingSound() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         const auto& guns = hero->playerWeaponController->firearms;
         const Ref<SceneObject> shot = guns.empty() ? nullptr : guns[0]->currentlyPlayedSoundGameObject;
-        if (Ref<SoundEventEmitter> sound = shot ? shot->GetComponent<SoundEventEmitter>() : nullptr) sound->Stop();
+        const Ref<SoundEventEmitter> sound = shot ? shot->GetComponent<SoundEventEmitter>() : nullptr;
+        if (sound) sound->Stop();
     }
 }
 
+// The checkpoint that was reached last says where the heroes and the camera begin.
 void GameMaster::GetDataFromCheckpoint() {
     fov = actualCheckpoint->GetComponent<Checkpoint>()->cameraFov;
     spawnPoint = actualCheckpoint->FindChild("spawnPoint");

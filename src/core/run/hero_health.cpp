@@ -13,19 +13,33 @@ using Hero = Ref<PlatformerCharacter2D>;
 
 // One hit ends a run against the clock, whatever the hero wears. Elsewhere the Devil's price may be higher than what is
 // left without an item that gave health.
-void LimitMaximum(SessionData::PlayerStats& health) {
+void KeepMaximumInRange(SessionData::PlayerStats& health) {
     const bool isFragile = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
     health.MaxHealth = isFragile ? 1 : std::max(1, health.MaxHealth);
 }
 
-bool ShowBar(const Hero& hero) {
-    const bool hasHud = Hud() != nullptr;
-    if (hasHud) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
-    return hasHud;
+// Returns how much health the hero has when nothing is missing: by skill, by what he wears, and by what he has won or
+// given away in this run.
+int ComputeMaximum(const Hero& hero) {
+    const float factor = SkillFactor(Skill::HealthPoints);
+    return Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
+           hero->additionalReducedMaxHP;
 }
 
-void TellPeer(const Hero& hero) {
+void ShowInHealthBar(const Hero& hero) {
+    if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+}
+
+// A friend's device learns a hero's health from the one on which he is played.
+void TellOtherDevice(const Hero& hero) {
     if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
+}
+
+// A green number with a plus rises from the hero.
+void ShowHealedAmount(const Hero& hero, int amount) {
+    constexpr Color kGreen{0, 1, 0, 1};
+    constexpr bool kIsDelayed = false, kIsGold = false, kHasPlus = true, kIsOfMaximum = false;
+    hero->StartRoutine(hero->ShowPickupAmount(amount, kIsDelayed, kIsGold, kGreen, kHasPlus, kIsOfMaximum));
 }
 }
 
@@ -37,57 +51,68 @@ int SessionData::GetMaxPlayerHP(const Hero& hero) const {
     return hero->playerData.MaxHealth;
 }
 
+// Returns the hero's health, and notes it in the statistics.
 int SessionData::GetActualPlayerHP(const Hero& hero) {
-    return heroStats[StatsNames::ActualHealth] = hero->playerData.Health;
+    heroStats[StatsNames::ActualHealth] = hero->playerData.Health;
+    return hero->playerData.Health;
 }
 
 void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
+// Changes how much health the hero can have, and his health with it, so that the same part of it is missing. With 0 the
+// maximum is computed anew, and his health stays.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     PlayerStats& health = hero->playerData;
-    const float percent = GetHealthPercent(hero);
-    const bool hasMore = health.Health > health.MaxHealth; // than he can have by healing
     if (additionalHp == 0) {
-        float factor = SkillFactor(Skill::HealthPoints);
-        health.MaxHealth = Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
-                           hero->additionalReducedMaxHP;
+        health.MaxHealth = ComputeMaximum(hero);
+        KeepMaximumInRange(health);
+    } else {
+        const float percent = GetHealthPercent(hero);
+        const bool hasMoreThanByHealing = health.Health > health.MaxHealth;
+        health.MaxHealth += additionalHp;
+        KeepMaximumInRange(health);
+        if (!hasMoreThanByHealing) health.Health = int(percent * float(health.MaxHealth) / 100);
     }
-    health.MaxHealth += additionalHp;
-    LimitMaximum(health);
-    if (additionalHp != 0 && !hasMore) health.Health = int(percent * float(health.MaxHealth) / 100);
-    if (ShowBar(hero) && hero->comboSystem) TellPeer(hero);
+    ShowInHealthBar(hero);
+    const bool isPlaying = Hud() && hero->comboSystem;
+    if (isPlaying) TellOtherDevice(hero);
 }
 
+// From now on the hero can have more health. He has to be healed to get it.
 void SessionData::ExtendMaxHp(const Hero& hero, int additionalHP) {
     hero->additionalStackedMaxHP += additionalHP;
     hero->playerData.MaxHealth += additionalHP;
-    LimitMaximum(hero->playerData);
-    ShowBar(hero);
-    TellPeer(hero);
+    KeepMaximumInRange(hero->playerData);
+    ShowInHealthBar(hero);
+    TellOtherDevice(hero);
 }
 
+// The hero has given health away for the rest of the run.
 void SessionData::ReduceMaxHp(const Hero& hero, int reducedHP) {
     PlayerStats& health = hero->playerData;
     health.MaxHealth -= reducedHP;
-    LimitMaximum(health);
+    KeepMaximumInRange(health);
     health.Health = std::min(health.Health, health.MaxHealth);
     hero->additionalReducedMaxHP += reducedHP;
-    ShowBar(hero);
-    TellPeer(hero);
+    ShowInHealthBar(hero);
+    TellOtherDevice(hero);
 }
 
+// Heals a hero, at most until nothing is missing.
 void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
     if (hero->isDead) return;
     PlayerStats& health = hero->playerData;
     // Whoever has just taken off what gave health has more than the maximum, and keeps it.
-    health.Health = std::max(health.Health, std::min(health.Health + hp, health.MaxHealth));
-    ShowBar(hero);
-    TellPeer(hero);
-    if (showHealAmount) hero->StartRoutine(hero->ShowPickupAmount(hp, false, false, Color{0, 1, 0, 1}, true, false));
+    const int healed = std::min(health.Health + hp, health.MaxHealth);
+    health.Health = std::max(health.Health, healed);
+    ShowInHealthBar(hero);
+    TellOtherDevice(hero);
+    if (showHealAmount) ShowHealedAmount(hero, hp);
 }
 
+// Takes health from a hero, who may die of it.
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->LoseHealth(hp);
@@ -95,6 +120,6 @@ void SessionData::ReduceHP(const Hero& hero, int hp) {
         hero->CheckIfIsDead({});
     else if (hero->isLocalPlayer)
         PlayerHealthMessage::Send(*hero); // the host says whether he is dead
-    TellPeer(hero);
-    if (Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
+    TellOtherDevice(hero);
+    if (const Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
 }

@@ -14,62 +14,78 @@ constexpr std::array kHeld{ItemType::Firearm, ItemType::Grenade, ItemType::Consu
                            ItemType::Melee};
 constexpr std::array kWills{Modifier::SafeItems, Modifier::SafeInventory};
 
-// Returns which of a stored hero's items his will keeps: what he wears, without the will itself, which serves once.
-// Without a will there is nothing to return.
-std::optional<std::string> KeptOf(const std::string& items) {
+constexpr char kBetweenItems = '|';
+
+bool IsWill(const ItemInfo::ParsedItem& item) {
+    return std::ranges::any_of(item.properties,
+                               [](const auto& effect) { return std::ranges::count(kWills, effect.modifier) > 0; });
+}
+
+// Returns which of a hero's items his will keeps: what he wears, without the will itself, which serves once. Without a
+// will there is nothing to return.
+std::optional<std::string> ItemsKeptByWill(const std::string& items) {
     std::string kept;
     bool hasWill = false;
-    for (const std::string& entry : CommonTools::Split(items, '|')) {
+    for (const std::string& entry : CommonTools::Split(items, kBetweenItems)) {
         if (entry.empty()) continue;
         const ItemInfo::ParsedItem item(entry);
-        if (item.prefabInfoID == 0 || std::ranges::count(kHeld, item.itemType)) continue;
-        const bool isWill = std::ranges::any_of(
-            item.properties, [](const auto& effect) { return std::ranges::count(kWills, effect.modifier) > 0; });
-        hasWill |= isWill;
-        if (!isWill) kept += entry + '|';
+        const bool isWorn = item.prefabInfoID != 0 && std::ranges::count(kHeld, item.itemType) == 0;
+        if (!isWorn) continue;
+        if (IsWill(item))
+            hasWill = true;
+        else
+            kept += entry + kBetweenItems;
     }
-    return hasWill ? std::optional(kept) : std::nullopt;
+    if (!hasWill) return std::nullopt;
+    return kept;
 }
 
-// What an earlier will still holds for another mode goes on waiting.
-void Write(size_t hero, const std::string& items) {
-    std::optional<std::string> kept = KeptOf(items);
+// Keeps a hero's items for his next run, if he has a will among them. What an earlier will still holds for another mode
+// goes on waiting.
+void WriteWill(size_t heroIndex, const std::string& items) {
+    const std::optional<std::string> kept = ItemsKeptByWill(items);
     if (!kept) return;
-    std::string& will = GameData::FindInstance()->lastWills.at(hero);
-    const std::vector<std::string> worn = CommonTools::Split(*kept, '|');
-    for (const std::string& entry : CommonTools::Split(will, '|'))
-        if (!std::ranges::count(worn, entry)) *kept += entry + '|';
-    will = *kept;
+    const std::vector<std::string> keptEntries = CommonTools::Split(*kept, kBetweenItems);
+    std::string& will = GameData::FindInstance()->lastWills.at(heroIndex);
+    std::string stillWaiting;
+    for (const std::string& entry : CommonTools::Split(will, kBetweenItems))
+        if (std::ranges::count(keptEntries, entry) == 0) stillWaiting += entry + kBetweenItems;
+    will = *kept + stillWaiting;
 }
 }
 
+// A run is over. Also a friend who has left it may have a will.
 void GameplayTools::WriteLastWills() {
     if (TorvexMultiplayer::IsClient()) return;
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
-        Write(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
-    if (!session.friendsRecord.empty()) Write(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
+        WriteWill(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
+    if (!session.friendsRecord.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
 }
 
+// The same for the heroes of a stored run that nobody goes on with.
 void GameplayTools::WriteStoredLastWills() {
     const GameData& data = *GameData::FindInstance();
-    const std::string* heroes[] = {&data.jsonSavedPlayer1, &data.jsonSavedPlayer2};
-    for (size_t i = 0; i < std::size(heroes); ++i)
-        if (!heroes[i]->empty()) Write(i, PlatformerCharacter2D::StoredItems(*heroes[i]));
+    if (!data.jsonSavedPlayer1.empty()) WriteWill(0, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer1));
+    if (!data.jsonSavedPlayer2.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer2));
 }
 
+// Gives a hero who begins a run what his last will has kept.
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
+    const bool beginsHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;
     const std::string& items = data.lastWills.at(size_t(hero.playerIndex));
-    if (items.empty() || TorvexMultiplayer::IsClient() || data.continuingLastGame) return;
+    if (!beginsHere || items.empty()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems))
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) hero.inventory->Remove(item->Object());
-    hero.playerData.Health = hero.playerData.MaxHealth; // the items may give more of it
-    SessionData::FindInstance()->player->teleportUsagesCounter += int((*hero.inventory)[Modifier::Teleport]);
+    hero.playerData.Health = hero.playerData.MaxHealth;               // the items may give more of it
+    const int teleports = int((*hero.inventory)[Modifier::Teleport]); // on the first page, too
+    SessionData::FindInstance()->player->teleportUsagesCounter += teleports;
 }
 
-// What this mode excludes waits for another run.
+// The run is stored in which the hero has the things, so his will no longer holds them. What this mode excludes waits
+// for another run.
 void GameplayTools::UseUpLastWill(PlatformerCharacter2D& hero) {
     std::string& items = GameData::FindInstance()->lastWills.at(size_t(hero.playerIndex));
     items = Inventory::ExcludedByMode(items, hero);

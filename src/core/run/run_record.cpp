@@ -31,12 +31,27 @@ constexpr NPCType kWaitingNpcs[] = {NPCType::InkmasterUnlocker, NPCType::General
                                     NPCType::StreamPageChallenge};
 constexpr NPCType kUnstorableNpcs[] = {NPCType::MrScrivo, NPCType::ChaosPackageMonster, NPCType::FateSketchTrap};
 
-void FillUp(Json& stored, const Json& whole) {
-    if (stored.is_array() && whole.is_array())
+// Adds to the end of each stored list what it lacks there, also to lists within objects.
+void CompleteLists(Json& stored, const Json& whole) {
+    if (stored.is_array() && whole.is_array()) {
         for (size_t i = stored.size(); i < whole.size(); ++i) stored.push_back(whole[i]);
-    else if (stored.is_object() && whole.is_object())
-        for (auto& [key, value] : stored.items())
-            if (const auto known = whole.find(key); known != whole.end()) FillUp(value, *known);
+    } else if (stored.is_object() && whole.is_object()) {
+        for (auto& [key, value] : stored.items()) {
+            const auto known = whole.find(key);
+            if (known != whole.end()) CompleteLists(value, *known);
+        }
+    }
+}
+
+// Returns the profile's blueprints in their own order, but as far along as the stored ones.
+std::vector<Blueprint> WithStoredStatus(std::vector<Blueprint> blueprints, const std::vector<Blueprint>& stored) {
+    for (Blueprint& blueprint : blueprints) {
+        const auto found = std::ranges::find(stored, blueprint.itemGroup, &Blueprint::itemGroup);
+        if (found == stored.end()) continue;
+        blueprint.blueprintStatus = found->blueprintStatus;
+        blueprint.itemDiscoverdStatus = found->itemDiscoverdStatus;
+    }
+    return blueprints;
 }
 
 // What a run may change of the profile.
@@ -53,16 +68,16 @@ struct ProfileOfRun {
            forSavePlayerHardParameters, currentlySelectedModePlayerParameters, playerHeroLevelByMode, inkByMode)
 
     static ProfileOfRun Of(GameData& data) {
-        ProfileOfRun part{data.gameMode,
-                          data.lastStoryVariantIdx,
-                          data.heroStats,
-                          data.blueprintsStatusList,
-                          data.challenges,
-                          data.achievements,
-                          data.playerParametersByMode(GameData::GameMode::Hard),
-                          data.playerParameters(),
-                          {},
-                          {}};
+        ProfileOfRun part{.gameMode = data.gameMode,
+                          .lastStoryVariantIdx = data.lastStoryVariantIdx,
+                          .heroStats = data.heroStats,
+                          .blueprintsStatusList = data.blueprintsStatusList,
+                          .challenges = data.challenges,
+                          .achievements = data.achievements,
+                          .forSavePlayerHardParameters = data.playerParametersByMode(GameData::GameMode::Hard),
+                          .currentlySelectedModePlayerParameters = data.playerParameters(),
+                          .playerHeroLevelByMode = {},
+                          .inkByMode = {}};
         for (size_t i = 0; i < part.inkByMode.size(); ++i) {
             part.playerHeroLevelByMode[i] = *data.playerHeroLevelByMode[i];
             part.inkByMode[i] = *data.inkByMode[i];
@@ -75,18 +90,17 @@ struct ProfileOfRun {
     static ProfileOfRun Read(GameData& data, std::string_view text) {
         ProfileOfRun part = Of(data);
         FromJson(part, ReadRecord(text, ::ToJson(part)));
-        part.heroStats.ExpectWhole();
-        if (part.gameMode >= GameData::GameMode::NumModes) throw GameError("a stored profile is of an unknown mode");
-        for (const auto* numbers : {&part.playerHeroLevelByMode, &part.inkByMode})
-            if (std::ranges::min(*numbers) < 0) throw GameError("a stored profile has less than nothing");
-        std::vector<Blueprint> stored = std::exchange(part.blueprintsStatusList, data.blueprintsStatusList);
-        for (Blueprint& blueprint : part.blueprintsStatusList) {
-            const auto found = std::ranges::find(stored, blueprint.itemGroup, &Blueprint::itemGroup);
-            if (found == stored.end()) continue;
-            blueprint.blueprintStatus = found->blueprintStatus;
-            blueprint.itemDiscoverdStatus = found->itemDiscoverdStatus;
-        }
+        part.Check();
+        part.blueprintsStatusList = WithStoredStatus(data.blueprintsStatusList, part.blueprintsStatusList);
         return part;
+    }
+
+    // Throws when nobody could play with these values.
+    void Check() const {
+        heroStats.ExpectWhole();
+        if (gameMode >= GameData::GameMode::NumModes) throw GameError("a stored profile is of an unknown mode");
+        const bool hasNegative = std::ranges::min(playerHeroLevelByMode) < 0 || std::ranges::min(inkByMode) < 0;
+        if (hasNegative) throw GameError("a stored profile has less than nothing");
     }
 };
 
@@ -94,19 +108,19 @@ void TakeLevelsOfSkills(GameData::ParameterList& skills, const GameData::Paramet
     for (size_t i = 0; i < skills.size(); ++i) skills[i].value = std::max(0, stored[i].value);
 }
 
-// A guest plays with the host's hero in a slot of its own, and its other slots stay as they are.
-void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
-    constexpr GameData::GameMode kGuest = GameData::GameMode::OnlineMultiplayerClient;
-    data.gameMode = host.gameMode;
-    GameplayTools::SetGlobalValues();
-    TorvexMultiplayer::Get()->hostStoryVariantIdx = host.lastStoryVariantIdx;
-    TorvexMultiplayer::Get()->hostDeathsInEpilogue = host.heroStats[StatsNames::DeathsInEpilogue];
-    GameData::ParameterList& skills = data.playerParametersByMode(kGuest);
+// The host's hero goes into a slot that is only for this, so that the client's own heroes stay as they are.
+void TakeHostsHero(GameData& data, const ProfileOfRun& host) {
+    constexpr GameData::GameMode kClient = GameData::GameMode::OnlineMultiplayerClient;
+    GameData::ParameterList& skills = data.playerParametersByMode(kClient);
     skills = data.playerParametersByMode(host.gameMode); // what a level is worth there
     TakeLevelsOfSkills(skills, host.currentlySelectedModePlayerParameters);
-    *data.playerHeroLevelByMode[Index(kGuest)] = host.playerHeroLevelByMode[Index(host.gameMode)];
-    *data.inkByMode[Index(kGuest)] = host.inkByMode[Index(host.gameMode)];
-    for (size_t i = 0; i < data.challenges.size(); ++i) { // those that are under way
+    *data.playerHeroLevelByMode[Index(kClient)] = host.playerHeroLevelByMode[Index(host.gameMode)];
+    *data.inkByMode[Index(kClient)] = host.inkByMode[Index(host.gameMode)];
+}
+
+// The challenges that are under way in the host's run can be won here, too.
+void TakeHostsChallenges(GameData& data, const ProfileOfRun& host) {
+    for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         if (!challenge.isSessionBased) continue;
         challenge.isUnlocked = false;
@@ -115,67 +129,136 @@ void TakeAsGuest(GameData& data, const ProfileOfRun& host) {
     }
 }
 
-// What was won since the run was stored stays won: records, main bosses, blueprints, challenges and achievements. Modes
-// that share their ink go on sharing it.
-void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
+// A client plays the host's run by the host's rules, and keeps its own profile.
+void TakeAsClient(GameData& data, const ProfileOfRun& host) {
+    data.gameMode = host.gameMode;
+    GameplayTools::SetGlobalValues();
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.hostStoryVariantIdx = host.lastStoryVariantIdx;
+    hub.hostDeathsInEpilogue = host.heroStats[StatsNames::DeathsInEpilogue];
+    TakeHostsHero(data, host);
+    TakeHostsChallenges(data, host);
+}
+
+// A blueprint that was handed in since the run was stored stays so.
+void RestoreBlueprints(GameData& data, const ProfileOfRun& stored) {
+    using enum GameData::BlueprintStatus;
     for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
-        using enum GameData::BlueprintStatus;
         Blueprint& blueprint = data.blueprintsStatusList[i];
-        const auto now = std::exchange(blueprint, stored.blueprintsStatusList[i]).blueprintStatus;
-        if (now == blueprintDelivered || now == isUnlocked) blueprint.Advance(now);
+        const GameData::BlueprintStatus statusNow = blueprint.blueprintStatus;
+        blueprint = stored.blueprintsStatusList[i];
+        const bool isHandedIn = statusNow == blueprintDelivered || statusNow == isUnlocked;
+        if (isHandedIn) blueprint.Advance(statusNow);
     }
-    const HeroStats sinceThen = std::exchange(data.heroStats, stored.heroStats);
+}
+
+// The statistics go on from where they were, but records and victories over main bosses, which open comics, stay.
+void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
+    const HeroStats sinceThen = data.heroStats;
+    data.heroStats = stored.heroStats;
     for (const StatsNames record : {StatsNames::MaxCombo, StatsNames::MaxComboAnyDifficulty})
         data.heroStats[record] = std::max(data.heroStats[record], sinceThen[record]);
-    for (size_t i = 0; i < sinceThen.winCount.size(); ++i) // those over main bosses open comics
-        if (int& wins = data.heroStats.winCount[i]; DamageInfo::GetMainBossNumber(DamageSource(i)) > 0)
-            wins = std::max(wins, std::min(sinceThen.winCount[i], 1));
+    for (size_t i = 0; i < sinceThen.winCount.size(); ++i) {
+        const bool isMainBoss = DamageInfo::GetMainBossNumber(DamageSource(i)) > 0;
+        const bool wasBeatenSince = sinceThen.winCount[i] > 0;
+        int& wins = data.heroStats.winCount[i];
+        if (isMainBoss && wasBeatenSince) wins = std::max(wins, 1);
+    }
+}
+
+// A challenge that was won since the run was stored stays won. If it was under way then, it is so again, for the reward
+// that the run hasn't got yet.
+void RestoreChallenges(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;
         challenge = stored.challenges[i];
         challenge.uiActive = false;
-        // One that was running then runs again, for the reward that the run hasn't got yet.
-        const bool runsAgain = challenge.isUnlocked && !challenge.isCompleted && !data.IsOfLentWeapon(challenge);
-        (runsAgain ? challenge.isCompletedLocally : challenge.isCompleted) |= isWon;
+        if (!isWon) continue;
+        const bool isUnderWay = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
+        if (isUnderWay)
+            challenge.isCompletedLocally = true;
+        else
+            challenge.isCompleted = true;
     }
-    data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
+}
+
+void RestoreAchievements(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.achievements.size(); ++i) {
         data.achievements[i].canReceive = stored.achievements[i].canReceive;
         data.achievements[i].conditionMet = stored.achievements[i].conditionMet;
-        data.achievements[i].awarded |= stored.achievements[i].awarded;
+        if (stored.achievements[i].awarded) data.achievements[i].awarded = true;
     }
-    if (data.gameMode == GameData::GameMode::Hard) {
-        data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
-        TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);
-        data.ShareWeapons(); // one may have been won since
-    }
+}
+
+// In this mode the hero's level and skills are those of the run.
+void RestoreHardHero(GameData& data, const ProfileOfRun& stored) {
+    data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
+    TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);
+    data.ShareWeapons(); // one may have been won since
+}
+
+// The profile goes back to when the run was stored, except for what was won since then.
+void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
+    RestoreBlueprints(data, stored);
+    RestoreStatistics(data, stored);
+    RestoreChallenges(data, stored);
+    data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
+    RestoreAchievements(data, stored);
+    if (data.gameMode == GameData::GameMode::Hard) RestoreHardHero(data, stored);
+    // Modes that share their ink go on sharing it.
     for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
+}
+
+// All texts are replaced or none: an old page with a new hero would be a run that nobody played. So each is written
+// before the first one is replaced.
+void WriteRunTexts(GameData& data, bool skipPlayer2) {
+    SessionData& session = *data.sessionData;
+    World& world = *World::FindInstance();
+    const bool isFriendHere = session.IsCoOp() && !skipPlayer2;
+    // Who has left may come back after the game was closed.
+    std::string secondHero = isFriendHere ? session.activePlayers[1]->ToJson() : session.friendsRecord;
+    std::string challenges = SessionData::ChallengeComponentsToJson();
+    std::string profile = GameData::ToJson(data);
+    std::string sessionsPart = SessionData::ToJson(session);
+    std::string page = world.ToJson();
+    std::string packages = world.PackagesOnLevelsToJson();
+    std::string firstHero = session.player->ToJson();
+
+    data.jsonSavedChallengesList = std::move(challenges);
+    data.jsonSavedGameData = std::move(profile);
+    data.jsonSavedSession = std::move(sessionsPart);
+    data.jsonSavedWorld = std::move(page);
+    data.jsonSavedPackagesList = std::move(packages);
+    data.jsonSavedPlayer1 = std::move(firstHero);
+    data.jsonSavedPlayer2 = std::move(secondHero);
+}
+
+// Returns false for rooms in which nobody could begin later: there is a fight that must be seen from its beginning, or
+// the room is no part of the page.
+bool CanRunGoOnIn(const Level& room) {
+    const World& world = *World::FindInstance();
+    const bool isClosedByTalker = std::ranges::count(kWaitingNpcs, room.hasNPC) > 0;
+    if (room.hasBlockedEnterances && !isClosedByTalker) return false;
+    const bool isBesidePage = room.isStoryLevel || &room == world.secretLevel.get();
+    const bool isOfBoss = room.isMainBossLevel || room.HasBoss();
+    const bool isSketchTrap = room.isSketchTrapLevel && world.isSketchbook;
+    const bool isOfUnstorableNpc = std::ranges::count(kUnstorableNpcs, room.hasNPC) > 0;
+    return !isBesidePage && !isOfBoss && !isSketchTrap && !isOfUnstorableNpc;
 }
 }
 
 Json ReadRecord(std::string_view text, std::string_view initial) {
     Json record = ParseRecord(text);
-    FillUp(record, Json::parse(initial));
+    CompleteLists(record, Json::parse(initial));
     return record;
 }
 
-// All texts are replaced or none: an old page with a new hero would be a run that nobody played.
+// Puts the run into the save file, as it is now. Without one the texts go there as they are.
 void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
-    if (sessionData && sessionData->player && world && world->HasGrid())
-        Guard(this, "storing the run", [&] {
-            std::string friendsHero = sessionData->friendsRecord; // he may come back after the game was closed
-            if (sessionData->IsCoOp() && !skipPlayer2) friendsHero = sessionData->activePlayers[1]->ToJson();
-            std::string texts[] = {SessionData::ChallengeComponentsToJson(), // as in kRunTexts
-                                   ToJson(*this),
-                                   SessionData::ToJson(*sessionData),
-                                   world->ToJson(),
-                                   world->PackagesOnLevelsToJson(),
-                                   sessionData->player->ToJson(),
-                                   std::move(friendsHero)};
-            for (size_t i = 0; i < std::size(texts); ++i) this->*kRunTexts[i].second = std::move(texts[i]);
-        });
+    const bool isRunUnderWay = sessionData && sessionData->player && world && world->HasGrid();
+    if (isRunUnderWay) Guard(this, "storing the run", [&] { WriteRunTexts(*this, skipPlayer2); });
     StoreSaveAndQuitJsons(storageData);
 }
 
@@ -184,6 +267,7 @@ void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
+// Takes the stored run out of the save file, also out of one in which the texts aren't packed.
 void GameData::LoadSaveAndQuit(StorageData& storageData) {
     try {
         for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));
@@ -194,12 +278,14 @@ void GameData::LoadSaveAndQuit(StorageData& storageData) {
     CheckCanContinueLastGame();
 }
 
+// There is a run to go on with when the texts are there that every run has.
 void GameData::CheckCanContinueLastGame() {
     const GameData& data = *FindInstance();
     canContinueLastGame = !data.jsonSavedWorld.empty() && !data.jsonSavedPlayer1.empty() &&
                           !data.jsonSavedSession.empty() && !data.jsonSavedGameData.empty();
 }
 
+// Forgets the stored run. The next time that the profile is stored, the run goes from the save file, too.
 void GameData::CleanJsons() {
     GameData& data = *FindInstance();
     for (auto [key, text] : kRunTexts) (data.*text).clear();
@@ -227,6 +313,7 @@ StoredRun StoredRun::Read() {
     return run;
 }
 
+// Throws when one of the texts can't be played.
 void GameData::CheckStoredRun() {
     ProfileOfRun::Read(*this, jsonSavedGameData);
     SessionData::CheckRecord(jsonSavedSession, jsonSavedChallengesList);
@@ -235,6 +322,7 @@ void GameData::CheckStoredRun() {
     if (!jsonSavedPlayer2.empty()) PlatformerCharacter2D::CheckRecord(jsonSavedPlayer2);
 }
 
+// Returns false for a run that can't be played. It stays stored, for the version that it is from.
 bool GameData::AcceptStoredRun() {
     try {
         CheckStoredRun();
@@ -247,26 +335,28 @@ bool GameData::AcceptStoredRun() {
     }
 }
 
+// Returns whether the run could be stored now and go on later from here.
 bool GameData::CanSaveAndQuit() {
     const World& world = *World::FindInstance();
     if (!world.currentLevel) return false;
-    if (world.RoomsOfGrid().size() == 1) return false; // for practice: there is no page to go on with
-    const Level& room = *world.currentLevel;
-    if (room.hasBlockedEnterances && !std::ranges::count(kWaitingNpcs, room.hasNPC)) return false;
-    if (room.isStoryLevel || room.isMainBossLevel || room.HasBoss() || world.currentLevel == world.secretLevel ||
-        (room.isSketchTrapLevel && world.isSketchbook) || std::ranges::count(kUnstorableNpcs, room.hasNPC))
-        return false;
+    const bool isPracticeRoom = world.RoomsOfGrid().size() == 1; // there is no page to go on with
+    if (isPracticeRoom || !CanRunGoOnIn(*world.currentLevel)) return false;
     if (world.isTutorial || TorvexMultiplayer::IsClient() || FindInstance()->BuildVersion()->isExpoBuild) return false;
-    return !IsPlayedOnline() || !SessionData::FindInstance()->player->isDead;
+    const bool isHostWatchingFriend = IsPlayedOnline() && SessionData::FindInstance()->player->isDead;
+    return !isHostWatchingFriend;
 }
 
 std::string GameData::ToJson(GameData& gameData) {
     return ::ToJson(ProfileOfRun::Of(gameData));
 }
 
+// Takes over the profile's part of a run that goes on: of one that was stored here, or of the host's.
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
-    if (TorvexMultiplayer::IsClient()) return TakeAsGuest(*this, stored);
+    if (TorvexMultiplayer::IsClient()) {
+        TakeAsClient(*this, stored);
+        return;
+    }
     TakeAsHost(*this, stored);
     InitalizeStoryFragments();
 }

@@ -72,23 +72,31 @@ struct StoredChallenge {
 
     explicit StoredChallenge(std::string_view text) {
         const size_t mark = text.find('|');
-        const auto* name = std::ranges::find_if(
-            kChallengeClasses, [&](auto known) { return text.substr(0, mark).find(known) != std::string_view::npos; });
-        if (name != std::end(kChallengeClasses)) kind = ClassInfo::Find(*name);
+        kind = FindKind(text.substr(0, mark));
         if (!kind || mark == std::string_view::npos) throw GameError("a stored challenge is of no known kind");
         fields = ParseRecord(text.substr(mark + 1));
         challenge = &ChallengeNamed(fields.at("chosenChallenge").at("name").get<std::string>());
     }
 
+    // Finds the class whose name is somewhere in the text.
+    static const ClassInfo* FindKind(std::string_view text) {
+        for (const std::string_view name : kChallengeClasses)
+            if (text.find(name) != std::string_view::npos) return ClassInfo::Find(name);
+        return nullptr;
+    }
+
     static std::string TextOf(const ChallengeComponent& component) {
         const auto* name = std::ranges::find_if(kChallengeClasses, [&](std::string_view known) {
-            return ClassInfo::Find(known) && component.Class().IsA(*ClassInfo::Find(known));
+            const ClassInfo* knownClass = ClassInfo::Find(known);
+            return knownClass && component.Class().IsA(*knownClass);
         });
-        return Join(*name, " |{\"chosenChallenge\":", ToJson(*component.chosenChallenge), ',',
-                    ToJson(component).substr(1));
+        const std::string challenge = ToJson(*component.chosenChallenge);
+        const std::string fieldsWithoutBrace = ToJson(component).substr(1);
+        return Join(*name, " |{\"chosenChallenge\":", challenge, ',', fieldsWithoutBrace);
     }
 };
 
+// Throws when a challenge has values that play can't have led to.
 void CheckChallenge(ChallengeComponent& challenge) {
     constexpr float kLongest = 100'000, kJustOver = 1; // seconds; a challenge fails a frame after its time
     CheckRange("a challenge's price", challenge.inkPenaltyPercent, 0.f, 100.f);
@@ -97,14 +105,14 @@ void CheckChallenge(ChallengeComponent& challenge) {
             CheckRange("a challenge's time", time, -kJustOver, kLongest);
 }
 
-// Caps the statistics: a guest has them from his host.
-void Cap(HeroStats& stats) {
+// Keeps the statistics within what a run can reach, because a client has them from its host, who may send anything.
+void CapStatistics(HeroStats& stats) {
     constexpr int kMost = 10'000'000; // far more than one run reaches
     for (auto* list : {&stats.statsValues, &stats.winCount, &stats.lossCount})
         for (int& count : *list) count = std::clamp(count, -kMost, kMost);
 }
 
-// What a run has done becomes records and achievements of all who play it, so a guest's count begins as he joins.
+// What a run has done becomes records and achievements of all who play it, so a client's count begins as it joins.
 void BeginCountingFeats(RunValues& run) {
     using enum StatsNames;
     for (const StatsNames feat :
@@ -114,30 +122,37 @@ void BeginCountingFeats(RunValues& run) {
     run.sessionTime = 1;
 }
 
-// Weapons and Death pay at once; the others leave a box or a reward to choose, which the hero carries.
-void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
-    const GameData& data = *GameData::FindInstance();
-    GameData::Challenge* challenge = &ChallengeNamed(stored.challenge.name);
-    if (stored.challengeFailed || data.IsWeaponChallenge(challenge) || data.IsMeleeWeaponChallenge(challenge) ||
-        stored.challenge.npcType == NPCType::Death) {
-        session.activeChallengeRewards.emplace_back(challenge, nullptr, stored.challengedPlayerIdx,
-                                                    stored.challengeFailed);
+// The hero carries a box, or a reward to choose.
+void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome& stored,
+                   GameData::Challenge& challenge) {
+    if (challenge.packageReward) {
+        GameplayTools::GenerateChallengeRewardPackage(winner, stored.legendary, &challenge);
         return;
     }
-    const size_t index =
-        session.IsCoOp() ? size_t(stored.challengedPlayerIdx) : 0; // a friend's is his who goes on alone
-    const Ref<PlatformerCharacter2D>& winner = session.players.at(index);
-    if (challenge->packageReward)
-        return GameplayTools::GenerateChallengeRewardPackage(winner, stored.legendary, challenge);
     const Ref<ChallengeReward> reward =
-        GameplayTools::GenerateChallengeReward(winner, stored.legendary, stored.gold, challenge);
+        GameplayTools::GenerateChallengeReward(winner, stored.legendary, stored.gold, &challenge);
     reward->gold = stored.gold > 0;
-    if (stored.ink < 1) return;
+    if (stored.ink <= 0) return;
     reward->ink = true;
     reward->inkReward = stored.ink;
 }
+
+// Brings back how a challenge has ended, with the reward if nobody has taken it yet.
+void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
+    GameData::Challenge& challenge = ChallengeNamed(stored.challenge.name);
+    const int owner = stored.challengedPlayerIdx;
+    const bool paysAtOnce =
+        GameData::FindInstance()->IsOfLentWeapon(challenge) || stored.challenge.npcType == NPCType::Death;
+    if (stored.challengeFailed || paysAtOnce) {
+        session.activeChallengeRewards.emplace_back(&challenge, nullptr, owner, stored.challengeFailed);
+        return;
+    }
+    const size_t winner = session.IsCoOp() ? size_t(owner) : 0; // a friend's is his who goes on alone
+    RestoreReward(session.players.at(winner), stored, challenge);
+}
 }
 
+// Notes what each reward pays that a hero hasn't taken yet, because the reward itself isn't stored.
 void SessionData::SaveChallengeRewardValues() {
     for (CompletedChallenge& outcome : activeChallengeRewards) {
         const auto reward =
@@ -149,19 +164,24 @@ void SessionData::SaveChallengeRewardValues() {
     }
 }
 
+// Returns the session's part of a stored run.
 std::string SessionData::ToJson(SessionData& run) {
     run.SaveChallengeRewardValues();
-    std::vector<StoredOutcome> outcomes;
-    for (const CompletedChallenge& one : run.activeChallengeRewards)
-        outcomes.push_back({*one.challenge, one.challengeFailed, one.worldHasOpenedReward, one.gold, one.ink,
-                            one.legendary, one.challengedPlayerIdx});
-    StoredSession stored{run,
-                         run.isOnlineSession,
-                         run.isLocalCoOp(),
-                         std::move(outcomes),
-                         run.lastItemsSeenInPackagesNames,
-                         run.ItemTypeGenerationChances,
-                         run.ItemRarityGenerationChances};
+    StoredSession stored;
+    static_cast<RunValues&>(stored) = run;
+    stored.isOnlineSession = run.isOnlineSession;
+    stored.isForTwo = run.isLocalCoOp();
+    for (const CompletedChallenge& outcome : run.activeChallengeRewards)
+        stored.activeChallengeRewards.push_back({.challenge = *outcome.challenge,
+                                                 .challengeFailed = outcome.challengeFailed,
+                                                 .worldHasOpenedReward = outcome.worldHasOpenedReward,
+                                                 .gold = outcome.gold,
+                                                 .ink = outcome.ink,
+                                                 .legendary = outcome.legendary,
+                                                 .challengedPlayerIdx = outcome.challengedPlayerIdx});
+    stored.lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames;
+    stored.ItemTypeGenerationChances = run.ItemTypeGenerationChances;
+    stored.ItemRarityGenerationChances = run.ItemRarityGenerationChances;
     // A friend who still plays leaves with this record at the earliest, and no page has turned since.
     if (run.IsCoOp()) {
         stored.friendWhoLeft = run.players.at(1)->playerInfo.userName;
@@ -170,6 +190,7 @@ std::string SessionData::ToJson(SessionData& run) {
     return ::ToJson(stored);
 }
 
+// Returns the texts of all challenges that are under way, with a semicolon behind each.
 std::string SessionData::ChallengeComponentsToJson() {
     std::string text;
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->players)
@@ -178,6 +199,7 @@ std::string SessionData::ChallengeComponentsToJson() {
     return text;
 }
 
+// Throws when the session's part of a stored run can't be played, and changes nothing.
 void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view challengesList) {
     StoredSession::Read(jsonSessionData);
     for (const std::string& text : DeveloperTools::JsonGetListValues(challengesList)) {
@@ -188,6 +210,8 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
+// Nobody goes on with this stored run. Its values take the place of the current ones for a moment, so that the profile
+// gets its records.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
     std::swap<RunValues>(*this, stored);
@@ -198,35 +222,40 @@ void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     std::swap<RunValues>(*this, stored);
 }
 
+// Takes over the session's part of a run that goes on.
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
     static_cast<RunValues&>(*this) = stored;
     AmbientPlayer::ambientIndex = stored.ambientIndex;
-    Cap(heroStats);
+    CapStatistics(heroStats);
     if (TorvexMultiplayer::IsClient()) BeginCountingFeats(*this);
     if (Hud()) Hud()->ResetHighestComboShown();
     FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
 }
 
+// The run was stored while a friend played. Whoever continues it is alone.
 void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
     if (jsonSessionData.empty()) return;
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    stored.isForTwo = stored.hasPageTurnedSinceFriendLeft = false;
+    stored.isForTwo = false;
+    stored.hasPageTurnedSinceFriendLeft = false;
     jsonSessionData = ::ToJson(stored);
 }
 
+// Brings back the challenges that were under way when the run was stored.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
         if (stored.challenge->isCompleted) continue; // since the run was stored
-        const int owner = stored.fields.value("challengedPlayerIdx", 0);
-        Ref<PlatformerCharacter2D> hero = players.at(owner == 0 ? 0 : 1);
+        const bool isOfFirstHero = stored.fields.value("challengedPlayerIdx", 0) == 0;
+        const Ref<PlatformerCharacter2D>& hero = players.at(isOfFirstHero ? 0 : 1);
         ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
         FromJson(component, stored.fields);
         component.chosenChallenge = stored.challenge;
         component.overwrittenFromSave = true;
-        if (!stored.fields.contains("count")) component.count = heroStats[stored.challenge->relatedStat]; // an old run
+        const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
+        if (!hasCount) component.count = heroStats[stored.challenge->relatedStat];
     }
     ChallengeLife::TakeUpLentWeapons();
     for (const Ref<PlatformerCharacter2D>& hero : players) // whoever is left pays for nobody else's bargain

@@ -26,6 +26,16 @@
 #include "world/world.h"
 
 namespace {
+void StandStill(PlatformerCharacter2D& hero) {
+    if (hero.isDashing) hero.StopDash();
+    hero.thisRigidbody->velocity = {};
+    for (const Ref<Animator>& animator : {hero.anim, hero.upperBodyAnimator}) {
+        animator->SetBool("Move", false);
+        animator->SetBool("MoveBack", false);
+    }
+    if (hero.doubleWeaponRightHandAnimator) hero.doubleWeaponRightHandAnimator->SetBool("Move", false);
+}
+
 // Does now what screens would do when they are shown or left: turns ink into levels, notes records, dresses the hero.
 void FinishScreens() {
     GameData::CheckCanContinueLastGame(); // a stored run has its ink and its records still to come
@@ -34,7 +44,7 @@ void FinishScreens() {
         data.InstantlyCalculateAllSkillPoints();
         data.GetSessionStats();
     }
-    if (Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 }
 
@@ -50,7 +60,7 @@ void SessionData::Created() {
         KeepAcrossScenes(hero->Object());
         if (hero->crosshair) KeepAcrossScenes(hero->crosshair->Object());
     }
-    ListPlayers();
+    UpdateLists();
     newSession();
 }
 
@@ -58,19 +68,14 @@ void SessionData::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
+// Nothing is left of the former run. If a stored one is to be continued, its values are taken up at once.
 void SessionData::newSession() {
     static_cast<RunValues&>(*this) = {};
     ComboSystem::ReleaseAll();
     heroStats.Initialize();
-    ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
-    ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;
-    ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
+    ResetChancesOfItems();
     itemsUnlockedThisSession.clear();
-    for (const CompletedChallenge& outcome : std::exchange(activeChallengeRewards, {}))
-        if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
-    // A reward's box that was open as the run ended is in no list, and would keep the heroes from using anything else.
-    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(kInactiveToo))
-        DestroyNow(box->Object());
+    RemoveRewards();
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
@@ -82,10 +87,29 @@ void SessionData::newSession() {
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     friendsRecord.clear();
-    if (data->continuingLastGame && data->AcceptStoredRun()) TakeUpStoredRun();
+    const bool continuesStoredRun = data->continuingLastGame && data->AcceptStoredRun();
+    if (continuesStoredRun) TakeUpStoredRun();
     isOnlineSession = IsPlayedOnline();
 }
 
+// Guns are found more often than all other kinds of items.
+void SessionData::ResetChancesOfItems() {
+    ItemTypeGenerationChances.assign(Index(ItemType::NumTypes), 1);
+    ItemTypeGenerationChances[Index(ItemType::Firearm)] = 7;
+    ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
+}
+
+void SessionData::RemoveRewards() {
+    const std::vector<CompletedChallenge> outcomes = std::move(activeChallengeRewards);
+    activeChallengeRewards.clear();
+    for (const CompletedChallenge& outcome : outcomes)
+        if (outcome.challengeReward) DestroyNow(outcome.challengeReward->Object());
+    // A reward's box that was open as the run ended is in no list, and would keep the heroes from using anything else.
+    for (const Ref<InteractableItem>& box : GetComponentsInChildren<InteractableItem>(kInactiveToo))
+        DestroyNow(box->Object());
+}
+
+// What a hero carried or did in the former run ends.
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
@@ -97,18 +121,20 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.coopMarkerDisabled = false;
 }
 
+// Challenges and blueprints are in the profile, but some belong only to the run.
 void SessionData::ResetRecordsOfRun() {
     Ref<GameData> data = GameData::FindInstance();
     data->EndChallengesOfRun();
     for (const Ref<PlatformerCharacter2D>& hero : players) // one who is away may have a lent weapon
         for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>()) challenge->Remove();
-    // A blueprint that was bought but not delivered is lost.
-    for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList)
-        if (blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint)
-            blueprint.SetStatus(GameData::BlueprintStatus::isLocked);
+    for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList) {
+        const bool isUndelivered = blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint;
+        if (isUndelivered) blueprint.SetStatus(GameData::BlueprintStatus::isLocked); // it is lost
+    }
 }
 
-// If restoring fails, the run goes on with what was restored so far.
+// Takes over what the stored run holds for profile and session. If that fails, the run goes on with what was restored
+// so far.
 void SessionData::TakeUpStoredRun() {
     Ref<GameData> data = GameData::FindInstance();
     try {
@@ -133,36 +159,39 @@ Ref<PlatformerCharacter2D> SessionData::GetRandomAlivePlayer() const {
     return alivePlayers.empty() ? nullptr : RandomOf(alivePlayers);
 }
 
+// Of two heroes who are equally far away, the first one counts as closest.
 Ref<PlatformerCharacter2D> SessionData::GetClosestPlayer(const Ref<SceneObject>& to) const {
     if (alivePlayers.empty()) return nullptr;
-    auto distance = [&](size_t i) { return (alivePlayers[i]->Position() - to->Position()).Length(); };
-    return alivePlayers.size() > 1 && distance(1) < distance(0) ? alivePlayers[1] : alivePlayers[0];
+    return std::ranges::min(alivePlayers, {}, [&](const Ref<PlatformerCharacter2D>& hero) {
+        return (hero->Position() - to->Position()).Length();
+    });
 }
 
+// Returns none when nobody but `hero` is in play.
 Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<PlatformerCharacter2D>& hero) const {
-    auto other = std::ranges::find_if(alivePlayers, [&](const auto& one) { return one != hero; });
-    return other == alivePlayers.end() ? nullptr : *other;
+    for (const Ref<PlatformerCharacter2D>& other : alivePlayers)
+        if (other != hero) return other;
+    return nullptr;
 }
 
+// Takes the heroes out of their players' hands during a scene that tells something, or gives them back when
+// `playerControl` is true.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
-        hero->isInControl = hero->playerWeaponController->isInControl = playerControl;
+        hero->isInControl = playerControl;
+        hero->playerWeaponController->isInControl = playerControl;
         hero->isInvulnerable = !playerControl;
-        if (playerControl) continue;
-        if (hero->isDashing) hero->StopDash();
-        hero->thisRigidbody->velocity = {};
-        for (const Ref<Animator>& animator : {hero->anim, hero->upperBodyAnimator}) {
-            animator->SetBool("Move", false);
-            animator->SetBool("MoveBack", false);
-        }
-        if (hero->doubleWeaponRightHandAnimator) hero->doubleWeaponRightHandAnimator->SetBool("Move", false);
+        if (!playerControl) StandStill(*hero);
     }
 }
 
 void SessionData::Update() {
-    if (std::exchange(testQuit, false)) QuitRequested();
+    if (!testQuit) return;
+    testQuit = false;
+    QuitRequested();
 }
 
+// Somebody closes the window during a run.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", [] {
         Collectible::Deliver();

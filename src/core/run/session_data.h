@@ -86,7 +86,7 @@ public:
     void Destroyed() override;
 
     void newSession();
-    // Every price in gold is paid here. A guest's count may lag behind, so it can always repeat what its host paid. It
+    // Every price in gold is paid here. A client's count may lag behind, so it can always repeat what its host paid. It
     // pays nothing then, as the host tells it what is left.
     bool CanPay(int price, bool repeatsHost = false) const { return repeatsHost || price <= goldenInk; }
     void Pay(int price, bool repeatsHost = false) {
@@ -139,11 +139,17 @@ public:
     void FillChallengeListFromJson(std::string_view json);
 
 private:
-    enum class Part { Away, Plays, SetAside };
-    std::array<Part, 2> parts_{Part::Plays, Part::Away}; // of the two slots
+    enum class Presence { Away, Playing, SetAside };
+    std::array<Presence, 2> presence_{Presence::Playing, Presence::Away}; // of the two heroes
 
-    void ListPlayers();
+    void UpdateLists(); // activePlayers and alivePlayers, after any change of who takes part
+    void NoteHowFriendLeaves(PlatformerCharacter2D& hero);
+    bool MayLiveAgain(const PlatformerCharacter2D& hero) const;
     void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
+
+    // Steps of newSession.
+    void ResetChancesOfItems();
+    void RemoveRewards();
     void FreeFromLastRun(PlatformerCharacter2D& hero);
     void ResetRecordsOfRun();
     void TakeUpStoredRun();
