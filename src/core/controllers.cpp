@@ -83,7 +83,8 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     AddAllPads(*target);
 }
 
-// Hero 2 gets the device that his player has joined with. The others stay with hero 1.
+// Hero 2 gets the device that his player has joined with, or keyboard and mouse if that is none. The others stay with
+// hero 1.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
     AssignAllControllersToPlayer(0); // also what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
@@ -101,6 +102,8 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     GameOptions::FindInstance()->isUsingPad = false;
 }
 
+// The second hero joins or leaves, or only his devices change. `player2Controller` is the one that his player has
+// joined with; online he has it elsewhere.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool joins = active && !session.IsCoOp();
@@ -124,8 +127,8 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
 // Every computer has controls for a touch screen, so these count only for who uses them.
 bool GameMaster::HasDevice(const PlatformerCharacter2D& hero) {
     const InputPlayer& hands = *hero.controller;
-    return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) ||
-           (hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch);
+    const bool usesTouchScreen = hands.Has(ControllerType::Custom) && Input::LastKind() == InputKind::Touch;
+    return hands.HasKeyboard() || hands.HasMouse() || hands.Has(ControllerType::Joystick) || usesTouchScreen;
 }
 
 // Returns whose devices steer the hero's windows: those of his friend when his own are gone.

@@ -19,6 +19,10 @@ const Hero& FriendOf(const Hero& hero) {
     return SessionData::FindInstance()->players.at(size_t(1 - hero->playerIndex));
 }
 
+bool IsListedAsAlive(const Hero& hero) {
+    return std::ranges::count(SessionData::FindInstance()->alivePlayers, hero) > 0;
+}
+
 bool IsKeyboardOrMouse(const Ref<Controller>& device) {
     return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
 }
@@ -164,21 +168,27 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
 // While a player is dead or set aside, a friend without a device plays with his keyboard and mouse.
 void DeviceHandover::LendKeys() {
     const SessionData& session = *SessionData::FindInstance();
-    const auto isPlaying = [&](const Hero& hero) { return std::ranges::count(session.alivePlayers, hero) > 0; };
     if (!session.isLocalCoOp()) {
         lender_ = nullptr; // whoever is alone has all devices
-    } else if (lender_) {
-        const Hero& borrower = FriendOf(lender_);
-        const bool hasPadNow = borrower->controller->Has(ControllerType::Joystick);
-        if (!isPlaying(lender_) && !hasPadNow) return;
-        PassKeyboardAndMouse(*borrower->controller, *lender_->controller);
-        lender_ = nullptr;
-    } else {
-        for (const Hero& hero : session.alivePlayers) {
-            const Hero& friendsHero = FriendOf(hero);
-            if (GameMaster::HasDevice(*hero) || isPlaying(friendsHero)) continue;
-            lender_ = friendsHero;
-            PassKeyboardAndMouse(*lender_->controller, *hero->controller);
-        }
+        return;
     }
+    if (lender_) {
+        TakeBackLentKeys();
+        return;
+    }
+    for (const Hero& hero : session.alivePlayers) {
+        const Hero& friendsHero = FriendOf(hero);
+        if (GameMaster::HasDevice(*hero) || IsListedAsAlive(friendsHero)) continue;
+        lender_ = friendsHero;
+        PassKeyboardAndMouse(*lender_->controller, *hero->controller);
+    }
+}
+
+// The lender has his keys back once he plays again, or once his friend has a pad.
+void DeviceHandover::TakeBackLentKeys() {
+    const Hero& borrower = FriendOf(lender_);
+    const bool hasPadNow = borrower->controller->Has(ControllerType::Joystick);
+    if (!IsListedAsAlive(lender_) && !hasPadNow) return;
+    PassKeyboardAndMouse(*borrower->controller, *lender_->controller);
+    lender_ = nullptr;
 }

@@ -36,6 +36,7 @@ private:
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 
     void LendKeys();
+    void TakeBackLentKeys();
 
     LastPlayed& LastPlayedBy(const Hero& hero);
 

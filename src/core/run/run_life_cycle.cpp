@@ -43,7 +43,7 @@
 namespace {
 constexpr Vec2 kWaitsAt{1.62f, -0.7f}; // until a room places the hero
 
-// Counted on one page. They are cleared when the run is kept for later, which has stored them.
+// Counted on one page.
 constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
                                   StatsNames::OnPageEnemiesMet, StatsNames::OnPagePortalsOpened,
                                   StatsNames::OnPagePlacedPortals};
@@ -204,7 +204,7 @@ void EquipForRun(PlatformerCharacter2D& hero) {
     if (hasSavedItems) GiveSavedItems(hero);
 }
 
-// A boss may have changed the picture, or wanted the camera further away.
+// Takes effects off the picture, and the camera back from where a boss may have wanted it.
 void ResetCameras() {
     const GameMaster& master = *GameMaster::gm;
     if (master.guiCamera) master.guiCamera->ResetCameraEffects();
@@ -380,7 +380,7 @@ int GameplayTools::FindBookToBegin() {
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
     if (how == RunEnd::SavedForLater)
-        for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+        for (const StatsNames count : kOfPage) HeroStats::CleanStatValue(count); // the stored run has them
     BringHome(how); // before the end of an online session takes back its mode, and the heroes' things
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
