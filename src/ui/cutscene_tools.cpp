@@ -9,13 +9,15 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-Ref<Component> screenThatOffers;
+Ref<Component> screenThatOffers; // the one whose "Continue" is shown
 }
 
+// Shows "Continue" as the only prompt. Screens call it in each frame, so it does nothing when the prompt is there.
 void Cutscene::OfferToContinue(Component& screen, std::function<void()> whenClicked) {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    if (prompt->IsActive() && screenThatOffers.Get() == &screen) return;
+    const bool isOffered = prompt->IsActive() && screenThatOffers.Get() == &screen;
+    if (isOffered) return;
     screenThatOffers = screen;
     prompts.Object().SetActive(true);
     prompts.DeactivateAllButtons();
@@ -28,9 +30,10 @@ void Cutscene::HidePrompts() {
 }
 
 std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, float sideShift) {
+    constexpr bool kMotionless = true, kFaceLeft = false, kSecondFacesOtherWay = false;
     constexpr float kScale = 0.87f;
-    std::vector<Ref<SceneObject>> puppets =
-        GameplayTools::CreatePuppets(true, sideShift, false, kScale, false, PuppetView::kCoopView);
+    std::vector<Ref<SceneObject>> puppets = GameplayTools::CreatePuppets(kMotionless, sideShift, kFaceLeft, kScale,
+                                                                         kSecondFacesOtherWay, PuppetView::kCoopView);
     PuppetView::Show(screen, puppets);
     return puppets;
 }
@@ -38,12 +41,14 @@ std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, fl
 // Puppets that stand still all begin at the same place.
 void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     constexpr float kGap = 1.7f; // units
-    if (puppets.size() > 1 && puppets[0] && puppets[1] && puppets[0]->LocalPosition() == puppets[1]->LocalPosition())
-        PuppetView::Shift(puppets[1], kGap);
+    const bool areTwo = puppets.size() > 1 && puppets[0] && puppets[1];
+    if (areTwo && puppets[0]->LocalPosition() == puppets[1]->LocalPosition()) PuppetView::Shift(puppets[1], kGap);
 }
 
+// Called in each frame before a page is turned. Returns true, and says so, while a client still lacks the host's page.
 bool Cutscene::WaitForHostsPage() {
-    if (TorvexMultiplayer::IsHost() || !TorvexMultiplayer::Get()->isAwaitingForWorldData) return false;
+    const bool lacksPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
+    if (!lacksPage) return false;
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     return true;

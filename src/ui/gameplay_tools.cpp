@@ -41,10 +41,12 @@ void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy
     const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
     if (!terms) return;
     drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));
-    if (TorvexMultiplayer::IsClient()) return;
+    if (TorvexMultiplayer::IsClient()) return; // the host makes all drops
     const Inventory& items = *OrFirstHero(drops.killerPlatformerCharacter2D)->inventory;
-    for (int i = 0; i < terms->challengeHealtBubblesCount; ++i)
-        drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+    for (int i = 0; i < terms->challengeHealtBubblesCount; ++i) {
+        const auto bubble = drops.InstantiateCollectible(drops.healthCollectible);
+        bubble->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+    }
 }
 
 // Covers the screen and blocks input while it exists. As a routine's local variable it is cleaned up however the
@@ -65,54 +67,88 @@ private:
     Ref<EventSystem> events_;
 };
 
+// Returns what covers the screen during a fade, and is only active then.
+Ref<SceneObject> FadeOverlay() {
+    return UIRoot::Get()->GUIFade->Object().Parent();
+}
+
+// Waits for the end of another fade, then begins this one.
 Routine FadeWhenFree(std::function<void()> action) {
-    while (UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf()) co_await NextFrame();
-    SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, {0, 0, 0, 1}));
+    constexpr Color kBlack{0, 0, 0, 1};
+    while (FadeOverlay()->IsActiveSelf()) co_await NextFrame();
+    SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, kBlack));
+}
+
+float OpacityOf(bool isShown) {
+    return isShown ? 1 : 0;
+}
+
+// The first puppet's camera, if it has one, shows both heroes.
+void ShiftCamera(const SceneObject& puppet, float x) {
+    const Ref<Camera> camera = puppet.GetComponentInChildren<Camera>(kInactiveToo);
+    if (!camera) return;
+    const Vec3 place = camera->Object().LocalPosition();
+    camera->Object().SetLocalPosition({x, place.y, place.z});
 }
 }
 
+// Shows or hides parts of the HUD. They stay active, and only become transparent.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     Ref<::InGameUI> hud = Hud();
     if (!hud) return;
-    hud->GetComponent<CanvasGroup>()->alpha = general;
+    hud->GetComponent<CanvasGroup>()->alpha = OpacityOf(general);
     // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
     hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kHudOrder : kBeforeWindows;
-    for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = health;
-    if (hud->scoreText) hud->scoreText->Object().Parent()->Parent()->GetComponent<CanvasGroup>()->alpha = ink;
+    for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = OpacityOf(health);
+    if (hud->scoreText) {
+        const Ref<SceneObject> inkPanel = hud->scoreText->Object().Parent()->Parent();
+        inkPanel->GetComponent<CanvasGroup>()->alpha = OpacityOf(ink);
+    }
     hud->showSessionTime = general;
     if (hud->enemiesInRoomText) hud->enemiesInRoomText->Object().Parent()->SetActive(false);
 }
 
+// Fades the screen to a colour, calls `action`, and fades back. Does nothing while another fade runs.
 Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor) {
-    Ref<Animator> fade = UIRoot::Get()->GUIFade;
-    Ref<SceneObject> overlay = fade->Object().Parent();
+    const Ref<Animator> fade = UIRoot::Get()->GUIFade;
+    const Ref<SceneObject> overlay = FadeOverlay();
     if (overlay->IsActiveSelf()) co_return;
     Cover cover(overlay);
     fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
-    const auto isOverdue = [end = Time::Now() + kLongestFade] { return Time::Now() > end; };
+    const auto latestEnd = Time::Now() + kLongestFade;
+    const auto isOverdue = [latestEnd] { return Time::Now() > latestEnd; };
+
     co_await Until([=] { return fade->HasPassed("Fade_Idle", 0) || isOverdue(); });
     action();
     co_await EndOfFrame();
     co_await EndOfFrame();
+
     fade->SetTrigger("Next");
     co_await Until([=] { return (!fade->InTransition() && fade->HasPassed("Fade_Out")) || isOverdue(); });
 }
 
+// Changes rooms behind a white screen, after any fade that is running now. Gives up only if that one has changed the
+// room.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     const std::shared_ptr<Level> room = CurrentRoom();
-    const Ref<SceneObject> overlay = UIRoot::Get()->GUIFade->Object().Parent();
+    const Ref<SceneObject> overlay = FadeOverlay();
     while (overlay->IsActiveSelf()) co_await NextFrame();
+    if (CurrentRoom() != room) co_return;
+
+    constexpr Color kWhite;
     const auto changeUnlessOver = [changeRooms = std::move(changeRooms)] {
         if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
     };
-    if (CurrentRoom() == room) World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, Color()));
+    World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, kWhite));
 }
 
+// Calls `action` behind a black screen, after any fade that is running now.
 void GameplayTools::FadeOutSoonAndInvoke(std::function<void()> action) {
     SessionData::FindInstance()->StartRoutine(FadeWhenFree(std::move(action)));
 }
 
+// Selects the first button that can be used, so that keys and pads have somewhere to start.
 void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
     Ref<EventSystem> events = EventSystem::Current();
     if (!events) return;
@@ -130,26 +166,27 @@ Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlig
     HighlightFirstButton(buttonToHighlightParent);
 }
 
-std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing,
+// Makes a puppet of each hero who takes part, for a screen that shows them.
+std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool facesLeft,
                                                            float scale, bool flipSecondPlayer,
                                                            float coopOrthographicSize) {
     const Ref<SessionData> session = SessionData::FindInstance();
+    const bool areTwo = session->IsCoOp();
     std::vector<Ref<SceneObject>> puppets;
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
         const Ref<SceneObject> puppet = hero->CreatePuppet();
-        if (flipSecondPlayer && puppets.size() == 1) faceing = !faceing;
-        if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, faceing, scale));
-        if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
-            camera->halfHeight = session->IsCoOp() ? coopOrthographicSize : kPuppetView;
+        const bool isSecond = !puppets.empty();
+        const bool looksLeft = isSecond && flipSecondPlayer ? !facesLeft : facesLeft;
+        if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, looksLeft, scale));
+        if (const Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
+            camera->halfHeight = areTwo ? coopOrthographicSize : kPuppetView;
         puppets.push_back(puppet);
     }
-    if (Ref<Camera> camera = session->IsCoOp() ? puppets[0]->GetComponentInChildren<Camera>(kInactiveToo) : nullptr) {
-        const Vec3 place = camera->Object().LocalPosition();
-        camera->Object().SetLocalPosition({puppetRenderSideShift, place.y, place.z});
-    }
+    if (areTwo) ShiftCamera(*puppets[0], puppetRenderSideShift);
     return puppets;
 }
 
+// Lets somebody speak: shows a speech bubble beside `where`.
 Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const Ref<SceneObject>& where,
                                                   bool autoDestroy) {
     const Ref<SceneObject> original = PrefabReference::GetPrefab("TextCloud");
@@ -163,6 +200,7 @@ Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const
     return cloud;
 }
 
+// Raises what a beaten boss drops.
 void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SpawnCollectiblesOnDestroy> drops = killedBoss->GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops) return;
@@ -179,6 +217,7 @@ void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, boo
     PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 
+// Returns the index of the head that players make themselves. It comes after the standard ones.
 int GameplayTools::GetCustomHeadCustomizableIdx() {
     return GameData::FindInstance()->standardHeadCount;
 }

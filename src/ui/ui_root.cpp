@@ -18,21 +18,26 @@
 
 COMPONENT(UIRoot, Order{order::kManager})
 
-// The question about lost progress is a quit question, too, and must not be taken for the plain one.
+namespace {
+// Searches the object and all below it for a component of exactly this class. Those derived from it don't count: the
+// question about lost progress is a quit question, too, and must not be taken for the plain one.
+Component* FindExactly(const ClassInfo& wanted, const SceneObject& object) {
+    Component* found = nullptr;
+    object.VisitComponents<Component>([&](Component& component) {
+        if (!found && &component.Class() == &wanted) found = &component;
+    });
+    object.EachChild([&](const SceneObject& child) {
+        if (!found) found = FindExactly(wanted, child);
+    });
+    return found;
+}
+}
+
+// Returns the panel of this class, inactive or not; none when there is no such panel.
 Ref<Component> UIRoot::FindPanel(std::string_view className) const {
     const ClassInfo* wanted = ClassInfo::Find(className);
     if (!wanted) return {};
-    Component* found = nullptr;
-    auto search = [&](const SceneObject& object, const auto& searchBelow) -> void {
-        object.VisitComponents<Component>([&](Component& component) {
-            if (!found && &component.Class() == wanted) found = &component;
-        });
-        object.EachChild([&](const SceneObject& child) {
-            if (!found) searchBelow(child, searchBelow);
-        });
-    };
-    search(Object(), search);
-    return found;
+    return FindExactly(*wanted, Object());
 }
 
 void UIRoot::Created() {
@@ -42,6 +47,7 @@ void UIRoot::Created() {
     if (AchievementsPanel()) AchievementsPanel()->Setup();
 }
 
+// Every widget that the player may enlarge has its size from the beginning, also on screens that are closed.
 void UIRoot::Start() {
     for (const Ref<UIObjectScaler>& scaler : GetComponentsInChildren<UIObjectScaler>(kInactiveToo)) {
         scaler->Awake();
@@ -51,21 +57,30 @@ void UIRoot::Start() {
 
 void UIRoot::Update() {
     HideForRecording();
-    if (std::exchange(shouldShowErrorPopup, false) && UIErrorPopup()) UIErrorPopup()->SetActiveTrue();
+    ShowWaitingPopups();
+}
+
+// Shows what others have asked for since the last frame.
+void UIRoot::ShowWaitingPopups() {
+    if (shouldShowErrorPopup) {
+        shouldShowErrorPopup = false;
+        if (UIErrorPopup()) UIErrorPopup()->SetActiveTrue();
+    }
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 
+// Films of the game have no interface, except in menus and pauses.
 void UIRoot::HideForRecording() {
-    Ref<GameData> profile = GameData::FindInstance();
-    bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
-    bool hide = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";
+    const Ref<GameData> profile = GameData::FindInstance();
+    const bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
+    const bool hide = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";
     if (hide == isUIDisabled) return;
     isUIDisabled = hide;
     for (const Ref<Canvas>& canvas : GetComponentsInChildren<Canvas>(kInactiveToo)) canvas->SetEnabled(!hide);
 }
 
 void UIRoot::LateUpdate() {
-    Ref<EventSystem> events = EventSystem::Current();
+    const Ref<EventSystem> events = EventSystem::Current();
     previouslySelectedObject = events ? events->Selected() : nullptr;
 }
 
@@ -77,7 +92,9 @@ bool UIRoot::TellsHowItEnds() const {
     return outroCutscene->IsActive() || endGameGameoverPanel->Object().IsActive();
 }
 
+// A pad can only go on from a button that is selected.
 void UIRoot::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button) {
-    Ref<EventSystem> events = EventSystem::Current();
-    if (events && !events->Selected() && GameOptions::FindInstance()->isUsingPad) events->Select(button);
+    const Ref<EventSystem> events = EventSystem::Current();
+    const bool hasNoSelection = events && !events->Selected();
+    if (hasNoSelection && GameOptions::FindInstance()->isUsingPad) events->Select(button);
 }

@@ -115,6 +115,7 @@ public:
 
 private:
     void HideForRecording();
+    void ShowWaitingPopups();
 
     static inline Ref<UIRoot> instance;
 };

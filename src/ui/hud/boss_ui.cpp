@@ -36,20 +36,27 @@ namespace {
 constexpr const char* kTauntAction = "MenuAdditionalAction";
 constexpr int kTauntImage = 3;
 
+// Gives an enemy more health, and fills it up.
 void Toughen(DamageableObjectBase& enemy, float factor) {
-    enemy.initialHealth = enemy.Health = int(factor * float(enemy.Health));
+    enemy.Health = int(factor * float(enemy.Health));
+    enemy.initialHealth = enemy.Health;
     if (enemy.healthBar) enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
 }
 
+bool CanUseSuperPower(const PlatformerCharacter2D& hero) {
+    return !hero.superPowers.empty() && hero.superPowers[0] && hero.superPowers[0]->availableUsages > 0;
+}
+
+// The marks of the super powers flash as the fight begins, if they can be used.
 void RemindOfSuperPowers() {
     const Ref<SessionData> session = SessionData::FindInstance();
-    if (!session || !Hud()) return;
+    const Ref<InGameUI> hud = Hud();
+    if (!session || !hud) return;
     for (const Ref<PlatformerCharacter2D>& hero : session->alivePlayers) {
-        if (!hero || hero->superPowers.empty() || hero->playerIndex >= ssize(Hud()->superPowerAdd)) continue;
-        if (!hero->superPowers[0] || hero->superPowers[0]->availableUsages < 1) continue;
-        const Ref<SceneObject>& mark = Hud()->superPowerAdd[size_t(hero->playerIndex)];
-        if (const Ref<Animator> look = mark ? mark->GetComponentInChildren<Animator>(kInactiveToo) : nullptr)
-            look->SetTrigger("Full");
+        if (!hero || hero->playerIndex >= ssize(hud->superPowerAdd) || !CanUseSuperPower(*hero)) continue;
+        const Ref<SceneObject>& mark = hud->superPowerAdd[size_t(hero->playerIndex)];
+        const Ref<Animator> animator = mark ? mark->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
+        if (animator) animator->SetTrigger("Full");
     }
 }
 }
@@ -59,42 +66,51 @@ void BossUI::Enabled() {
     HoldGame();
 }
 
+// Stops the game while the card is read.
 void BossUI::HoldGame() {
     GameplayTools::InGameUI(false);
     GetComponent<Animator>()->SetTrigger("Show");
     for (const Ref<Text>& title : windowTitle) title->text = LocalizedText("BossFight.Title");
     GameMaster::gm->Pause(Object());
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        hero->userControl->uiBlockJump = true;
+        hero->userControl->uiBlockJump = true; // the press that closes the card is no jump
 }
 
+// Fills the card: who the boss is, what he says, and how the heroes have done against him so far.
 void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name, int distance) {
     Introduce(boss, interfaceImage, distance);
     ShowComment(name);
     const HeroStats& record = GameData::FindInstance()->heroStats;
     playerWinStat->text = std::to_string(record.winCount.at(Index(boss.source)));
     playerLoseStat->text = std::to_string(record.lossCount.at(Index(boss.source)));
-    if (!canChallengeBoss) return;
-    UIButtons& prompts = *UIRoot::Get()->UIButtons();
-    const Ref<SceneObject>& taunt = prompts.RightButtons.at(1);
-    prompts.Offer(taunt, {"Taunt", kTauntImage, Input::Find(kTauntAction)->id}, *this, [this] { ChallengeBoss(true); });
+    if (canChallengeBoss) OfferHarderFight();
 }
 
+void BossUI::OfferHarderFight() {
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    const Prompt taunt{"Taunt", kTauntImage, Input::Find(kTauntAction)->id};
+    prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
+}
+
+// Shows who the boss is, by the picture that he brings or else by his portrait.
 void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {
-    ShowPicture(interfaceImage,
-                interfaceImage ? nullptr : Portrait::Find(boss.source, World::FindInstance()->worldIndex));
+    Ref<SceneObject> portrait;
+    if (!interfaceImage) portrait = Portrait::Find(boss.source, World::FindInstance()->worldIndex);
+    ShowPicture(interfaceImage, portrait);
     bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
-    canChallengeBoss =
-        BuildVersion::runsInEditor && GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
+    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
+    canChallengeBoss = BuildVersion::runsInEditor && wasBeaten;
     cameraDistance = distance;
 }
 
+// Shows either a picture, or a figure of the world in place of one.
 void BossUI::ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const {
     bossImage->overrideSprite = picture;
     bossImage->Object().SetActive(!figure);
     bossFigure->figures = {figure};
 }
 
+// Shows what the boss says. Those who have nothing to say have no bubble.
 void BossUI::ShowComment(std::string_view name) const {
     const std::string key = Join("BossFight.ComicComment.", name);
     comicCommentText->text = Texts::Has(key) ? LocalizedText(key) : "";
@@ -105,16 +121,21 @@ bool BossUI::IsTaunting() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
+// Waits for the player, or for the host, who may have closed his card already.
 void BossUI::Update() {
-    if (std::exchange(queuedReturnToGame, false))
+    if (queuedReturnToGame) {
+        queuedReturnToGame = false;
         ReturnToGame();
-    else if (IsTaunting())
-        ChallengeBoss(true);
-    else if (GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading ||
-             (GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning()))
-        OnClickReturnToGameButton();
+    } else if (IsTaunting()) {
+        ChallengeBoss(kThenFight);
+    } else {
+        const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
+        if (isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading)
+            OnClickReturnToGameButton();
+    }
 }
 
+// The host closes the card for both players. A client only asks him to.
 void BossUI::OnClickReturnToGameButton() {
     if (TorvexMultiplayer::IsHost())
         ReturnToGame();
@@ -122,9 +143,11 @@ void BossUI::OnClickReturnToGameButton() {
         BossFightClientClickedMessage::Send();
 }
 
+// Makes the boss and his totems tougher, but only once.
 void BossUI::ChallengeBoss(bool returnToGame) {
     const Ref<BossStateMachine> boss = FindFirst<BossStateMachine>();
-    if (boss && !std::exchange(boss->hasBeenChallenged, true)) {
+    if (boss && !boss->hasBeenChallenged) {
+        boss->hasBeenChallenged = true;
         Toughen(*boss->Body(), challengeHealthModifier);
         for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(boss->Object().GetScene()))
             Toughen(*totem->GetComponent<DamageableObjectBase>(), challengeHealthModifier);
@@ -132,10 +155,15 @@ void BossUI::ChallengeBoss(bool returnToGame) {
     if (returnToGame) ReturnToGame();
 }
 
+// Closes the card, and the fight begins.
 void BossUI::ReturnToGame() {
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
-    if (cameraDistance > 0) GameMaster::mainCamera->SetCameraDistance(float(std::exchange(cameraDistance, 0)), 0, 1);
+    if (cameraDistance > 0) {
+        constexpr float kDelay = 0, kLength = 1; // seconds
+        GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), kDelay, kLength);
+        cameraDistance = 0;
+    }
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;
     if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(true);
 }

@@ -33,7 +33,8 @@ public:
                              int distance);
     virtual void ReturnToGame();
     void OnClickReturnToGameButton(); // a client asks the host, who closes the card for both
-    void ChallengeBoss(bool returnToGame);
+    static constexpr bool kThenFight = true;
+    void ChallengeBoss(bool returnToGame); // chooses the harder fight
 
     void Enabled() override;
     void Update() override;
@@ -42,6 +43,7 @@ public:
 protected:
     void HoldGame();
     void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
+    void OfferHarderFight();
     void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
     void ShowComment(std::string_view name) const;
     bool IsTaunting() const; // the harder fight is chosen in this frame

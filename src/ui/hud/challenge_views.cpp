@@ -13,9 +13,10 @@
 namespace {
 constexpr Color kLockClosed{0.3f, 0.3f, 0.3f, 1}, kLockOpen{1, 0, 0, 1}, kLockDone{0, 1, 0, 1};
 
+// Some challenges count only what happens in this run, the others all that the profile has ever seen.
 int CountOf(const GameData::Challenge& challenge) {
-    return challenge.isSessionBased ? ChallengeLife::CountOf(challenge)
-                                    : GameData::FindInstance()->heroStats[challenge.relatedStat];
+    if (challenge.isSessionBased) return ChallengeLife::CountOf(challenge);
+    return GameData::FindInstance()->heroStats[challenge.relatedStat];
 }
 
 std::string CountText(const GameData::Challenge& challenge) {
@@ -25,8 +26,14 @@ std::string CountText(const GameData::Challenge& challenge) {
 float PartDone(int count, const GameData::Challenge& challenge) {
     return float(count) / float(std::max(1, challenge.requiredValue));
 }
+
+Color LockColor(const GameData::Challenge& challenge) {
+    if (challenge.isCompleted) return kLockDone;
+    return challenge.isUnlocked ? kLockOpen : kLockClosed;
+}
 }
 
+// Returns one of a challenge's texts, such as ".Description". A number in it is `value`.
 std::string ChallengeText(const GameData::Challenge& challenge, std::string_view suffix, std::string_view value) {
     std::string text = LocalizedText(Join("Challenge.", challenge.name, suffix));
     CommonTools::ReplaceAll(text, "[#V]", value);
@@ -45,25 +52,34 @@ void ChallengeProgresUi::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
+// Shows the challenge for as long as it runs.
 void ChallengeProgresUi::Update() {
     if (!isActive) return;
     GameData::Challenge& challenge = *currentlyDisplayedChallenge;
-    locked->SetActive(!ChallengeComponent::CheckIfChallengeActiveAndUnlocked() &&
-                      !ChallengeLife::IsLostByHit(challenge));
+    const bool countsHere =
+        ChallengeComponent::CheckIfChallengeActiveAndUnlocked() || ChallengeLife::IsLostByHit(challenge);
+    locked->SetActive(!countsHere);
     if (!externalProgressSource) ShowCount(challenge);
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);
-    if (isActive) return;
-    challenge.uiActive = externalProgressSource = false;
+    if (!isActive) GiveSlotBack();
+}
+
+// The challenge is over, so the next one may take the slot.
+void ChallengeProgresUi::GiveSlotBack() {
+    currentlyDisplayedChallenge->uiActive = false;
     currentlyDisplayedChallenge = nullptr;
+    externalProgressSource = false;
     StartLastingRoutine(DisableAfterAnim());
 }
 
+// Switches the slot off once it has disappeared, unless the next challenge takes it meanwhile.
 Routine ChallengeProgresUi::DisableAfterAnim() {
     while (!isActive && !animator->HasPassed("Hidden", 0)) co_await NextFrame();
-    Object().SetActive(isActive); // the next challenge may have taken the slot meanwhile
+    Object().SetActive(isActive);
 }
 
+// Shows how much of a challenge is done, as "3/10".
 void ChallengeProgresUi::ShowCount(const GameData::Challenge& challenge) const {
     const int count = ChallengeLife::CountOf(challenge);
     char text[32]; // written in each frame, so without allocating
@@ -78,12 +94,14 @@ void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float seconds
 }
 COMPONENT(ChallengeProgresUi)
 
+// Writes what is asked and what is paid, and how far the heroes are.
 void ChallengeListButton::FillTextFields() {
     const GameData::Challenge& challenge = *relatedChallenge;
     nameText->text = ChallengeText(challenge, "");
     descriptionText->text = ChallengeTask(challenge);
     rewardText->text = ChallengeText(challenge, ".Reward");
-    const bool isDone = challenge.hadBeenCompletedThisSession, isCounted = challenge.relatedStat != StatsNames::None;
+    const bool isDone = challenge.hadBeenCompletedThisSession;
+    const bool isCounted = challenge.relatedStat != StatsNames::None;
     completedText->text = LocalizedText("Challenge.Completed");
     completedText->Object().SetActive(isDone);
     progresText->Object().SetActive(!isDone && isCounted);
@@ -99,13 +117,15 @@ void ChallengeListButton::RefreshProgress() {
 }
 COMPONENT(ChallengeListButton)
 
+// Offers the challenge once its skill is bought, and colours the lock.
 void ChallengeLockButton::RefreshChallengeLock() {
     GameData::Challenge& challenge = Challenge();
-    if (unlockButton && unlockButton->specificParameter().value > 0 && !challenge.isCompleted)
-        ChallengeLife::Unlock(challenge);
-    lockImage->color = challenge.isCompleted ? kLockDone : challenge.isUnlocked ? kLockOpen : kLockClosed;
+    const bool isSkillBought = unlockButton && unlockButton->specificParameter().value > 0;
+    if (isSkillBought && !challenge.isCompleted) ChallengeLife::Unlock(challenge);
+    lockImage->color = LockColor(challenge);
 }
 
+// Fills the skill's card with the challenge that has to be won for it.
 void ChallengeLockButton::ChallengeDescription(SkillCard& card) const {
     const GameData::Challenge& challenge = Challenge();
     card.skillName->text = ChallengeText(challenge, "");

@@ -36,6 +36,7 @@ public:
     void Update() override;
 
 private:
+    void GiveSlotBack();
     Routine DisableAfterAnim();
 };
 

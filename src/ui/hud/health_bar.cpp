@@ -17,7 +17,8 @@ namespace {
 constexpr float kLeftEnd = -276.5f, kLength = 643; // of the gauge, in its own units
 constexpr float kNearlyUpright = 5;                // degrees
 
-template <class Act> void ForBoth(const HealthBar& bar, Act act) {
+// Calls `act` with the animators of the bar and of the icon beside it.
+template <class Act> void ForEachAnimator(const HealthBar& bar, Act act) {
     for (const Ref<Animator>& animator : {bar.healthBarAnimator, bar.healthIconAnimator})
         if (animator) act(*animator);
 }
@@ -31,74 +32,102 @@ void HealthBar::Enabled() {
 void HealthBar::Update() {
     healthBarTimer += Time::Delta();
     StayWhileItMatters();
-    if (isHiding && canvasGroup) {
-        const float shown = healthBarTimer - fadeInDelayTime, fading = shown - fadeInTime - healthBarVisibilityTime;
-        canvasGroup->alpha = shown < 0            ? 0
-                             : shown < fadeInTime ? shown / fadeInTime
-                             : fading < 0         ? 1
-                                                  : std::max(healthBarMinimumAlpha, 1 - fading / healthBarFadeTime);
-    }
-    const bool isLow = healthBar->fillAmount <= alwaysVisibleHealthThreshold;
-    ForBoth(*this, [&](Animator& animator) { animator.SetBool("Warning", isLow); });
+    if (isHiding && canvasGroup) canvasGroup->alpha = Opacity();
+    ForEachAnimator(*this, [this](Animator& animator) { animator.SetBool("Warning", IsLow()); });
     ShowName();
 }
 
 // Holds the clock where the bar has just come up. One that was hidden waits for its next change.
 void HealthBar::StayWhileItMatters() {
-    const bool isOnMap = showWhenMapIsVisible && world && world->worldMap && world->worldMap->canvas &&
-                         world->worldMap->canvas->IsEnabled();
-    const bool isLow = healthBar->fillAmount <= alwaysVisibleHealthThreshold && healthBarTimer < kLongAgo;
-    if (isOnMap || isLow) healthBarTimer = std::min(healthBarTimer, fadeInDelayTime + fadeInTime);
+    const bool wasHidden = healthBarTimer >= kLongAgo;
+    if (IsOnOpenMap() || (IsLow() && !wasHidden)) healthBarTimer = std::min(healthBarTimer, TimeToComeUp());
 }
 
+bool HealthBar::IsOnOpenMap() const {
+    return showWhenMapIsVisible && world && world->worldMap && world->worldMap->canvas &&
+           world->worldMap->canvas->IsEnabled();
+}
+
+bool HealthBar::IsLow() const {
+    return healthBar->fillAmount <= alwaysVisibleHealthThreshold;
+}
+
+// Returns how much is seen of a bar that comes up for a change, stays for a while and fades again.
+float HealthBar::Opacity() const {
+    const float sinceFadeIn = healthBarTimer - fadeInDelayTime;
+    if (sinceFadeIn < 0) return 0;
+    if (sinceFadeIn < fadeInTime) return sinceFadeIn / fadeInTime;
+    const float sinceFadeOut = sinceFadeIn - fadeInTime - healthBarVisibilityTime;
+    if (sinceFadeOut < 0) return 1;
+    return std::max(healthBarMinimumAlpha, 1 - sinceFadeOut / healthBarFadeTime);
+}
+
+// Tells whose bar it is: by a picture for two heroes on this device, by the player's name in an online session.
 void HealthBar::ShowName() const {
     if (!playerNameImage) return;
-    const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool isOnline = hub && hub->isOnlineMultiplayer;
-    playerNameImage->SetActive(!isOnline && session->isLocalCoOp());
+    playerNameImage->SetActive(!isOnline && SessionData::FindInstance()->isLocalCoOp());
     if (!playerNameText) return;
     playerNameText->Object().SetActive(isOnline);
     playerNameText->text = isOnline ? PlayerName(playerIndex) : "";
 }
 
+// Shows a new value. After the first one, a change also brings a hidden bar up.
 void HealthBar::UpdateHealth(int health, int healthMax) {
     health = std::max(0, health);
     if (showWhenMapIsVisible && healthTxt) healthTxt->text = Join(health, "/", healthMax);
     const float fill = healthMax > 0 ? float(health) / float(healthMax) : 0;
-    if (fill != healthBar->fillAmount && wasHealthUpdatedOnce) {
-        const float isUp = fadeInDelayTime + fadeInTime;
-        if (healthBarTimer > isUp) healthBarTimer = canvasGroup && canvasGroup->alpha == 0 ? 0 : isUp;
-        if (fill < healthBar->fillAmount) ForBoth(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
-    }
+    const float before = healthBar->fillAmount;
+    const bool hasChanged = wasHealthUpdatedOnce && fill != before;
+    if (hasChanged) ComeUp();
+    if (hasChanged && fill < before) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
     healthBar->fillAmount = fill;
     wasHealthUpdatedOnce = true;
 }
 
+// Begins the bar's time anew. Only a bar that can't be seen has to fade in.
+void HealthBar::ComeUp() {
+    const bool isComingUp = healthBarTimer <= TimeToComeUp();
+    if (isComingUp) return;
+    const bool isUnseen = canvasGroup && canvasGroup->alpha == 0;
+    healthBarTimer = isUnseen ? 0 : TimeToComeUp();
+}
+
+// Hides the bar until its value changes.
 void HealthBar::HideHealthBar() {
     if (canvasGroup) canvasGroup->alpha = 0;
     healthBarTimer = kLongAgo;
     HealthRegen(false);
 }
 
+// Marks the end of the gauge while health is coming back.
 void HealthBar::HealthRegen(bool enabled) {
     if (!healthRegen) return;
-    if (enabled && !healthRegen->IsActiveSelf()) {
-        const Color color = world && world->isSketchbook ? Color() : redColor;
-        for (const Ref<Image>& image : healthRegen->GetComponentsInChildren<Image>(kInactiveToo))
-            image->color = color.WithAlpha(image->color.a);
-    }
+    const bool isNew = enabled && !healthRegen->IsActiveSelf();
+    if (isNew) ColorRegenMark();
     healthRegen->SetActive(enabled);
     const Vec3 place = healthRegen->LocalPosition();
     healthRegen->SetLocalPosition({kLeftEnd + kLength * healthBar->fillAmount, place.y, place.z});
 }
 
-Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float z, int scaleSign) const {
-    const auto isNear = [z](float angle) { return std::abs(z - angle) <= kNearlyUpright; };
+// The mark is red, but not in a room drawn in pencil.
+void HealthBar::ColorRegenMark() const {
+    const bool isPencil = world && world->isSketchbook;
+    const Color color = isPencil ? Color() : redColor;
+    for (const Ref<Image>& image : healthRegen->GetComponentsInChildren<Image>(kInactiveToo))
+        image->color = color.WithAlpha(image->color.a);
+}
+
+// Returns where the bar belongs when the enemy is turned by `zAngle` degrees. `scaleSign` is -1 for a mirrored one,
+// which has the other wall on its back.
+Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const {
+    const bool isMirrored = scaleSign <= 0;
+    const auto isNear = [zAngle](float angle) { return std::abs(zAngle - angle) <= kNearlyUpright; };
     const auto place = [this](size_t index) { return healthBarCustomPositions.at(index)->Position(); };
     if (isNear(0) || isNear(360)) return place(0);
-    if (isNear(-90) || isNear(270)) return place(scaleSign > 0 ? 2 : 1);
-    if (isNear(90) || isNear(-270)) return place(scaleSign > 0 ? 1 : 2);
+    if (isNear(-90) || isNear(270)) return place(isMirrored ? 1 : 2);
+    if (isNear(90) || isNear(-270)) return place(isMirrored ? 2 : 1);
     if (isNear(180) || isNear(-180)) return place(3);
     return Position();
 }

@@ -47,7 +47,13 @@ private:
     static constexpr float kLongAgo = 15;
 
     void StayWhileItMatters();
+    void ComeUp();
+    float TimeToComeUp() const { return fadeInDelayTime + fadeInTime; }
+    float Opacity() const;
+    bool IsOnOpenMap() const;
+    bool IsLow() const;
     void ShowName() const;
+    void ColorRegenMark() const;
 };
 
 // Places the health bar of an enemy that crawls on walls and ceilings.

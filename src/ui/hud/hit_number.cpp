@@ -24,6 +24,7 @@ void HitNumber::UpdateTxt() {
     SetSize(*text, size);
 }
 
+// Called each time the pool hands the number out.
 void HitNumber::Enabled() {
     UpdateTxt();
     actualTime = lifeTime;
@@ -33,30 +34,36 @@ void HitNumber::Enabled() {
     if (Object().Parent()) FindRoom();
 }
 
+// Adds a further hit in quick succession to the number that is shown.
 void HitNumber::Raise(int more) {
     const int shown = std::stoi(txt);
-    text->text = txt = Join(shown < 0 ? shown - more : shown + more);
+    const bool isLoss = shown < 0;
+    txt = Join(isLoss ? shown - more : shown + more);
+    text->text = txt;
 }
 
 // Looks for free room sideways in growing steps, and upwards too when it is crowded.
 void HitNumber::FindRoom() {
-    for (int i = 0; i <= kMostSteps; ++i) {
-        const float across = randX * float(std::min(i / 5, 2) + 1), up = Random(0.f, 1.f) * float(i / 10);
+    for (int step = 0; step <= kMostSteps; ++step) {
+        const float across = randX * float(std::min(step / 5, 2) + 1);
+        const float up = Random(0.f, 1.f) * float(step / 10);
         SetPosition(Position() + Vec3(across, up));
         if (!IsCovering()) return;
     }
 }
 
+// Returns whether another number is so close that neither could be read.
 bool HitNumber::IsCovering() const {
     bool isCovering = false;
     Object().Parent()->EachChild([&](const SceneObject& other) {
         if (&other == &Object() || !other.IsActive()) return;
-        const Vec3 way = other.Position() - Position();
-        isCovering |= std::abs(way.x) < size * kWidth && std::abs(way.y) < kHeight;
+        const Vec3 apart = other.Position() - Position();
+        if (std::abs(apart.x) < size * kWidth && std::abs(apart.y) < kHeight) isCovering = true;
     });
     return isCovering;
 }
 
+// The number rises, and fades before its time is over.
 void HitNumber::Update() {
     actualTime -= Time::Delta();
     SetPosition(Position() + Vec3(0, randSpeed * Time::Delta()));

@@ -29,86 +29,118 @@ bool IsSameOutcome(const SessionData::CompletedChallenge& a, const SessionData::
            a.challengeFailed == b.challengeFailed;
 }
 
+// Returns what the banner promises for a challenge that was won; nothing where there is no reward to take.
 std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
-    GameData& profile = *GameData::FindInstance();
-    const GameData::Challenge* challenge = outcome.challenge;
-    if (UIButtons::IsHiddenForDevelopers()) return "";
-    if (profile.IsOfLentWeapon(*challenge)) return LocalizedText("Challenge.Weapon.Reward");
-    if (challenge->npcType == NPCType::Death) return "";
+    const GameData::Challenge& challenge = *outcome.challenge;
+    if (UIButtons::IsHiddenForDevelopers()) return ""; // the text names a button
+    if (GameData::FindInstance()->IsOfLentWeapon(challenge)) return LocalizedText("Challenge.Weapon.Reward");
+    if (challenge.npcType == NPCType::Death) return "";
+
     std::string line = LocalizedText("Challenge.Reward");
-    if (const std::string prize = ChallengeText(*challenge, ".Reward"); !prize.empty()) line += ": " + prize;
+    const std::string prize = ChallengeText(challenge, ".Reward");
+    if (!prize.empty()) line += ": " + prize;
+
     const size_t winner = size_t(outcome.challengedPlayerIdx);
     const bool namesWinner =
         SessionData::FindInstance()->IsCoOp() && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
+
+void WriteTitle(ChallengeProgresUi& slot, const GameData::Challenge& challenge) {
+    LocalizedTextLabel& title = *slot.GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
+    title.localizedKey = "Challenge." + challenge.name;
+    title.UpdateText();
+}
 }
 
-Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challenge) {
-    Ref<ChallengeProgresUi> slot;
+// Returns the slot that shows the challenge, or a free one; none when all show others.
+Ref<ChallengeProgresUi> InGameUI::FindChallengeSlot(const GameData::Challenge& challenge) const {
+    Ref<ChallengeProgresUi> firstFree;
     for (const Ref<SceneObject>& object : npcChallengesInteraceObjects) {
-        const Ref<ChallengeProgresUi> each = object->GetComponent<ChallengeProgresUi>();
-        if (each->currentlyDisplayedChallenge == &challenge) return each;
-        if (!slot && !each->isActive) slot = each;
+        const Ref<ChallengeProgresUi> slot = object->GetComponent<ChallengeProgresUi>();
+        if (slot->currentlyDisplayedChallenge == &challenge) return slot;
+        if (!firstFree && !slot->isActive) firstFree = slot;
     }
-    if (!slot) return nullptr;
+    return firstFree;
+}
 
-    const auto is = [&](GameData::ChallengeType type) {
-        return &challenge == &GameData::FindInstance()->challenges[Index(type)];
-    };
+// Shows a running challenge from now on.
+Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challenge) {
+    const Ref<ChallengeProgresUi> slot = FindChallengeSlot(challenge);
+    if (!slot || slot->currentlyDisplayedChallenge == &challenge) return slot;
+
+    const auto& records = GameData::FindInstance()->challenges;
+    const bool hasCount = &challenge != &records[Index(GameData::ChallengeType::PageClearWithoutHit)];
+    const bool showsTimeItself = &challenge == &records[Index(GameData::ChallengeType::SpeedChallenge2)];
     slot->Object().SetActive(true);
-    slot->isActive = challenge.uiActive = true;
+    slot->isActive = true;
+    challenge.uiActive = true;
     slot->currentlyDisplayedChallenge = &challenge;
-    slot->progressText->Object().SetActive(!is(GameData::ChallengeType::PageClearWithoutHit));
+    slot->progressText->Object().SetActive(hasCount);
     slot->alternativeProgressText->Object().SetActive(false);
-    slot->externalProgressSource = is(GameData::ChallengeType::SpeedChallenge2);
-    slot->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo)->localizedKey = "Challenge." + challenge.name;
-    slot->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo)->UpdateText();
+    slot->externalProgressSource = showsTimeItself;
+    WriteTitle(*slot, challenge);
     ShowIconOf(challenge.npcType, slot->npcIconsList, *slot->challengeNpcIcon);
     return slot;
 }
 
 // The banner shows the newest outcome: until its reward is taken, or for some seconds when it has none.
 void InGameUI::AnnounceChallenges() {
-    auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
-    auto& shown = displayedLastFrameChallengeToBeRewarded;
+    const auto& shown = displayedLastFrameChallengeToBeRewarded;
     if (shown) {
         if (!shown->challengeReward) bannerTimeLeft_ -= Time::Delta();
-        if (bannerTimeLeft_ > 0 && !ChallengeRewardReceived()) return;
-        ForceHideChallangeCompleteGui();
-        if (!shown->challengeReward)
-            std::erase_if(outcomes, [&](const auto& outcome) { return IsSameOutcome(outcome, *shown); });
-        shown.reset();
-    } else if (!outcomes.empty() && challengeCompleteGui) {
-        const SessionData::CompletedChallenge& newest = outcomes.back();
-        if (!newest.challengeFailed && newest.challenge->npcType == NPCType::StreamPageChallenge) return;
-        shown = newest;
-        bannerTimeLeft_ = newest.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;
-        challengeCompleteGui->SetActive(true);
-        WriteChallengeBanner();
-        challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
+        if (bannerTimeLeft_ <= 0 || ChallengeRewardReceived()) CloseChallengeBanner();
+        return;
     }
+    const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
+    if (outcomes.empty() || !challengeCompleteGui) return;
+    const SessionData::CompletedChallenge& newest = outcomes.back();
+    const bool isAnnounced = newest.challengeFailed || newest.challenge->npcType != NPCType::StreamPageChallenge;
+    if (isAnnounced) OpenChallengeBanner(newest);
 }
 
+void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcome) {
+    displayedLastFrameChallengeToBeRewarded = outcome;
+    bannerTimeLeft_ = outcome.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;
+    challengeCompleteGui->SetActive(true);
+    WriteChallengeBanner();
+    challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
+}
+
+// An outcome without a reward is done once it was read. One with a reward stays until that is taken.
+void InGameUI::CloseChallengeBanner() {
+    ForceHideChallangeCompleteGui();
+    const SessionData::CompletedChallenge& shown = *displayedLastFrameChallengeToBeRewarded;
+    if (!shown.challengeReward)
+        std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
+                      [&](const SessionData::CompletedChallenge& outcome) { return IsSameOutcome(outcome, shown); });
+    displayedLastFrameChallengeToBeRewarded.reset();
+}
+
+// The outcome on the banner is no longer the newest: its reward was taken, or another challenge has ended since.
 bool InGameUI::ChallengeRewardReceived() const {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     const auto& shown = displayedLastFrameChallengeToBeRewarded;
     return outcomes.empty() || (shown && !IsSameOutcome(outcomes.back(), *shown));
 }
 
+// Writes how a challenge has ended, for whom, and what to do about the reward.
 void InGameUI::WriteChallengeBanner() const {
     const SessionData::CompletedChallenge& outcome = *displayedLastFrameChallengeToBeRewarded;
     const auto part = [this](const char* name) { return CommonTools::FindInHierarchy(challengeCompleteGui, name); };
+
     ShowIconOf(outcome.challenge->npcType, npcChallengeCompleteIconsList, *part("NPC")->GetComponent<Image>());
     Label& title = *part("Txt_Title")->GetComponent<Label>();
     title.text = LocalizedText(outcome.challengeFailed ? "Challenge.Failed" : "Challenge.Completed");
     title.color = outcome.challengeFailed ? kFailureTitle : CommonTools::uiYellowColor;
+
+    // The reward's line names a button: the winner's own, if he plays on this device.
     const std::string rewardLine = outcome.challengeFailed ? "" : RewardLine(outcome);
     const Ref<PlatformerCharacter2D> winner =
         SessionData::FindInstance()->players.at(size_t(outcome.challengedPlayerIdx));
+    const Ref<PlatformerCharacter2D> reader = winner->isLocalPlayer ? winner : TorvexMultiplayer::GetLocalPlayer();
     const Ref<SceneObject> reward = part("Txt_Reward");
-    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine,
-                                  winner->isLocalPlayer ? winner : TorvexMultiplayer::GetLocalPlayer());
+    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine, reader);
     reward->Parent()->SetActive(!rewardLine.empty());
 }
 

@@ -28,15 +28,18 @@ constexpr Lettering kLetterings[] = {{100, 72, 144}, {10, 78.7f, 135.6f}, {1, 90
 
 constexpr Color kPlainWindow{1, 1, 1, 1}, kLongerWindow{1, 1, 0, 1}, kMultiKillWindow{1, 0, 0, 1};
 
+// Returns the word of praise for a combo; a short one gets none.
 std::string GradeOf(int combo) {
     for (const Grade& grade : kGrades)
         if (combo >= grade.from) return LocalizedText(grade.key) + "!";
     return "";
 }
 
+// Returns what a combo does to ink, such as "Ink ×1.5".
 std::string MultiplierText(float multiplier) {
     std::string text = LocalizedText("Combo.Multiplier");
-    CommonTools::ReplaceAll(text, "[%V]", ShownTenths(int(multiplier * 10 + 0.5f)));
+    const int tenths = int(multiplier * 10 + 0.5f); // rounded
+    CommonTools::ReplaceAll(text, "[%V]", ShownTenths(tenths));
     return text;
 }
 
@@ -44,14 +47,27 @@ const ComboSystem& ComboOf(size_t hero) {
     return *SessionData::FindInstance()->players.at(hero)->comboSystem;
 }
 
-Animator& BaseOf(const Ref<SceneObject>& counter) {
+// Returns the animator that shows and hides a combo's counter.
+Animator& AnimatorOf(const Ref<SceneObject>& counter) {
     return *counter->FindChild("Base")->GetComponent<Animator>();
 }
 
+// Lets a notice appear, even if it was just about to go.
 void Present(const Ref<SceneObject>& notice) {
     Animator& animator = *notice->GetComponent<Animator>();
     animator.ResetTrigger("Hide");
     animator.SetTrigger("Show");
+}
+
+// The time that a kill gives has a colour of its own while something makes it longer.
+Color WindowColor(const ComboSystem& combo) {
+    if (combo.isMultiKillCombo) return kMultiKillWindow;
+    if (combo.isExtendedComboTime || combo.isPotionComboTime) return kLongerWindow;
+    return kPlainWindow;
+}
+
+const Lettering& LetteringOf(int combo) {
+    return *std::ranges::find_if(kLetterings, [combo](const Lettering& line) { return combo >= line.from; });
 }
 
 void SetX(SceneObject& part, float x) {
@@ -59,6 +75,7 @@ void SetX(SceneObject& part, float x) {
 }
 }
 
+// Finds the parts of the counters, and of the summaries that follow them.
 void InGameUI::ReasignComboGui() {
     using CommonTools::FindInHierarchy;
     for (const Ref<SceneObject>& counter : comboGui) {
@@ -68,7 +85,7 @@ void InGameUI::ReasignComboGui() {
         comboSketchAdd1.push_back(FindInHierarchy(counter, "SketchAdd_01"));
         comboSketchAdd2.push_back(FindInHierarchy(counter, "SketchAdd_02"));
         comboSketchAdd3.push_back(FindInHierarchy(counter, "SketchAdd_03"));
-        comboMultiplayerTextValueSet.push_back(-1);
+        comboMultiplayerTextValueSet.push_back(-1); // none was written yet
     }
     for (const Ref<SceneObject>& summary : comboBreak) {
         comboBreakCount.push_back(summary->FindChild("comboCount")->GetComponent<Text>());
@@ -76,66 +93,90 @@ void InGameUI::ReasignComboGui() {
     }
 }
 
+// Shows a hero's combo as it stands: the time that is left for the next kill, the kills, and what they do to ink.
 void InGameUI::DrawCombo(size_t hero) {
     const ComboSystem& combo = ComboOf(hero);
     const float window = combo.FullWindow();
     comboBar[hero]->fillAmount = window > 0 ? combo.actualTime / window : 0;
-    comboBar[hero]->color = combo.isMultiKillCombo                                 ? kMultiKillWindow
-                            : combo.isExtendedComboTime || combo.isPotionComboTime ? kLongerWindow
-                                                                                   : kPlainWindow;
+    comboBar[hero]->color = WindowColor(combo);
     if (combo.actualCombo < 1) return;
 
     comboText[hero]->text = std::to_string(combo.actualCombo);
-    const Lettering& lettering =
-        *std::ranges::find_if(kLetterings, [&](const Lettering& line) { return combo.actualCombo >= line.from; });
+    const Lettering& lettering = LetteringOf(combo.actualCombo);
     SetX(*xTextTransform[hero], lettering.signX);
     SetX(comboText[hero]->Object(), lettering.numberX);
+
     const float multiplier = combo.getInkMultiplier();
-    if (std::exchange(comboMultiplayerTextValueSet[hero], multiplier) != multiplier)
-        comboMultiplierText.at(hero)->text = MultiplierText(multiplier);
+    if (multiplier == comboMultiplayerTextValueSet[hero]) return;
+    comboMultiplayerTextValueSet[hero] = multiplier;
+    comboMultiplierText.at(hero)->text = MultiplierText(multiplier);
 }
 
+// Called for each kill of a combo.
 void InGameUI::ShowComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboGui.size()) return;
-    BaseOf(comboGui[hero]).SetBool("Visible", true);
-    comboBreak[hero]->GetComponent<Animator>()->SetTrigger("Hide"); // the two stand in the same place
+    AnimatorOf(comboGui[hero]).SetBool("Visible", true);
+    comboBreak[hero]->GetComponent<Animator>()->SetTrigger("Hide"); // the last summary stands in the same place
     comboBreakActive[hero] = false;
+    AnnounceRecord(hero);
+}
 
-    if (ComboOf(hero).actualCombo <= highestComboShown) return;
-    highestComboShown = ComboOf(hero).actualCombo;
-    if (std::exchange(comboRecordActive[hero], true)) return;
+// Shows the badge for a record, once for each combo.
+void InGameUI::AnnounceRecord(size_t hero) {
+    const int combo = ComboOf(hero).actualCombo;
+    if (combo <= highestComboShown) return;
+    highestComboShown = combo;
+    if (comboRecordActive[hero]) return;
+    comboRecordActive[hero] = true;
     comboBest[hero]->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
     Present(comboBest[hero]);
 }
 
-void InGameUI::PunchComboGui(int playerIndex) const {
-    if (playerIndex < ssize(comboGui)) BaseOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
+void InGameUI::HideRecord(size_t hero) {
+    if (!comboRecordActive[hero]) return;
+    comboRecordActive[hero] = false;
+    comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");
 }
 
+// Lets the counter jump, for one more kill.
+void InGameUI::PunchComboGui(int playerIndex) const {
+    if (playerIndex < ssize(comboGui)) AnimatorOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
+}
+
+// Ends what is shown of a combo. It is called in every frame without one, so it does the rest only the first time.
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
-    // Called in every frame without a combo; only the end of a combo counts.
-    const bool hasEnded = !comboBreakActive[hero] || ComboOf(hero).actualCombo > 0;
-    if (hasEnded && std::exchange(comboRecordActive[hero], false))
-        comboBest[hero]->GetComponent<Animator>()->SetTrigger("Hide");
-    if (!std::exchange(comboBreakActive[hero], true) && ComboOf(hero).actualCombo > 0) {
-        comboBreakCount[hero]->text = std::to_string(ComboOf(hero).actualCombo);
-        comboBreakComment[hero]->text = GradeOf(ComboOf(hero).actualCombo);
-        Present(comboBreak[hero]);
-    }
-    BaseOf(comboGui[hero]).SetBool("Visible", false);
+    const bool isFirstCall = !comboBreakActive[hero];
+    const bool hasCount = ComboOf(hero).actualCombo > 0;
+    if (isFirstCall || hasCount) HideRecord(hero);
+    if (isFirstCall && hasCount) SumUpCombo(hero);
+    comboBreakActive[hero] = true;
+    AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 }
 
+// Shows in place of the counter how many kills it were, and how good that is.
+void InGameUI::SumUpCombo(size_t hero) {
+    const int kills = ComboOf(hero).actualCombo;
+    comboBreakCount[hero]->text = std::to_string(kills);
+    comboBreakComment[hero]->text = GradeOf(kills);
+    Present(comboBreak[hero]);
+}
+
+// Shows how many shields a combo has. Each keeps it going once.
 void InGameUI::ShowComboShields(int playerIndex, int count) const {
     if (playerIndex >= ssize(comboShieldsList)) return;
-    for (const Ref<SceneObject>& icon : comboShieldsList[size_t(playerIndex)].list)
-        icon->GetComponent<Animator>()->SetBool("Visible", count-- > 0);
+    const std::vector<Ref<SceneObject>>& shields = comboShieldsList[size_t(playerIndex)].list;
+    for (int i = 0; i < ssize(shields); ++i)
+        shields[size_t(i)]->GetComponent<Animator>()->SetBool("Visible", i < count);
 }
 
+// From now on a combo is a record when it is longer than all of this run and of the profile.
 void InGameUI::ResetHighestComboShown() {
-    const HeroStats &records = GameData::FindInstance()->heroStats, &run = SessionData::FindInstance()->heroStats;
-    highestComboShown = std::max(records.statsValues.empty() ? 0 : records.GetMaxComboAnyDifficulty(),
-                                 run.statsValues.empty() ? 0 : run.GetMaxCombo());
+    const HeroStats& profile = GameData::FindInstance()->heroStats;
+    const HeroStats& run = SessionData::FindInstance()->heroStats;
+    const int longestEver = profile.statsValues.empty() ? 0 : profile.GetMaxComboAnyDifficulty();
+    const int longestOfRun = run.statsValues.empty() ? 0 : run.GetMaxCombo();
+    highestComboShown = std::max(longestEver, longestOfRun);
 }

@@ -32,48 +32,76 @@ constexpr float kSmooth = 59.5f;               // frames a second that need no m
 constexpr Vec2 kSafeArea{-45, -25};
 
 void Shake(const Ref<SceneObject>& part, float intensity) {
-    if (Ref<CameraShake> shake = part ? part->GetComponent<CameraShake>() : nullptr)
-        shake->DoShake(intensity, kShakeTime);
+    const Ref<CameraShake> shake = part ? part->GetComponent<CameraShake>() : nullptr;
+    if (shake) shake->DoShake(intensity, kShakeTime);
 }
 
+// Lets a banner come or go with its animation.
 void SetVisible(const Ref<SceneObject>& banner, bool visible) {
-    if (Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(kInactiveToo) : nullptr)
-        animator->SetBool("Visible", visible);
+    const Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
+    if (animator) animator->SetBool("Visible", visible);
 }
 
-bool HasEffects() {
+bool HasParticles() {
     return GameOptions::FindInstance()->graphicQualities.at(
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
 }
 
-// Brings a shown number closer to the real one: a loss shows at once, a gain counts up.
-void Follow(float& shown, int real, float speed) {
+// Brings a shown number closer to the real one: a loss shows at once, a gain counts up. While
+// particles are switched off, a gain shows at once, too.
+void CountToward(float& shown, int real, float speed) {
     const float target = float(real);
-    shown =
-        shown > target || !HasEffects() ? target : Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
+    const bool isLoss = shown > target;
+    if (isLoss || !HasParticles())
+        shown = target;
+    else
+        shown = Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
 }
 
-void Write(const Ref<Text>& text, float amount, int& written) {
-    if (Round(amount) == written) return;
-    written = Round(amount);
-    if (text) text->text = std::to_string(written);
+// Writes the amount as a whole number, and only when that differs from the one that was written last.
+void WriteIfNew(const Ref<Text>& text, float amount, int& written) {
+    const int rounded = Round(amount);
+    if (rounded == written) return;
+    written = rounded;
+    if (text) text->text = std::to_string(rounded);
 }
 
-// On a touch screen the mark has gone to the button itself, which needs no hint.
-void ShowButton(const Ref<RichText>& label, const Ref<SceneObject>& mark, const char* action,
-                const Ref<PlatformerCharacter2D>& hero, bool isTold) {
+// Tells which button throws a grenade or uses the power. On a touch screen the counter, and `mark` with it, has gone to
+// the button itself, which needs no hint.
+void ShowButtonHint(const Ref<RichText>& label, const Ref<SceneObject>& mark, const char* action,
+                    const Ref<PlatformerCharacter2D>& hero, bool isWanted) {
     const Ref<SceneObject> hint = label->Object().Parent();
-    const bool isShown = isTold && mark->Parent() == hint->Parent();
+    const Ref<SceneObject> widget = hint->Parent();
+    const bool isOnTouchButton = mark->Parent() != widget;
+    const bool isShown = isWanted && !isOnTouchButton;
     SetShown(hint->FindChild("HintKey_Circle"), isShown);
-    SetShown(hint->Parent()->FindChild("Add"), isShown);
-    if (!isShown)
+    SetShown(widget->FindChild("Add"), isShown);
+    if (!isShown) {
         label->text.clear();
-    else if (label->text.empty())
-        CommonTools::ShowActionGlyphs(label, action, hero, true);
+    } else if (label->text.empty()) {
+        constexpr bool kIsBrief = true;
+        CommonTools::ShowActionGlyphs(label, action, hero, kIsBrief);
+    }
 }
 
-SceneObject& Group(const Text& readout) {
+// Returns what is shown and hidden with the text of the time or the frame rate.
+SceneObject& PanelOf(const Text& readout) {
     return *readout.Object().Parent()->Parent();
+}
+
+// Trailers with the HUD, and pictures for which developers hide all buttons, show nothing that a player would need.
+bool IsFilmedWithHud() {
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
+    if (!build) return false;
+    const bool hidesButtons = DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild();
+    return build->isTrailerWithUIBuild || hidesButtons;
+}
+
+// The ink stands in the screen's corner, or a little inside it where a TV may cut the edges off.
+void PlaceInkPanel(const Text& ink) {
+    UiRect& panel = *ink.Object().Parent()->GetComponent<UiRect>();
+    const Vec2 corner{0, panel.AnchoredPosition().y};
+    panel.SetAnchoredPosition(GameMaster::IsSafeArea90Required ? corner + kSafeArea : corner);
 }
 }
 
@@ -82,120 +110,153 @@ void InGameUI::Created() {
     for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
     for (const Ref<SceneObject>& mark : superPowerAdd) powerWidgets_.push_back(mark->Parent());
     ReasignComboGui(); // a stored run may bring a combo before the first frame
-    Texts::WhenLanguageChanged().Add(*this, [this] {
-        std::ranges::fill(comboMultiplayerTextValueSet, -1.f);
-        if (displayedLastFrameChallengeToBeRewarded) WriteChallengeBanner();
-    });
+    Texts::WhenLanguageChanged().Add(*this, [this] { Translate(); });
+}
+
+// Writes again what is only written when it changes.
+void InGameUI::Translate() {
+    constexpr float kNeverWritten = -1;
+    std::ranges::fill(comboMultiplayerTextValueSet, kNeverWritten);
+    if (displayedLastFrameChallengeToBeRewarded) WriteChallengeBanner();
 }
 
 void InGameUI::Start() {
-    for (const auto* banners : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
-        for (const Ref<SceneObject>& banner : *banners) SetVisible(banner, false);
+    for (const Ref<SceneObject>& banner : potionInterfaceObjects) SetVisible(banner, false);
+    for (const Ref<SceneObject>& banner : npcChallengesInteraceObjects) SetVisible(banner, false);
     SetVisible(challengeCompleteGui, false);
     for (const Ref<SceneObject>& shield : armorShield)
         armorCountText.push_back(shield->GetComponentInChildren<Text>(kInactiveToo));
     ResetInGameUI();
     ResetHighestComboShown();
+    TakeUpHealthBars();
+    ListPencilStrokes();
+    if (scoreText) PlaceInkPanel(*scoreText);
+}
 
-    // Bars go on where the last room left them.
+// The bars go on where the last room left them.
+void InGameUI::TakeUpHealthBars() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         if (hero->playerIndex >= ssize(healthBars)) continue;
         GameMaster::gm->UpdatePlayerHealthBarValue(hero);
         healthBars[size_t(hero->playerIndex)]->healthBarTimer = hero->playerData.healthBarTimer;
     }
+}
 
-    if (Ref<SceneObject> canvas = Object().Parent())
+// Finds the pencil strokes of all panels but the combos', which come and go with a combo.
+void InGameUI::ListPencilStrokes() {
+    if (const Ref<SceneObject> canvas = Object().Parent())
         sketchAdd1List = CommonTools::FindAllInHierarchy(canvas, "SketchAdd_01");
     for (const Ref<SceneObject>& strokes : comboSketchAdd1) std::erase(sketchAdd1List, strokes);
-    if (!scoreText) return;
-    UiRect& panel = *scoreText->Object().Parent()->GetComponent<UiRect>();
-    const Vec2 inset = GameMaster::IsSafeArea90Required ? kSafeArea : Vec2();
-    panel.SetAnchoredPosition(Vec2{0, panel.AnchoredPosition().y} + inset);
 }
 
 void InGameUI::Update() {
     if (!GameMaster::HasSetMainController()) return;
-    const SessionData& session = *SessionData::FindInstance();
-    if (wasLocalCoop != session.IsCoOp()) ChangeUILayout(session.IsCoOp());
+    const bool isForTwo = SessionData::FindInstance()->IsCoOp();
+    if (wasLocalCoop != isForTwo) ChangeUILayout(isForTwo);
     CountInk();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
+    ShowChaosEssence();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
         if (i < comboGui.size()) DrawCombo(i);
-        if (i < healthBars.size()) hero->playerData.healthBarTimer = healthBars[i]->healthBarTimer;
+        if (i < healthBars.size()) hero->playerData.healthBarTimer = healthBars[i]->healthBarTimer; // see Start
     }
-
-    if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
-    if (multiKillUiActiveTime <= 0) {
-        multiKillUiActive = false;
-        SetVisible(multiKillUi, false);
-    }
+    EndMultiKill();
     ShowButtons();
+    HideFromTrailers();
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
-    if (timeText) {
-        const Ref<World> world = World::FindInstance();
-        const bool isInLesson = world && world->isTutorial; // its title stands there
-        const bool isShown = showSessionTime && !isInLesson && GameOptions::FindInstance()->showRuntimeCounter;
-        Group(*timeText).SetActive(isShown);
-        if (isShown) timeText->text = CalculateTime();
-    }
-    if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false);
+    ShowTime();
+    if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false); // it is counted, but never shown
     ShowPencilStrokes();
     AnnounceChallenges();
 }
 
 void InGameUI::CountInk() {
-    Follow(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
-    Follow(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
-    Write(scoreText, setInkAmount, setInkAmountIntValue);
-    Write(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
-    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(setGoldenInkAmountIntValue > 0 || pricesShown > 0);
-    Write(chaosEssenceText, setChaosEssenceAmount, setChaosEssenceAmountIntValue);
-    chaosEssenceTimeVisible -= Time::Delta();
-    if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0;
+    CountToward(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
+    CountToward(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
+    WriteIfNew(scoreText, setInkAmount, setInkAmountIntValue);
+    WriteIfNew(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
+    const bool isGoldOfUse = setGoldenInkAmountIntValue > 0 || pricesShown > 0;
+    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(isGoldOfUse);
 }
 
-// A friend on another device looks after his own grenades and power. Hints are also hidden while a trailer is recorded.
+// Shows the essence while its time lasts.
+void InGameUI::ShowChaosEssence() {
+    WriteIfNew(chaosEssenceText, setChaosEssenceAmount, setChaosEssenceAmountIntValue);
+    chaosEssenceTimeVisible -= Time::Delta();
+    if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0 ? 1 : 0;
+}
+
+// The number of enemies that died at once goes when its time is over.
+void InGameUI::EndMultiKill() {
+    if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
+    if (multiKillUiActiveTime > 0) return;
+    multiKillUiActive = false;
+    SetVisible(multiKillUi, false);
+}
+
+// Shows each hero's grenades and power, and with which buttons he uses them.
 void InGameUI::ShowButtons() const {
-    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
-    const bool isFilmed = build && (build->isTrailerWithUIBuild ||
-                                    (DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild()));
+    const bool isFilmed = IsFilmedWithHud();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
         if (i >= grenadeHintText.size()) continue;
-        for (const Ref<SceneObject>& widget : {grenadeWidgets_.at(i), powerWidgets_.at(i)})
-            widget->GetComponent<CanvasGroup>()->alpha = hero->isLocalPlayer;
-        const bool isTold = hero->isLocalPlayer && !isFilmed;
-        ShowButton(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, isTold);
-        ShowButton(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, isTold);
+        // A friend on another device looks after his own.
+        const float opacity = hero->isLocalPlayer ? 1 : 0;
+        grenadeWidgets_.at(i)->GetComponent<CanvasGroup>()->alpha = opacity;
+        powerWidgets_.at(i)->GetComponent<CanvasGroup>()->alpha = opacity;
+        const bool needsHints = hero->isLocalPlayer && !isFilmed;
+        ShowButtonHint(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, needsHints);
+        ShowButtonHint(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, needsHints);
     }
-    if (bossHealthBar && (isFilmed || (build && build->isTrailerBuild)))
+}
+
+// A trailer shows no boss's name and no badge for a record.
+void InGameUI::HideFromTrailers() const {
+    const bool isFilmed = IsFilmedWithHud();
+    if (bossHealthBar && (isFilmed || IsTrailerBuild()))
         SetShown(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
     if (isFilmed)
         for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
+// Shows developers the frame rate, but only while the game doesn't run smoothly.
 void InGameUI::ShowFrameRate() {
     fps = QualityAdjuster::CurrentFPS;
     const Ref<BuildVersion> build = showFPS ? GameData::FindInstance()->BuildVersion() : nullptr;
-    const bool isShown = build && build->isDevBuild && !build->isTrailerBuild && fps < kSmooth;
+    const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
+    const bool isShown = isForDevelopers && fps < kSmooth;
     DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
     if (!fpsText) return;
     if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
-    Group(*fpsText).SetActive(isShown);
+    PanelOf(*fpsText).SetActive(isShown);
 }
 
+// Shows how long the run has taken, if the player wants to know.
+void InGameUI::ShowTime() const {
+    if (!timeText) return;
+    const Ref<World> world = World::FindInstance();
+    const bool isInLesson = world && world->isTutorial; // the lesson's title stands in the same place
+    const bool isShown = showSessionTime && !isInLesson && GameOptions::FindInstance()->showRuntimeCounter;
+    PanelOf(*timeText).SetActive(isShown);
+    if (isShown) timeText->text = CalculateTime();
+}
+
+// In rooms that are drawn in pencil the HUD has pencil strokes, too. While particles are switched off no strokes
+// appear, but those that are there still go.
 void InGameUI::ShowPencilStrokes() const {
     const World& world = *World::FindInstance();
     const bool isSecret = world.currentLevel && world.currentLevel->isSecretLevel;
     const bool isPencil = isSecret || world.worldIndex == kEpilogue;
-    if (!isPencil || HasEffects())
+    const bool mayAppear = HasParticles();
+    if (!isPencil || mayAppear)
         for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(isPencil);
 
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
+        if (i >= comboSketchAdd1.size()) continue;
         const bool hasCombo = hero->comboSystem->actualCombo > 0;
-        if (i >= comboSketchAdd1.size() || (hasCombo && !HasEffects())) continue;
+        if (hasCombo && !mayAppear) continue;
         SetShown(comboSketchAdd1[i], hasCombo && isPencil);
         SetShown(comboSketchAdd2[i], hasCombo && isSecret);
         SetShown(comboSketchAdd3[i], hasCombo && isSecret);
@@ -212,13 +273,15 @@ void InGameUI::GuiShake(float intensity) {
     if (scoreText && scoreText->Object().Parent()) Shake(scoreText->Object().Parent()->Parent(), intensity);
 }
 
+// Shows the profile's ink at once, without counting up to it.
 void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
+// Takes away what is left of the last run.
 void InGameUI::ResetInGameUI() {
     comboBreakActive.fill(true);
-    // Hides summaries left over from the last run, whose grenades may have killed after the hero's death.
+    // The grenades of that run may have killed after the hero's death, which brought a summary.
     for (const Ref<SceneObject>& summary : comboBreak) {
         Animator& animator = *summary->GetComponent<Animator>();
         animator.ResetTrigger("Show");
@@ -229,43 +292,53 @@ void InGameUI::ResetInGameUI() {
     SetShown(doubleBossHealthBar, false);
 }
 
+// Tells that several enemies died at once.
 void InGameUI::ActiveMultiKillUi(int killedEnemies) {
     multiKillUiActive = true;
     SetVisible(multiKillUi, true);
-    CountMultiKill(killedEnemies);
+    ShowMultiKills(killedEnemies);
 }
 
+// Tells that still more died while the number was on the screen.
 void InGameUI::RefreshMultiKillUi(int killedEnemies) {
     if (multiKillUi) multiKillUi->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Update");
-    CountMultiKill(killedEnemies);
+    ShowMultiKills(killedEnemies);
 }
 
-void InGameUI::CountMultiKill(int killedEnemies) {
+void InGameUI::ShowMultiKills(int killedEnemies) {
     multiKillUiActiveTime = kMultiKillTime;
     if (!multiKillUi) return;
-    CommonTools::FindInHierarchy(multiKillUi, "MultiKillCount")->GetComponent<Text>()->text =
-        std::to_string(killedEnemies);
+    const Ref<SceneObject> number = CommonTools::FindInHierarchy(multiKillUi, "MultiKillCount");
+    number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
+// Called when a boss dies: his drops are raised before he lets them fall, and the banner comes later.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
     GameplayTools::PayBossVictory(boss, flawless, challenged);
+
     const std::weak_ptr<Level> room = CurrentRoom();
     co_await Seconds(delay);
-    if (!room.expired()) GameplayTools::DisplayBossVictoryUI(flawless, challenged); // else his page is over
+    const bool isPageOver = room.expired();
+    if (!isPageOver) GameplayTools::DisplayBossVictoryUI(flawless, challenged);
 }
 
+// Hides or shows all that stands where the people of a dialogue do.
 void InGameUI::ShowCenter(bool visible) const {
     std::vector<Ref<SceneObject>> groups{challengeCompleteGui, bossVictoryGui, bossHealthBar, doubleBossHealthBar};
     for (const auto* slots : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
         if (!slots->empty()) groups.push_back(slots->front()->Parent());
     for (const auto* ofHeroes : {&comboGui, &comboBest, &comboBreak})
         groups.insert(groups.end(), ofHeroes->begin(), ofHeroes->end());
-    for (const Ref<SceneObject>& group : groups)
-        if (Ref<CanvasGroup> opacity = group ? group->GetComponent<CanvasGroup>() : nullptr) opacity->alpha = visible;
+
+    for (const Ref<SceneObject>& group : groups) {
+        const Ref<CanvasGroup> canvasGroup = group ? group->GetComponent<CanvasGroup>() : nullptr;
+        if (canvasGroup) canvasGroup->alpha = visible ? 1 : 0;
+    }
 }
 
+// Plays a cutscene without the HUD.
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause) {
     if (!picture) return;
     picture->SetActive(true);
@@ -273,6 +346,7 @@ void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool
     GameplayTools::InGameUI(false);
 }
 
+// Returns how long the run has taken, as "01:02:03".
 std::string InGameUI::CalculateTime() {
     const int seconds = int(SessionData::FindInstance()->sessionRuntime);
     char text[16];

@@ -130,16 +130,32 @@ public:
     void Update() override;
 
 private:
+    void Translate();
     void ReasignComboGui();
-    void DrawCombo(size_t hero);
+    void TakeUpHealthBars();
+    void ListPencilStrokes();
+
     void ChangeUILayout(bool coop);
-    void ShowCenter(bool visible) const;
+    void ShowSecondHero(bool isShown);
     void CountInk();
-    void CountMultiKill(int killedEnemies);
+    void ShowChaosEssence();
+    void DrawCombo(size_t hero);
+    void AnnounceRecord(size_t hero);
+    void HideRecord(size_t hero);
+    void SumUpCombo(size_t hero);
+    void ShowMultiKills(int killedEnemies);
+    void EndMultiKill();
     void ShowButtons() const;
+    void HideFromTrailers() const;
     void ShowFrameRate();
+    void ShowTime() const;
     void ShowPencilStrokes() const;
+    void ShowCenter(bool visible) const;
+
+    Ref<ChallengeProgresUi> FindChallengeSlot(const GameData::Challenge& challenge) const;
     void AnnounceChallenges();
+    void OpenChallengeBanner(const SessionData::CompletedChallenge& outcome);
+    void CloseChallengeBanner();
     bool ChallengeRewardReceived() const;
     void WriteChallengeBanner() const;
 

@@ -22,8 +22,11 @@ public:
 
 private:
     void ShowStory() const;
+    void LoadBossPage();
     void ListenToPlayer();
+    void BeginFight();
 
     std::vector<Ref<SceneObject>> puppets;
-    bool submit = false, goingToClose = false, bossChallenged = false;
+    bool submit = false; // a click on the prompt, which counts like a press
+    bool goingToClose = false, bossChallenged = false;
 };

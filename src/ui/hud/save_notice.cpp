@@ -21,12 +21,18 @@ private:
     void Show() {
         const std::string& key = StorageModule::notice;
         slip->SetActive(!key.empty());
-        if (!key.empty()) label->text = LocalizedText(key);
-        using Error = UIErrorPopup::ErrorType;
-        for (const auto& [told, error] : {std::pair{"SaveFile.NotWritten", Error::SaveFail},
-                                          {"SaveFile.Lost", Error::LoadFail},
-                                          {"SaveFile.NotRead", Error::LoadFailWithRetry}})
-            if (key == told) UIRoot::Get()->UIErrorPopup()->Enable(error);
+        if (key.empty()) return;
+        label->text = LocalizedText(key);
+        AskWhatToDo(key);
     }
+
+    // Opens the popup for those notices that tell of lost progress.
+    static void AskWhatToDo(std::string_view notice) {
+        using enum UIErrorPopup::ErrorType;
+        if (notice == "SaveFile.NotWritten") OpenPopup(SaveFail);
+        if (notice == "SaveFile.Lost") OpenPopup(LoadFail);
+        if (notice == "SaveFile.NotRead") OpenPopup(LoadFailWithRetry);
+    }
+    static void OpenPopup(UIErrorPopup::ErrorType error) { UIRoot::Get()->UIErrorPopup()->Enable(error); }
 };
 COMPONENT(SaveNotice)

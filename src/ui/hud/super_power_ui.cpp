@@ -9,6 +9,7 @@ void SuperPowerUI::Start() {
     Object().SetLocalScale({superPowerUiScale, superPowerUiScale, Object().LocalScale().z});
 }
 
+// Gives the frame the look of a power. One without a look of its own changes nothing.
 void SuperPowerUI::SetActualSuperPower(Powers power) {
     for (const SuperPowerApperance& appearance : superPowerApperances)
         if (appearance.powerType == power) actualSuperPower = &appearance;
@@ -21,6 +22,7 @@ void SuperPowerUI::SetSuperPowerColor(Powers power, Color color) {
     SetSuperPowerGraphic();
 }
 
+// Shows the frame's picture and colour for the power that runs.
 void SuperPowerUI::SetSuperPowerGraphic() const {
     if (!actualSuperPower) return;
     for (const Ref<ChooseColor>& part : colorables) part->SetColor(actualSuperPower->superPowerColor);
@@ -35,9 +37,10 @@ Ref<SoundTrigger> SuperPowerUI::GetActualSoundEnd() const {
     return actualSuperPower ? actualSuperPower->superPowerEndSoundTrigger : nullptr;
 }
 
+// Hides the frame at once.
 void SuperPowerUI::ResetUi() {
     anim->ResetTrigger("Warning");
     anim->SetBool("Visible", false);
-    anim->Play("Hidden"); // at once, or it would fade over what comes next
+    anim->Play("Hidden"); // without fading over what comes next
 }
 COMPONENT(SuperPowerUI)

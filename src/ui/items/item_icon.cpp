@@ -27,6 +27,7 @@ constexpr std::pair<Modifier, Asset<Sprite> ItemIcon::*> kGunBadges[] = {
     {Modifier::RichochetBullets, &ItemIcon::ricocheteIconSprite},
     {Modifier::PoisonBullet, &ItemIcon::poisonIconSprite}};
 
+// Shows a value with the symbol beside it.
 void ShowValue(Label& label, std::string text) {
     label.Object().Parent()->SetActive(true);
     label.text = std::move(text);
@@ -41,9 +42,12 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
     down->SetActive(lead < 0);
 }
 
-// An offered item is compared with the hero's own, and the hero's own with the offered one.
+// Returns what the shown item is compared with: an offered one with the hero's own, and the hero's own with the offered
+// one. Without another item it is compared with itself.
 ItemIcon::Item Rival(const ItemIcon::Item& shown, const ItemIcon::Item& owned, const ItemIcon::Item& offered) {
-    return !owned ? shown : owned == shown && offered ? offered : owned;
+    if (!owned) return shown;
+    const bool isOwn = shown == owned;
+    return isOwn && offered ? offered : owned;
 }
 }
 
@@ -67,14 +71,20 @@ void ItemIcon::SetDisplayedObject(const Item& item, const Item& toCompare, const
     if (displayedArmorValue) ShowArmor(info, toCompare, player);
 }
 
+// Puts a badge into the first free place, unless the modifier at hand has its badge already.
 void ItemIcon::setModIcon(const Asset<Sprite>& icon) {
-    const auto free = std::ranges::find_if(icons, [](const Ref<Image>& one) { return !one->Object().IsActiveSelf(); });
-    if (hasBeenSet || free == icons.end()) return;
-    (*free)->sprite = icon;
-    (*free)->Object().SetActive(true);
-    hasBeenSet = true;
+    if (hasBeenSet) return;
+    for (const Ref<Image>& place : icons) {
+        const bool isFree = !place->Object().IsActiveSelf();
+        if (!isFree) continue;
+        place->sprite = icon;
+        place->Object().SetActive(true);
+        hasBeenSet = true;
+        return;
+    }
 }
 
+// Hides damage and armour, until an item shows that it has any.
 void ItemIcon::DeactivateDisplayedValue() const {
     for (const Ref<Label>& value : {displayedDMGValue, displayedArmorValue})
         if (value) value->Object().Parent()->SetActive(false);
@@ -82,26 +92,32 @@ void ItemIcon::DeactivateDisplayedValue() const {
     ShowArrows(arrowArmorUp, arrowArmorDown, 0);
 }
 
+// Counts one more item of this kind, instead of showing the same icon again.
 void ItemIcon::StackItem() {
-    itemCount->text = Join('x', ++numberOfDisplayedItems);
+    ++numberOfDisplayedItems;
+    itemCount->text = Join('x', numberOfDisplayedItems);
 }
 
+// Names the rarity, unless the item is a common one. Players know epic and legendary by one name.
 void ItemIcon::ShowRarity(ItemRarity rarity) {
-    if (!rarityText) {
-        const Item mark = Instantiate(PrefabReference::GetInstance()->rarityPrefab, Object());
-        mark->SetSiblingIndex(0);
-        rarityText = mark->GetComponentInChildren<Label>(kInactiveToo);
-    }
+    if (!rarityText) CreateRarityMark();
     const Item mark = rarityText->Object().Parent();
     mark->SetActive(rarity != ItemRarity::Common);
-    rarityText->text =
-        LocalizedText(Join("ItemInfo.", NameOf(rarity == ItemRarity::Epic ? ItemRarity::Legendary : rarity)));
+    const ItemRarity shown = rarity == ItemRarity::Epic ? ItemRarity::Legendary : rarity;
+    rarityText->text = LocalizedText(Join("ItemInfo.", NameOf(shown)));
     mark->GetComponentInChildren<Image>(kInactiveToo)->color = RarityColor(rarity);
 }
 
+void ItemIcon::CreateRarityMark() {
+    const Item mark = Instantiate(PrefabReference::GetInstance()->rarityPrefab, Object());
+    mark->SetSiblingIndex(0); // behind everything else
+    rarityText = mark->GetComponentInChildren<Label>(kInactiveToo);
+}
+
+// Shows a badge for each special effect of a gun or a grenade.
 void ItemIcon::ShowBadges(const ItemInfo& info) {
     for (const Ref<Image>& place : icons) place->Object().SetActive(false);
-    const auto add = [&](const Asset<Sprite>& badge) {
+    const auto add = [this](const Asset<Sprite>& badge) {
         hasBeenSet = false;
         setModIcon(badge);
     };
@@ -117,32 +133,42 @@ void ItemIcon::ShowBadges(const ItemInfo& info) {
     }
 }
 
+// Shows how much damage a weapon does, and whether that is more than the other one's.
 void ItemIcon::ShowDamage(const ItemInfo& info, const Item& toCompare, const Hero& player) const {
-    const auto show = [&](int damage, int lead) {
-        ShowValue(*displayedDMGValue, std::to_string(damage));
-        ShowArrows(arrowDMGUp, arrowDMGDown, lead);
-    };
     const Item owned = player->inventory->GetItemByType(info.itemType);
     if (info.itemType == ItemType::Firearm && owned) {
-        const Firearm& gun = *displayedItem->GetComponent<Firearm>();
-        const Firearm& other =
-            *Rival(displayedItem, GunInChosenSlot(*player)->Object(), toCompare)->GetComponent<Firearm>();
-        const int dps = gun.GetDPS(player), lead = dps - other.GetDPS(player);
-        const bool isTradeOff = lead * (gun.GetEfficiency() - other.GetEfficiency()) < 0;
-        show(dps, isTradeOff ? 0 : lead);
-        if (gun.handHolding == Firearm::kPair)
-            displayedDMGValue->text =
-                Join(ShownNumber(dps * 0.5), "<size=", CommonTools::NumberText(displayedDMGValue->fontSize * 0.6),
-                     ">x2</size>");
+        const Item other = Rival(displayedItem, GunInChosenSlot(*player)->Object(), toCompare);
+        ShowDPS(*displayedItem->GetComponent<Firearm>(), *other->GetComponent<Firearm>(), player);
     } else if (info.itemType == ItemType::Grenade) {
-        const int damage = displayedItem->GetComponent<Explosion>()->GetDamage();
-        show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<Explosion>()->GetDamage());
+        const Item other = Rival(displayedItem, owned, toCompare);
+        ShowDamageBeside(displayedItem->GetComponent<Explosion>()->GetDamage(),
+                         other->GetComponent<Explosion>()->GetDamage());
     } else if (info.itemType == ItemType::Melee && owned) {
-        const int damage = displayedItem->GetComponent<MeleeWeapon>()->meleeAttackDamage;
-        show(damage, damage - Rival(displayedItem, owned, toCompare)->GetComponent<MeleeWeapon>()->meleeAttackDamage);
+        const Item other = Rival(displayedItem, owned, toCompare);
+        ShowDamageBeside(displayedItem->GetComponent<MeleeWeapon>()->meleeAttackDamage,
+                         other->GetComponent<MeleeWeapon>()->meleeAttackDamage);
     }
 }
 
+// Shows the damage, with an arrow if it isn't the same as the other weapon's.
+void ItemIcon::ShowDamageBeside(int damage, int damageOfOther) const {
+    ShowValue(*displayedDMGValue, std::to_string(damage));
+    ShowArrows(arrowDMGUp, arrowDMGDown, damage - damageOfOther);
+}
+
+// A gun has an arrow only if it is better or worse in all: more damage for less efficiency is a matter of taste.
+void ItemIcon::ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const {
+    const int dps = gun.GetDPS(player);
+    const int lead = dps - other.GetDPS(player);
+    const bool isTradeOff = lead * (gun.GetEfficiency() - other.GetEfficiency()) < 0;
+    ShowValue(*displayedDMGValue, std::to_string(dps));
+    ShowArrows(arrowDMGUp, arrowDMGDown, isTradeOff ? 0 : lead);
+    if (gun.handHolding != Firearm::kPair) return;
+    const std::string smaller = CommonTools::NumberText(displayedDMGValue->fontSize * 0.6);
+    displayedDMGValue->text = Join(ShownNumber(dps * 0.5), "<size=", smaller, ">x2</size>");
+}
+
+// Shows how much armour an item gives. The arrow compares what is left of it.
 void ItemIcon::ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const {
     const ItemInfo::Property* armor = info.GetProperty(Modifier::Armor);
     if (!armor) return;

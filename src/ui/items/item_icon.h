@@ -3,6 +3,7 @@
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
 
+class Firearm;
 class Image;
 class ItemInfo;
 class Label;
@@ -41,8 +42,11 @@ public:
 
 private:
     void ShowRarity(ItemRarity rarity);
+    void CreateRarityMark();
     void ShowBadges(const ItemInfo& info);
     void ShowDamage(const ItemInfo& info, const Item& toCompare, const Hero& player) const;
+    void ShowDamageBeside(int damage, int damageOfOther) const;
+    void ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const;
     void ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const;
 };
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/profile/game_data.h"
 
+class Firearm;
+class Granades;
 class Image;
 class ItemInfo;
 class Label;
@@ -50,7 +52,9 @@ public:
 
 private:
     void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
+    void AddDPS(const Firearm& gun, const Firearm& reference, const Hero& hero);
     void AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare);
+    void AddGrenadeCount(const Granades& pouch, bool isCarried, bool isComparedWithNew);
     void AddConsumableProperties(const Item& item, const Hero& player);
     void AddSuperPowerProperty(const Item& item);
     void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare);

@@ -20,11 +20,20 @@
 
 namespace {
 constexpr const char* kChoosesSlot = "Swap Weapons"; // players may put it on a button that does more in these windows
+constexpr int kSlot1 = 1, kSlot2 = 2;                // the second one may be empty
 
 void ShowCard(const Ref<ItemUI>& description, bool isShown) {
     description->Object().Parent()->SetActive(isShown);
 }
 
+// Shows a gun's picture, and a mark in the colour of its rarity unless it is a common one.
+void ShowLooks(const ItemInfo& gun, Image& picture, Image& rarity) {
+    picture.sprite = gun.GetInterfaceImage();
+    rarity.Object().SetActive(gun.itemRarity != ItemRarity::Common);
+    rarity.color = RarityColor(gun.itemRarity);
+}
+
+// Colours the slot that an offered gun would replace, and greys the other one.
 void SetSlotActive(const WeaponSlotColorableUI& slot, bool isChosen) {
     constexpr Color kGrey{0.5f, 0.5f, 0.5f, 1};
     for (const Ref<Graphic>& part : slot.colorableElements) part->color = isChosen ? CommonTools::uiYellowColor : kGrey;
@@ -34,6 +43,7 @@ void SetSlotActive(const WeaponSlotColorableUI& slot, bool isChosen) {
 }
 }
 
+// Returns the hero whose guns are shown: the first one, until a window names another.
 PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
     if (!platformerCharacter2D) platformerCharacter2D = SessionData::FindInstance()->player;
     return platformerCharacter2D.Get();
@@ -42,17 +52,21 @@ PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
 void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player,
                                         const Ref<SceneObject>& offered) {
     platformerCharacter2D = player;
-    if (slot == 1 || slot == 2) {
-        const Ref<ItemUI>& description = slot == 1 ? slot1 : slot2;
+    if (slot == kSlot1 || slot == kSlot2) {
+        const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
         ShowCard(description, true);
         description->SetDisplayedObject(weapon, player, offered);
         description->DisplayName(weapon);
         const ItemInfo& info = *weapon->GetComponent<ItemInfo>();
-        (slot == 1 ? itemIconSlot1 : itemIconSlot2)->sprite = info.GetInterfaceImage();
-        Image& rarity = *(slot == 1 ? rarity1 : rarity2);
-        rarity.Object().SetActive(info.itemRarity != ItemRarity::Common);
-        rarity.color = RarityColor(info.itemRarity);
+        if (slot == kSlot1)
+            ShowLooks(info, *itemIconSlot1, *rarity1);
+        else
+            ShowLooks(info, *itemIconSlot2, *rarity2);
     }
+    TellHowToChoose(player);
+}
+
+void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
     const bool isTouched = player->controller && DeviceOf(*player->controller) == InputKind::Touch;
     const char* hint = isTouched ? "ControlMapper.TapSlot" : "ControlMapper.ChangeSlot";
     CommonTools::ShowActionGlyphs(changeSlotTxt, LocalizedText(hint), player);
@@ -60,18 +74,26 @@ void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
+// The offered gun goes to the empty slot.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     ShowCard(slot2, false);
     empty->SetActive(true);
     platformerCharacter2D = player;
-    player->playerWeaponController->chosenSlot = 2;
+    player->playerWeaponController->chosenSlot = kSlot2;
 }
 
+// Takes the gun of a slot in hand, so that an offered one would replace it. A friend on another device chooses there,
+// and his message calls this here.
 void WeaponsComparePanel::ChooseSlot(int slotIndex, bool isRemoteCall) {
     const PlatformerCharacter2D* hero = ShownHero();
-    if (!hero || hero->isLocalPlayer == isRemoteCall || (slotIndex != 1 && slotIndex != 2)) return;
+    const bool isSlot = slotIndex == kSlot1 || slotIndex == kSlot2;
+    if (!hero || !isSlot) return;
+    const bool isCallersHero = hero->isLocalPlayer != isRemoteCall;
+    if (!isCallersHero) return;
+
     PlayerWeaponController& weapons = *hero->playerWeaponController;
-    const int chosen = !isRemoteCall && empty->IsActive() ? 2 : slotIndex;
+    const bool hasEmptySlot = !isRemoteCall && empty->IsActive(); // which is always the one to fill
+    const int chosen = hasEmptySlot ? kSlot2 : slotIndex;
     if (GunInHand(*hero)->slot != chosen) {
         weapons.SwapWeapon();
         if (!isRemoteCall) WeaponsCompareSlotChangedMessage::Send(slotIndex);
@@ -87,6 +109,7 @@ void WeaponsComparePanel::Enabled() {
     ShowCard(slot2, false);
 }
 
+// "Swap Weapons" has its usual meaning again.
 void WeaponsComparePanel::Disabled() {
     for (const Ref<InputPlayer>& player : Input::Players()) player->SetApart(kChoosesSlot, {});
 }
@@ -95,7 +118,7 @@ void WeaponsComparePanel::Update() {
     const PlatformerCharacter2D* hero = ShownHero();
     if (!hero) return;
     header->SetActive(hero->isLocalPlayer);
-    const bool isFirst = hero->playerWeaponController->chosenSlot == 1;
+    const bool isFirst = hero->playerWeaponController->chosenSlot == kSlot1;
     SetSlotActive(*slot1Colorables, isFirst);
     SetSlotActive(*slot2Colorables, !isFirst);
     SetSlotActive(*emptySlotColorables, !isFirst);
@@ -104,6 +127,7 @@ void WeaponsComparePanel::Update() {
     rarity2->color.a = isFirst ? kFaint : 1;
 }
 
+// Shows the hero's own item.
 void InventoryItemsComparePanel::DisplayUsedItem(ItemType itemType, const Ref<PlatformerCharacter2D>& player,
                                                  const Ref<SceneObject>& itemToCompare) const {
     empty->SetActive(false);
@@ -114,6 +138,7 @@ void InventoryItemsComparePanel::DisplayUsedItem(ItemType itemType, const Ref<Pl
     itemIcon->SetDisplayedObject(item, itemToCompare, player);
 }
 
+// The hero has no such item yet.
 void InventoryItemsComparePanel::SlotEmpty() const {
     ShowCard(itemUi, false);
     empty->SetActive(true);
@@ -124,6 +149,7 @@ void InventoryItemsComparePanel::Enabled() {
     empty->SetActive(false);
 }
 
+// Shows both guns of the hero beside an offered one.
 void ItemsCompareUI::DisplayWeapon(const Ref<PlatformerCharacter2D>& player,
                                    const Ref<SceneObject>& toBeCompared) const {
     inventoryItemPanel->Object().SetActive(false);
@@ -137,6 +163,7 @@ void ItemsCompareUI::DisplayWeapon(const Ref<PlatformerCharacter2D>& player,
         weaponPanel->empty->SetActive(false);
 }
 
+// Shows the hero's item of the type that is offered.
 void ItemsCompareUI::DisplayInventoryItem(ItemType type, const Ref<PlatformerCharacter2D>& player,
                                           const Ref<SceneObject>& toBeCompared) const {
     weaponPanel->Object().SetActive(false);
@@ -147,6 +174,7 @@ void ItemsCompareUI::DisplayInventoryItem(ItemType type, const Ref<PlatformerCha
         inventoryItemPanel->SlotEmpty();
 }
 
+// Nothing is shown until the window says what it offers.
 void ItemsCompareUI::Enabled() {
     weaponPanel->Object().SetActive(false);
     inventoryItemPanel->Object().SetActive(false);
@@ -154,7 +182,7 @@ void ItemsCompareUI::Enabled() {
 
 void WeaponsCompareSlotChangedMessage::Process() {
     if (const auto panel = UIRoot::Get()->GetComponentInChildren<WeaponsComparePanel>())
-        panel->ChooseSlot(chosenSlotIndex, true);
+        panel->ChooseSlot(chosenSlotIndex, WeaponsComparePanel::kByMessage);
 }
 
 COMPONENT(WeaponSlotColorableUI)

@@ -42,7 +42,8 @@ public:
 
     void DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player, const Ref<SceneObject>& offered);
     void SlotEmpty(const Hero& player);
-    void ActiveSlotOnClick(int slotIndex) { ChooseSlot(slotIndex, false); }
+    static constexpr bool kByMessage = true;
+    void ActiveSlotOnClick(int slotIndex) { ChooseSlot(slotIndex, !kByMessage); }
     void ChooseSlot(int slotIndex, bool isRemoteCall);
     OPERATIONS(ActiveSlotOnClick)
 
@@ -52,6 +53,7 @@ public:
 
 private:
     PlatformerCharacter2D* ShownHero();
+    void TellHowToChoose(const Hero& player) const;
 };
 
 // Shows the hero's item of the type that is offered.

@@ -35,20 +35,25 @@ public:
         ElementMap map;
     };
 
+    // Returns what serves this line, either on a pad or on keyboard and mouse.
     std::vector<Binding> Bindings(const InputPlayer& player, bool onPad) const {
         std::vector<Binding> found;
-        for (const ControllerType device : {ControllerType::Keyboard, ControllerType::Mouse, ControllerType::Joystick})
+        const auto add = [&](ControllerType device) {
             for (const ElementMap& map : player.ElementMaps(action, device))
-                if ((device == ControllerType::Joystick) == onPad &&
-                    (map.axisKind == AxisKind::Normal || (map.pole == Pole::Negative) == isNegative))
-                    found.push_back({device, map});
-        const auto mouse = std::ranges::find(found, ControllerType::Mouse, &Binding::device);
-        if (mouse != found.end() && mouse > found.begin() + 1) // only two are shown, and a second key matters less
-            std::rotate(found.begin() + 1, mouse, mouse + 1);
+                if (IsOfThisLine(map)) found.push_back({device, map});
+        };
+        if (onPad) {
+            add(ControllerType::Joystick);
+        } else {
+            add(ControllerType::Keyboard);
+            add(ControllerType::Mouse);
+            BringMouseForward(found);
+        }
         return found;
     }
 
-    // Marks a line whose buttons have just changed: another action may have given its button away.
+    // Writes which buttons serve the line. If they have just been changed, it gets a mark where they are others than
+    // before: another action may have given its button away.
     void Refresh(const InputPlayer& player, bool onPad, bool marksChange) {
         const std::vector<Binding> bindings = Bindings(player, onPad);
         Object().SetActive(!bindings.empty()); // some actions are only for pads, or only for keys
@@ -61,6 +66,19 @@ public:
     }
 
 private:
+    // An axis has a line for each side.
+    bool IsOfThisLine(const ElementMap& map) const {
+        const bool isWholeAxis = map.axisKind == AxisKind::Normal;
+        return isWholeAxis || (map.pole == Pole::Negative) == isNegative;
+    }
+
+    // Only two are shown. A key comes first, then the mouse: a second key matters less.
+    static void BringMouseForward(std::vector<Binding>& bindings) {
+        const auto mouse = std::ranges::find(bindings, ControllerType::Mouse, &Binding::device);
+        if (mouse == bindings.end() || mouse <= bindings.begin() + 1) return;
+        std::rotate(bindings.begin() + 1, mouse, mouse + 1);
+    }
+
     Ref<SceneObject> mark_;
 };
 COMPONENT(ControlsRow)
@@ -80,34 +98,45 @@ public:
         for (const Ref<ControlsRow>& row : rows_) row->clicked.Add(*this, [this, row] { Listen(row); });
     }
 
-    void Enabled() override { Show(false); }
+    void Enabled() override { Show(); }
     void Opened() override { rows_.front()->Select(); }
     void Disabled() override { StopListening(); }
 
     void Update() override {
-        if (DevicePopup::IsMenuCovered()) { // the press that closes the notice means nothing here
-            listened_ = 0;
-            return;
+        if (DevicePopup::IsMenuCovered()) {
+            listened_ = 0; // the press that closes the notice means nothing here
+        } else if (changing_) {
+            WaitForButton();
+        } else if (isResting_) {
+            isResting_ = false;
+            SetListLocked(false);
+        } else {
+            ListenToMenuKeys();
         }
-        if (changing_) return WaitForButton();
-        if (std::exchange(isResting_, false)) return SetListLocked(false);
-        if (IsPadInUse() != showsPad_ || player_ != GameMaster::GetMainController()) Show(false);
-        UIRoot::ActivateDefaultButtonIfNeeded(rows_.front()->Object());
-        if (GameMaster::GetButtonDown("MenuAdditionalAction")) AskForDefaults();
-        if (MainMenu::WasCancelPressed()) Menu().Back(Object());
     }
 
 private:
     static bool IsPadInUse() { return UIButtons::DeviceInUse() == InputKind::Pad; }
 
-    void Show(bool marksChanges) {
+    void ListenToMenuKeys() {
+        if (IsPadInUse() != showsPad_ || player_ != GameMaster::GetMainController()) Show();
+        UIRoot::ActivateDefaultButtonIfNeeded(rows_.front()->Object());
+        if (GameMaster::GetButtonDown("MenuAdditionalAction")) AskForDefaults();
+        if (MainMenu::WasCancelPressed()) Menu().Back(Object());
+    }
+
+    // Writes the page for whoever has opened it, and for the device that he uses.
+    void Show(bool marksChanges = false) {
         player_ = GameMaster::GetMainController();
         showsPad_ = IsPadInUse();
         title02->text =
             LocalizedText(showsPad_ ? "MainMenu.Controls.XboxController" : "MainMenu.Controls.Keyboardmouse");
         hint->text = LocalizedText("ControlMapper.HowToChange");
         for (const Ref<ControlsRow>& row : rows_) row->Refresh(*player_, showsPad_, marksChanges);
+        OfferPrompts();
+    }
 
+    void OfferPrompts() {
         UIButtons& prompts = *Menu().buttons;
         prompts.DeactivateAllButtons();
         Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
@@ -122,9 +151,10 @@ private:
         UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Controls, Object(), reset, "ControlMapper.ResetAll");
     }
 
+    // A line was chosen, and waits for its new button. Sticks can't be changed.
     void Listen(const Ref<ControlsRow>& row) {
-        const std::vector<ControlsRow::Binding> bindings = row->Bindings(*player_, showsPad_);
         if (changing_ || isResting_) return;
+        const std::vector<ControlsRow::Binding> bindings = row->Bindings(*player_, showsPad_);
         if (IsStick(bindings.front().map.element)) {
             hint->text = LocalizedText("ControlMapper.CannotChange");
             return;
@@ -137,33 +167,52 @@ private:
         SetListLocked(true);
     }
 
-    // The first frame still has the press that chose the line.
+    // Called in each frame until the player presses a button for the chosen line, or gives up.
     void WaitForButton() {
-        const bool hasJustBegun = listened_ == 0;
-        listened_ += std::max(1e-4f, Time::UnscaledDelta());
-        std::optional<Input::PressedElement> pressed = hasJustBegun ? std::nullopt : Input::FindPressedElement();
-        if (pressed && !player_->Has(pressed->controller)) pressed.reset(); // a friend's
-        // The first press on another device may choose a line of the wrong list.
+        const std::optional<Input::PressedElement> pressed = FindPressed();
+        listened_ += std::max(1e-4f, Time::UnscaledDelta());      // 0 only in the first frame
         const bool pauses = pressed && Serves("Pause", *pressed); // no line would give that key back
-        const bool givesUp = IsPadInUse() != showsPad_ || pauses;
-        const bool fits = pressed && !givesUp && Fits(*pressed);
-        if (fits) {
+        const bool hasChangedDevice = IsPadInUse() != showsPad_;  // its first press may choose a line of the wrong list
+        if (pauses || hasChangedDevice) {
+            StopWaiting();
+            Show();
+            const bool onlyPauses = pauses && !Serves("Cancel", *pressed);
+            if (onlyPauses && !showsPad_) hint->text = LocalizedText("ControlMapper.AlwaysPauses");
+        } else if (pressed && Fits(*pressed)) {
             const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
             player_->Rebind(old.device, old.map, pressed->controller->type, pressed->element);
+            StopWaiting();
+            constexpr bool kMarksChanges = true;
+            Show(kMarksChanges);
+        } else if (listened_ >= kListensFor) {
+            StopWaiting();
+            Show();
         }
-        if (!fits && !givesUp && listened_ < kListensFor) return;
-        changing_ = nullptr;
-        isResting_ = true; // the new button does nothing else in this frame
-        Show(fits);
-        if (pauses && !showsPad_ && !Serves("Cancel", *pressed))
-            hint->text = LocalizedText("ControlMapper.AlwaysPauses");
     }
 
+    // Returns what the player presses; none while a friend does. The first frame still has the press that chose the
+    // line.
+    std::optional<Input::PressedElement> FindPressed() const {
+        const bool isFirstFrame = listened_ == 0;
+        if (isFirstFrame) return std::nullopt;
+        std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
+        const bool isFriends = pressed && !player_->Has(pressed->controller);
+        if (isFriends) return std::nullopt;
+        return pressed;
+    }
+
+    void StopWaiting() {
+        changing_ = nullptr;
+        isResting_ = true; // the new button does nothing else in this frame
+    }
+
+    // Returns whether that button does this action already.
     bool Serves(const char* action, const Input::PressedElement& pressed) const {
         const std::vector<ElementMap> maps = player_->ElementMaps(action, pressed.controller->type);
         return std::ranges::count(maps, pressed.element, &ElementMap::element) > 0;
     }
 
+    // A line takes any button of the device whose list is shown, but no side of a stick.
     bool Fits(const Input::PressedElement& pressed) const {
         const ControllerType device = pressed.controller->type;
         const bool isPad = device == ControllerType::Joystick;
@@ -171,12 +220,14 @@ private:
         return !isAxis && device != ControllerType::Custom && isPad == showsPad_;
     }
 
+    // The page closes, perhaps while a line still waits.
     void StopListening() {
         changing_ = nullptr;
         isResting_ = false;
         SetListLocked(false);
     }
 
+    // While a line waits, no press may choose another one.
     void SetListLocked(bool isLocked) const {
         list->GetComponent<CanvasGroup>()->blocksPointer = !isLocked;
         if (const Ref<EventSystem> events = EventSystem::Current()) events->sendsNavigation = !isLocked;
@@ -184,8 +235,9 @@ private:
 
     std::vector<Ref<ControlsRow>> rows_;
     Ref<InputPlayer> player_;
-    Ref<ControlsRow> changing_;
-    float listened_ = 0; // seconds
-    bool showsPad_ = false, isResting_ = false;
+    Ref<ControlsRow> changing_; // the line that waits for a button
+    float listened_ = 0;        // seconds
+    bool showsPad_ = false;
+    bool isResting_ = false; // until the next frame
 };
 COMPONENT(ControlsPanel)

@@ -12,10 +12,12 @@ namespace {
 constexpr std::string_view kPartner = "-Velmoro"; // ends the codes of the partner's own translations
 constexpr std::string_view kReplacedByPartner[] = {"ja", "ko", "zh-CHS", "zh-CHT"};
 
+// The partner's edition has translations of its own in place of some of ours.
 bool IsOffered(std::string_view code, bool isPartnerEdition) {
     if (code == "user" || code == "it") return false;
     if (!isPartnerEdition) return !code.ends_with(kPartner);
-    return std::ranges::find(kReplacedByPartner, code) == std::end(kReplacedByPartner);
+    const bool isReplaced = std::ranges::count(kReplacedByPartner, code) > 0;
+    return !isReplaced;
 }
 }
 
@@ -28,6 +30,18 @@ public:
     void Store() { latinFont = GetComponent<Label>()->font; }
 };
 COMPONENT(StoredFont)
+
+namespace {
+// Gives a text the typeface of a language. Without one it gets its own back.
+void SetFont(Label& text, const Asset<Font>& ofLanguage) {
+    Ref<StoredFont> stored = text.GetComponent<StoredFont>();
+    if (ofLanguage && !stored) {
+        stored = text.Object().AddComponent<StoredFont>();
+        stored->Store();
+    }
+    if (stored) text.font = ofLanguage ? ofLanguage : stored->latinFont;
+}
+}
 
 // Gives the language's typeface to texts that are made while the game runs.
 class ChangeFontByLanguageOnEnable : public Component {
@@ -52,23 +66,38 @@ public:
     }
 
 private:
+    struct Sizes {
+        float font, least, most, lineSpacing;
+    };
+
     void OnChangeLanguage() const {
         OptionsPanel::ChangeFontsByLanguage(Object());
+        const Sizes sizes = SizesFor(Texts::Language());
         Label& text = *GetComponent<Label>();
-        const bool isJapanese = Texts::Language().starts_with("ja");
-        std::tie(text.fontSize, text.minSize, text.maxSize, text.lineSpacing) =
-            isJapanese || Texts::Language().starts_with("zh")
-                ? std::tuple(fontSize, isJapanese && minSizeJA != -1 ? minSizeJA : minSize, maxSize, lineSpacing)
-                : original_;
-        if (Texts::Language().starts_with("ko")) text.lineSpacing = 1;
-        if (GetComponent<Text>())
+        text.fontSize = sizes.font;
+        text.minSize = sizes.least;
+        text.maxSize = sizes.most;
+        text.lineSpacing = sizes.lineSpacing;
+        if (GetComponent<Text>()) // which has whole sizes only
             for (float* size : {&text.fontSize, &text.minSize, &text.maxSize}) *size = std::trunc(*size);
     }
 
-    std::tuple<float, float, float, float> original_;
+    Sizes SizesFor(std::string_view language) const {
+        const bool isJapanese = language.starts_with("ja"), isChinese = language.starts_with("zh");
+        if (isJapanese || isChinese) {
+            const bool hasLeastOfItsOwn = isJapanese && minSizeJA != -1;
+            return {fontSize, hasLeastOfItsOwn ? minSizeJA : minSize, maxSize, lineSpacing};
+        }
+        Sizes sizes = original_;
+        if (language.starts_with("ko")) sizes.lineSpacing = 1;
+        return sizes;
+    }
+
+    Sizes original_{};
 };
 COMPONENT(FontSizeOverrideCHS)
 
+// Lists the languages that the player can choose.
 void OptionsPanel::OfferLanguages() {
     const bool isPartnerEdition = GameData::FindInstance()->BuildVersion()->isVelmoroBuild;
     supportedLanguages.clear();
@@ -84,6 +113,7 @@ void OptionsPanel::SetLanguage(const std::string& code) {
     SetDefaultTexts();
 }
 
+// Returns the last typeface whose language fits; the first one is for all others.
 size_t OptionsPanel::FontIndexOfLanguage() const {
     size_t index = 0;
     for (size_t i = 0; i < languageCultureFontIdx.size(); ++i)
@@ -91,22 +121,21 @@ size_t OptionsPanel::FontIndexOfLanguage() const {
     return index;
 }
 
+// Gives all texts below an object, or all that there are, the typeface of the chosen language.
 void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) {
-    Ref<UIRoot> screens = UIRoot::Get();
-    Ref<::OptionsPanel> panel = screens ? screens->OptionsPanel() : nullptr;
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<::OptionsPanel> panel = screens ? screens->OptionsPanel() : nullptr;
     if (!panel) return;
     const size_t index = panel->FontIndexOfLanguage();
-    const Asset<Font> ofLanguage = index < panel->fonts.size() ? panel->fonts[index] : Asset<Font>();
-    for (const Ref<Label>& text : parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(kInactiveToo)
-                                                : FindAll<Label>(Inactive::Include)) {
+    const bool isDefault = index == 0;
+    const Asset<Font> font = index < panel->fonts.size() ? panel->fonts[index] : Asset<Font>();
+    const std::vector<Ref<Label>> texts =
+        parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(kInactiveToo) : FindAll<Label>(Inactive::Include);
+    for (const Ref<Label>& text : texts) {
         if (As<RichText>(text.Get())) text->spriteSheet = "KeyIcons_PC";
-        if (text->Object().tag == "ReallyUnchangeableFont") continue;
-        const Asset<Font> font = index == 0 && text->Object().tag == "UnchangeableFont" ? Asset<Font>() : ofLanguage;
-        Ref<StoredFont> stored = text->GetComponent<StoredFont>();
-        if (font && !stored) {
-            stored = text->Object().AddComponent<StoredFont>();
-            stored->Store();
-        }
-        if (stored) text->font = font ? font : stored->latinFont;
+        const std::string& tag = text->Object().tag;
+        if (tag == "ReallyUnchangeableFont") continue;
+        const bool keepsItsOwn = isDefault && tag == "UnchangeableFont";
+        SetFont(*text, keepsItsOwn ? Asset<Font>() : font);
     }
 }

@@ -14,8 +14,6 @@
 #include "ui/ui_root.h"
 #include "ui/widgets/localized_text_label.h"
 
-#include <ranges>
-
 namespace {
 GameOptions& Settings() {
     return *GameOptions::FindInstance();
@@ -24,10 +22,12 @@ OptionsPanel& Options() {
     return *UIRoot::Get()->OptionsPanel();
 }
 
+// Returns the text of a slider that counts in tenths.
 std::string Tenths(int value) {
     return Join(value * 10, '%');
 }
 
+// Makes a row that switches a setting on and off.
 template <auto kField> constexpr Option SwitchOf(std::string_view name) {
     return {name,
             Option::Switch,
@@ -54,36 +54,50 @@ template <auto kField> constexpr Option LevelOf(std::string_view name, int most)
 constexpr std::string_view kCrosshairColors[] = {"ffffff", "ffc62e", "f2322b", "5ff2e6", "8fd14f", "f02b74"};
 
 Color CrosshairColor(int index) {
-    const unsigned rgb = unsigned(std::stoul(std::string(kCrosshairColors[index]), nullptr, 16));
-    return {float(rgb >> 16) / 255, float(rgb >> 8 & 255) / 255, float(rgb & 255) / 255, 1};
+    constexpr int kHexadecimal = 16;
+    const unsigned rgb = unsigned(std::stoul(std::string(kCrosshairColors[index]), nullptr, kHexadecimal));
+    const unsigned red = rgb >> 16, green = rgb >> 8 & 255, blue = rgb & 255;
+    return {float(red) / 255, float(green) / 255, float(blue) / 255, 1};
 }
 
 // Returns the nearest colour of the list, because the save file rounds.
 int ChosenCrosshairColor() {
     const Color chosen = Settings().chosenCrosshairColor;
-    return std::ranges::min(std::views::iota(0, int(std::size(kCrosshairColors))), {}, [&](int index) {
-        const Color color = CrosshairColor(index);
-        return std::abs(color.r - chosen.r) + std::abs(color.g - chosen.g) + std::abs(color.b - chosen.b);
-    });
+    int nearest = 0;
+    float leastDifference = INFINITY;
+    for (int i = 0; i < int(std::size(kCrosshairColors)); ++i) {
+        const Color color = CrosshairColor(i);
+        const float difference =
+            std::abs(color.r - chosen.r) + std::abs(color.g - chosen.g) + std::abs(color.b - chosen.b);
+        if (difference >= leastDifference) continue;
+        leastDifference = difference;
+        nearest = i;
+    }
+    return nearest;
 }
 
+// Sets the volume, and lets the player hear it.
 void SetSoundVolume(int value) {
     Settings().userSoundModifier = float(value) / 10;
     GameMaster::SetSoundVolume(Settings().userSoundModifier);
-    Ref<GuiCamera> camera = GameMaster::gm->guiCamera;
-    if (Options().testSoundTrigger)
-        Options().testSoundTrigger->Play(camera ? Ref<SceneObject>(camera->Object()) : nullptr);
+    if (!Options().testSoundTrigger) return;
+    const Ref<GuiCamera> camera = GameMaster::gm->guiCamera;
+    const Ref<SceneObject> source = camera ? Ref<SceneObject>(camera->Object()) : nullptr;
+    Options().testSoundTrigger->Play(source);
 }
 
+// Returns which of the offered languages is chosen; the first one when the game speaks another.
 int ShownLanguage() {
-    const auto& languages = Options().supportedLanguages;
-    auto found = std::ranges::find(languages, Texts::Language());
-    return found == languages.end() ? 0 : int(found - languages.begin());
+    const std::vector<std::string>& languages = Options().supportedLanguages;
+    const auto chosen = std::ranges::find(languages, Texts::Language());
+    return chosen == languages.end() ? 0 : int(chosen - languages.begin());
 }
 
+// Returns which of the screen's sizes is chosen, or the number after the last one for any other size.
 int ShownResolution() {
     const std::vector<ScreenSize> sizes = ScreenSettings::GetSystemResolution();
-    return int(std::ranges::find(sizes, ScreenSettings::ChosenSize()) - sizes.begin()); // beyond the last for any other
+    const auto chosen = std::ranges::find(sizes, ScreenSettings::ChosenSize());
+    return int(chosen - sizes.begin());
 }
 
 // The screen changes when the options are closed.
@@ -99,38 +113,55 @@ ENUM(QualityLevel, Low, Medium, High, Auto, Custom)
 using Element = GameOptions::GraphicQualityElementsNames;
 const std::vector<int> kQualityPresets[] = {{0, 0, 0, 0, 0}, {0, 1, 1, 1, 0}, {1, 1, 1, 1, 1}}; // by level
 
+// Returns whether an element is on, off or left to the game.
+template <Element kElement> int ShownAdjustment() {
+    using enum GraphicQualityAdjustment;
+    const bool isAuto = Settings().autoAdjustmentStatuses.at(Index(kElement)) == 1;
+    const bool isOn = Settings().graphicQualities.at(Index(kElement)) == 1;
+    if (isAuto) return int(Auto);
+    return int(isOn ? On : Off);
+}
+
+// On "Auto" an element stays as it is until the game runs too slowly or very smoothly.
+template <Element kElement> void ChooseAdjustment(int value) {
+    using enum GraphicQualityAdjustment;
+    const bool isAuto = value == int(Auto);
+    Settings().autoAdjustmentStatuses.at(Index(kElement)) = isAuto ? 1 : 0;
+    if (!isAuto) Settings().graphicQualities.at(Index(kElement)) = value == int(On) ? 1 : 0;
+}
+
+// Makes a row for an element of the picture that a slow device can do without.
 template <Element kElement> constexpr Option ElementOf(std::string_view name) {
     using enum GraphicQualityAdjustment;
     return {name,
             Option::Choice,
             int(Auto),
             int(Off),
-            [] {
-                return int(Settings().autoAdjustmentStatuses.at(Index(kElement)) == 1 ? Auto
-                           : Settings().graphicQualities.at(Index(kElement)) == 1     ? On
-                                                                                      : Off);
-            },
-            [](int value) {
-                Settings().autoAdjustmentStatuses.at(Index(kElement)) = value == int(Auto);
-                if (value != int(Auto)) Settings().graphicQualities.at(Index(kElement)) = value == int(On);
-            },
+            ShownAdjustment<kElement>,
+            ChooseAdjustment<kElement>,
             [](int value) {
                 return LocalizedText("OptionsPanel.GraphicQualityAdjustment." +
                                      NameOf(GraphicQualityAdjustment(value)));
             }};
 }
 
+// Returns the level to which all elements together come.
 int ShownQuality() {
-    const std::vector<int>& isAuto = Settings().autoAdjustmentStatuses;
-    if (std::count(isAuto.begin(), isAuto.end() - 1, 1) == ssize(isAuto) - 1) return int(QualityLevel::Auto);
-    const auto preset = std::ranges::find(kQualityPresets, Settings().graphicQualities);
-    const bool isPreset = preset != std::end(kQualityPresets) && !std::ranges::count(isAuto, 1);
-    return isPreset ? int(preset - kQualityPresets) : int(QualityLevel::Custom);
+    const std::vector<int>& statuses = Settings().autoAdjustmentStatuses;
+    const auto isAuto = [](int status) { return status == 1; };
+    const bool areAllAuto = std::all_of(statuses.begin(), statuses.end() - 1, isAuto); // the last one doesn't count
+    if (areAllAuto) return int(QualityLevel::Auto);
+    if (std::ranges::any_of(statuses, isAuto)) return int(QualityLevel::Custom);
+
+    for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
+        if (Settings().graphicQualities == kQualityPresets[level]) return level;
+    return int(QualityLevel::Custom);
 }
 
+// Sets all elements at once.
 void ChooseQuality(int level) {
     const bool isAuto = level == int(QualityLevel::Auto);
-    std::ranges::fill(Settings().autoAdjustmentStatuses, isAuto);
+    std::ranges::fill(Settings().autoAdjustmentStatuses, isAuto ? 1 : 0);
     if (!isAuto) Settings().graphicQualities = kQualityPresets[level];
 }
 
@@ -232,14 +263,18 @@ const Option* Option::Find(std::string_view name) {
     return found == std::end(kOptions) ? nullptr : found;
 }
 
+// Returns the highest value.
 int Option::Most() const {
     return count ? count() - 1 : most;
 }
 
 int Option::After(int steps) const {
-    const int value = get() + steps, last = Most();
+    const int value = get() + steps;
+    const int last = Most();
     if (kind == Slider) return std::clamp(value, least, last);
-    return value > last ? least : value < least ? last : value;
+    if (value > last) return least; // the others go around
+    if (value < least) return last;
+    return value;
 }
 
 void Option::Change(int value) const {

@@ -27,6 +27,13 @@ COMPONENT(OptionsPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
+// The loaded settings of the crosshair exist only on the hero's. Without a copy any change here would overwrite them.
+void TakeOverCrosshair() {
+    GameOptions& settings = *GameOptions::FindInstance();
+    settings.crosshairType = settings.GetCrosshairTypeAsNumber() - 1;
+    settings.chosenCrosshairColor = settings.GetCrosshairColor();
+}
+
 constexpr float kTallestRow = 82; // a short page needn't be stretched
 
 // Returns the button that turns the pages this way, on the device in use. Fingers touch the page's title.
@@ -35,53 +42,56 @@ std::string PageTurner(Pole way) {
     Ref<InputPlayer> player = GameMaster::GetMainController();
     if (device == InputKind::Touch || !player) return "";
     const ControllerType type = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
-    for (const ElementMap& map : player->ElementMaps("MenuBumpersBrowse", type))
-        if (map.pole == way) {
-            bool replaced;
-            return CommonTools::ReplaceStringWithSpriteKey(map.element, replaced, TorvexMultiplayer::GetLocalPlayer());
-        }
+    for (const ElementMap& map : player->ElementMaps("MenuBumpersBrowse", type)) {
+        if (map.pole != way) continue;
+        bool hasPicture; // without one the button's name is returned
+        return CommonTools::ReplaceStringWithSpriteKey(map.element, hasPicture, TorvexMultiplayer::GetLocalPlayer());
+    }
     return "";
 }
 }
 
+// Turning a tab on opens its page.
 void OptionsPanel::Created() {
     mainMenu = UIRoot::Get()->MainMenu();
     confirmPanel = UIRoot::Get()->ConfirmPanel();
     OfferLanguages();
-    // The loaded crosshair settings exist only on the hero's crosshair. Copy them, or any change here would overwrite
-    // them.
-    GameOptions& settings = *GameOptions::FindInstance();
-    settings.crosshairType = settings.GetCrosshairTypeAsNumber() - 1;
-    settings.chosenCrosshairColor = settings.GetCrosshairColor();
+    TakeOverCrosshair();
     for (size_t i = 0; i < toggleTabs.size(); ++i)
         toggleTabs[i]->changed.Add(*this, [this, i](bool isOn) {
             if (isOn) activePage(int(i));
         });
 }
 
+// Opens the first page. What only makes sense on the title can't be used during a run.
 void OptionsPanel::Enabled() {
-    // After a question the options still lead back to who opened them.
-    if (mainMenu->formerPanel != Panel::Confirm && mainMenu->formerPanel != Panel::Options)
-        formerPanel = mainMenu->formerPanel;
-    if (formerPanel == Panel::Main) mainMenu->ActivateBackground(); // the touch layout's page hides it
-    for (const Ref<Button>& button : titleButtons) button->interactable = formerPanel == Panel::Main;
+    // After a question, or a page of their own, the options still lead back to who opened them.
+    const bool isBack = mainMenu->formerPanel == Panel::Confirm || mainMenu->formerPanel == Panel::Options;
+    if (!isBack) formerPanel = mainMenu->formerPanel;
+    const bool isOnTitle = formerPanel == Panel::Main;
+    if (isOnTitle) mainMenu->ActivateBackground(); // the touch layout's page hides it
+    for (const Ref<Button>& button : titleButtons) button->interactable = isOnTitle;
     TurnOnTab(0);
-    mainMenu->buttons->DeactivateButton(mainMenu->buttons->LeftButtons.at(1));
-    mainMenu->buttons->DeactivateButton(mainMenu->buttons->RightButtons.at(1));
+
+    UIButtons& prompts = *mainMenu->buttons;
+    prompts.DeactivateButton(prompts.LeftButtons.at(1));
+    prompts.DeactivateButton(prompts.RightButtons.at(1));
     mainMenu->HideScore();
     SetDefaultTexts();
 }
 
 void OptionsPanel::Update() {
     if (!EventSystem::Current()) return; // a notice lies over the page
-    if (MainMenu::WasCancelPressed()) return streamSubmenu->IsActive() ? BackToGameplayPageAction() : ClosePanel();
+    if (MainMenu::WasCancelPressed()) return GoBack();
     const float axis = GameMaster::GetAxisRaw("MenuBumpersBrowse");
-    if (axis != 0 && previousAxisInput == 0) ChangePage(axis < 0);
+    const bool isNewPress = axis != 0 && previousAxisInput == 0;
+    if (isNewPress) ChangePage(axis < 0);
     previousAxisInput = axis;
     ShowRowsOfDevice();
     GamepadArrows();
 }
 
+// Goes back to the screen that opened the options, and saves them.
 void OptionsPanel::ClosePanel() {
     if (ScreenSettings::resolutionWasChanged) ScreenSettings::AcceptResolution();
     mainMenu->formerPanel = formerPanel;
@@ -89,12 +99,15 @@ void OptionsPanel::ClosePanel() {
     GameData::FindInstance()->StoreKeepingRun();
 }
 
+// Turns to the next or the previous page. After the last one comes the first.
 void OptionsPanel::ChangePage(bool goPrevious) {
     const int count = int(toggleTabs.size());
-    TurnOnTab((iPage + (goPrevious ? count - 1 : 1)) % count);
+    const int steps = goPrevious ? count - 1 : 1;
+    TurnOnTab((iPage + steps) % count);
     PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
 }
 
+// Turns a tab on. Its toggle then calls activePage.
 void OptionsPanel::TurnOnTab(int index) {
     iPage = index;
     toggleGroup->AllOff();
@@ -104,18 +117,26 @@ void OptionsPanel::TurnOnTab(int index) {
 void OptionsPanel::activePage(int iActivePage) {
     iPage = iActivePage;
     ShowPage(contentFragments.at(size_t(iActivePage)));
-    BindBack(&OptionsPanel::ClosePanel);
 }
 
+// The submenu belongs to the first page.
 void OptionsPanel::BackToGameplayPageAction() {
     activePage(0);
 }
 
-void OptionsPanel::ActiveStreamSubmenu() {
-    ShowPage(streamSubmenu);
-    BindBack(&OptionsPanel::BackToGameplayPageAction);
+// Leaves the submenu if it is open, or else the options.
+void OptionsPanel::GoBack() {
+    if (streamSubmenu->IsActive())
+        BackToGameplayPageAction();
+    else
+        ClosePanel();
 }
 
+void OptionsPanel::ActiveStreamSubmenu() {
+    ShowPage(streamSubmenu);
+}
+
+// Shows a page, or the submenu, and nothing else.
 void OptionsPanel::ShowPage(const Ref<SceneObject>& page) {
     for (const Ref<SceneObject>& other : contentFragments) other->SetActive(other == page);
     streamSubmenu->SetActive(streamSubmenu == page);
@@ -124,6 +145,7 @@ void OptionsPanel::ShowPage(const Ref<SceneObject>& page) {
     Renderer::SkipFirstPicture();
 }
 
+// Puts the rows that are shown below each other, for the eyes and for the keys.
 void OptionsPanel::ArrangeRows(SceneObject& page) {
     std::vector<Ref<Button>> rows;
     for (const Ref<SceneObject>& child : page.Children())
@@ -138,24 +160,18 @@ void OptionsPanel::HighlightFirstButton() {
     GameplayTools::HighlightFirstButton(Object());
 }
 
+// Writes everything anew, after a change of language too.
 void OptionsPanel::SetDefaultTexts() {
     for (const Ref<OptionsRow>& row : GetComponentsInChildren<OptionsRow>()) row->Refresh();
     SetSideButtons();
 }
 
 void OptionsPanel::SetSideButtons() {
-    UIButtons& prompts = *mainMenu->buttons;
-    prompts.SetSideButton(prompts.LeftButtons.at(0), Prompt::Back);
-    BindBack(streamSubmenu->IsActive() ? &OptionsPanel::BackToGameplayPageAction : &OptionsPanel::ClosePanel);
+    mainMenu->ShowHowToGoBack(*this, [this] { GoBack(); });
     mainMenu->ShowHowToSelect();
 }
 
-void OptionsPanel::BindBack(void (OptionsPanel::*action)()) {
-    Event<>& clicked = mainMenu->buttons->LeftButtons.at(0)->GetComponent<Button>()->clicked;
-    clicked.RemoveAll();
-    clicked.Add(*this, [this, action] { (this->*action)(); });
-}
-
+// Shows beside the tabs with which buttons the pages are turned.
 void OptionsPanel::GamepadArrows() {
     arrowL->text = PageTurner(Pole::Negative);
     arrowR->text = PageTurner(Pole::Positive);
@@ -163,8 +179,9 @@ void OptionsPanel::GamepadArrows() {
 
 // Some rows speak of sticks or of fingers.
 void OptionsPanel::ShowRowsOfDevice() {
-    const bool byTouch = UIButtons::DeviceInUse() == InputKind::Touch;
-    const bool byPad = UIButtons::DeviceInUse() == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
+    const InputKind device = UIButtons::DeviceInUse();
+    const bool byTouch = device == InputKind::Touch;
+    const bool byPad = device == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
     const std::pair<Ref<SceneObject>, bool> rows[] = {
         {leftStickMapObject, byPad},
         {Object().FindChild("AutoFireConsole"), !byTouch}, // there it is the only trigger
@@ -178,9 +195,10 @@ void OptionsPanel::ShowRowsOfDevice() {
     }
 }
 
-void OptionsPanel::Ask(std::string_view question, void (OptionsPanel::*action)()) {
-    confirmPanel->Ask(
-        Panel::Options, Object(), [this, action] { (this->*action)(); }, question);
+// Calls `action` if the player says Yes.
+void OptionsPanel::Ask(std::string_view question, Action action) {
+    const auto whenYes = [this, action] { (this->*action)(); };
+    confirmPanel->Ask(Panel::Options, Object(), whenYes, question);
 }
 
 void OptionsPanel::OnButtonClickResetPlayer() {
@@ -191,6 +209,7 @@ void OptionsPanel::OnbuttonClickResetTutorial() {
     Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);
 }
 
+// The profile resets itself at its next update.
 void OptionsPanel::ResetPlayer() {
     GameData::FindInstance()->resetValues = true;
     confirmPanel->Object().SetActive(false);

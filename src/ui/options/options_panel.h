@@ -62,14 +62,16 @@ public:
     void Opened() override { HighlightFirstButton(); }
 
 private:
+    using Action = void (OptionsPanel::*)();
+
     void OfferLanguages();
     void TurnOnTab(int index);
     void ShowPage(const Ref<SceneObject>& page);
     void ArrangeRows(SceneObject& page);
     void SetSideButtons();
-    void BindBack(void (OptionsPanel::*action)());
+    void GoBack();
     void GamepadArrows();
     void ShowRowsOfDevice();
-    void Ask(std::string_view question, void (OptionsPanel::*action)());
+    void Ask(std::string_view question, Action action);
     size_t FontIndexOfLanguage() const;
 };

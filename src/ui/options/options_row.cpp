@@ -18,44 +18,53 @@ Rect Area(const SceneObject& widget) {
 }
 }
 
+// Gives the row the parts for its kind of option: a box, a bar, or a value between two arrows.
 void OptionsRow::Created() {
     option_ = Option::Find(Object().name);
     label->localizedKey = "OptionsPanel." + Object().name;
     const bool isSwitch = option_ && option_->kind == Option::Switch;
     const bool isSlider = option_ && option_->kind == Option::Slider;
+    const bool hasValue = option_ && !isSwitch;
     box->SetActive(isSwitch);
     bar->Object().Parent()->SetActive(isSlider);
-    for (const Ref<SceneObject>& arrow : {less, more}) arrow->SetActive(option_ && !isSwitch);
-    value->Object().SetActive(option_ && !isSwitch);
+    less->SetActive(hasValue);
+    more->SetActive(hasValue);
+    value->Object().SetActive(hasValue);
     if (isSlider) value->GetRect().SetAnchoredPosition(value->Object().LocalPosition() + Vec3(kBesideBar, 0));
 }
 
+// Shows the option as it is set now, in each of the ways that a row can have.
 void OptionsRow::Refresh() {
     if (!option_) return;
     const int now = option_->get();
     if (option_->text) value->text = option_->text(now);
     mark->SetActive(now != 0);
-    bar->fillAmount = float(now - option_->least) / float(std::max(1, option_->Most() - option_->least));
+    const int length = std::max(1, option_->Most() - option_->least);
+    bar->fillAmount = float(now - option_->least) / float(length);
 }
 
+// Sets the option, and shows it.
 void OptionsRow::Change(int newValue) {
     if (!option_ || !IsInteractable()) return;
     option_->Change(newValue);
-    for (const Ref<OptionsRow>& row : Object().Parent()->GetComponentsInChildren<OptionsRow>())
-        row->Refresh(); // some follow from others
+    // Some options follow from others.
+    for (const Ref<OptionsRow>& row : Object().Parent()->GetComponentsInChildren<OptionsRow>()) row->Refresh();
 }
 
 void OptionsRow::Step(int steps) {
     if (option_) Change(option_->After(steps));
 }
 
+// The right mouse button goes back through the choices.
 void OptionsRow::Update() {
     Button::Update();
-    if (option_ && option_->kind == Option::Choice && Input::WasMousePressed(1) && !DevicePopup::IsMenuCovered() &&
-        GetComponent<UiRect>()->Contains(Input::Pointer()))
-        Step(-1);
+    constexpr int kRightButton = 1;
+    const bool isChoice = option_ && option_->kind == Option::Choice;
+    if (!isChoice || !Input::WasMousePressed(kRightButton) || DevicePopup::IsMenuCovered()) return;
+    if (GetComponent<UiRect>()->Contains(Input::Pointer())) Step(-1);
 }
 
+// Left and right change the option. Up and down are left to the menu.
 bool OptionsRow::Moved(Direction4 direction) {
     if (direction == Direction4::Up || direction == Direction4::Down) return false;
     Step(direction == Direction4::Left ? -1 : 1);
@@ -67,21 +76,25 @@ void OptionsRow::Submitted() {
     if (option_ && option_->kind != Option::Slider) Step(1);
 }
 
+// A click on the left arrow goes back. Elsewhere it goes on, but a slider does that only on its right arrow.
 void OptionsRow::Clicked(const Pointer& pointer) {
     Button::Clicked(pointer);
     if (!option_ || isSliding_) return;
     const float x = pointer.position.x;
-    const bool isOnValue = option_->kind != Option::Switch && x >= Area(*less).x;
-    if (isOnValue && x < Area(*less).Max().x)
+    const bool isOnLess = option_->kind != Option::Switch && x >= Area(*less).x && x < Area(*less).Max().x;
+    const bool isOnMore = x >= Area(*more).x;
+    if (isOnLess)
         Step(-1);
-    else if (option_->kind != Option::Slider || x >= Area(*more).x)
+    else if (isOnMore || option_->kind != Option::Slider)
         Step(1);
 }
 
+// A press between the arrows takes hold of a slider's bar.
 void OptionsRow::PointerDown(const Pointer& pointer) {
     Button::PointerDown(pointer);
     const float x = pointer.position.x;
-    isSliding_ = option_ && option_->kind == Option::Slider && x >= Area(*less).Max().x && x < Area(*more).x;
+    const bool isSlider = option_ && option_->kind == Option::Slider;
+    isSliding_ = isSlider && x >= Area(*less).Max().x && x < Area(*more).x;
     Follow(pointer);
 }
 
@@ -89,6 +102,7 @@ void OptionsRow::Dragged(const Pointer& pointer) {
     Follow(pointer);
 }
 
+// While the pointer holds the bar, the slider is where it is.
 void OptionsRow::Follow(const Pointer& pointer) {
     if (!isSliding_) return;
     const Rect track = Area(bar->Object());

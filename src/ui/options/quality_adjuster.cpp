@@ -9,6 +9,8 @@
 #include "presentation/sketch_switches.h"
 #include "world/world.h"
 
+#include <ranges>
+
 namespace {
 using Element = GameOptions::GraphicQualityElementsNames;
 
@@ -24,32 +26,49 @@ float disableAutoadjustmentTime = kSettlesFor;
 float slowTime = 0, easyTime = 0; // seconds, less those in which it was otherwise
 float patience = 2;               // seconds of ease until an element returns; longer with each that was too much
 
+// In menus, pauses and while something loads, the frame rate says nothing about the device.
 bool IsMeasurementFair() {
     const Ref<World> world = World::FindInstance();
-    return QualityAdjuster::hasFocus && world && world->isDoneLoading && Time::Scale() != 0 &&
-           !CommonElementsLoader::isMainMenu;
+    const bool isPlaying = world && world->isDoneLoading && Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
+    return isPlaying && QualityAdjuster::hasFocus;
 }
 
-bool SwitchOneElement(bool on, bool withBackgrounds) {
+// Switches an element that the player has left on "Auto". Returns false when it already is so, or isn't ours to change.
+bool Switch(Element element, bool on) {
     GameOptions& options = *GameOptions::FindInstance();
-    for (size_t i = 0; i < std::size(kDisablingOrder); ++i) {
-        const Element element = kDisablingOrder[on ? std::size(kDisablingOrder) - 1 - i : i];
-        int& quality = options.graphicQualities.at(Index(element));
-        if ((element == Element::Background && !withBackgrounds) || quality == int(on) ||
-            options.autoAdjustmentStatuses.at(Index(element)) != 1)
-            continue;
-        quality = on;
-        Log("Adjusting ", NameOf(element), " to ", on ? "on" : "off");
-        return true;
+    int& quality = options.graphicQualities.at(Index(element));
+    const bool isAuto = options.autoAdjustmentStatuses.at(Index(element)) == 1;
+    if (!isAuto || quality == int(on)) return false;
+    quality = on ? 1 : 0;
+    Log("Adjusting ", NameOf(element), " to ", on ? "on" : "off");
+    return true;
+}
+
+// Switches the elements off one after the other, and on again in the other direction. Returns false when none is left.
+bool SwitchOneElement(bool on, bool withBackgrounds) {
+    const auto maySwitch = [&](Element element) { return withBackgrounds || element != Element::Background; };
+    if (on) {
+        for (const Element element : std::views::reverse(kDisablingOrder))
+            if (maySwitch(element) && Switch(element, true)) return true;
+    } else {
+        for (const Element element : kDisablingOrder)
+            if (maySwitch(element) && Switch(element, false)) return true;
     }
     return false;
 }
+
+// Counts the seconds in which something is so, and takes back those in which it isn't.
+void CountIf(bool isSo, float& seconds) {
+    const float frame = Time::UnscaledDelta();
+    seconds = std::max(0.f, seconds + (isSo ? frame : -frame));
+}
 }
 
+// Returns the frame rate as it would be where 60 frames can be shown.
 float QualityAdjuster::Speed() {
     const Ref<GameOptions> options = GameOptions::FindInstance();
-    const float most =
-        options && options->targetFrameRateValue == 1 ? 30 : float(std::min(60, Renderer::RefreshRate()));
+    const bool isLimitedTo30 = options && options->targetFrameRateValue == 1;
+    const float most = isLimitedTo30 ? 30 : float(std::min(60, Renderer::RefreshRate()));
     return CurrentFPS * 60 / most;
 }
 
@@ -57,32 +76,45 @@ float QualityAdjuster::Speed() {
 void QualityAdjuster::CountFPS() {
     std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
     lastFrames.back() = Time::UnscaledDelta();
-    float sum = 0, count = 0;
-    for (size_t i = lastFrames.size(); i-- > 0 && sum <= 1; ++count) sum += lastFrames[i];
-    if (sum > 0) CurrentFPS = count / sum;
-    CheckAutoAdjustment(false);
+
+    float seconds = 0;
+    int frames = 0;
+    for (const float frame : std::views::reverse(lastFrames)) {
+        if (seconds > 1) break;
+        seconds += frame;
+        ++frames;
+    }
+    if (seconds > 0) CurrentFPS = float(frames) / seconds;
+    constexpr bool kWithBackgrounds = false;
+    CheckAutoAdjustment(kWithBackgrounds);
 }
 
+// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer.
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
-    const float frame = Time::UnscaledDelta(), speed = Speed();
+    const float frame = Time::UnscaledDelta();
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
     if (disableAutoadjustmentTime > 0) {
         disableAutoadjustmentTime -= std::min(0.1f, frame);
-        slowTime = easyTime = 0;
+        slowTime = 0;
+        easyTime = 0;
         return;
     }
-    const auto count = [frame](float& time, bool isSo) { time = std::max(0.f, time + (isSo ? frame : -frame)); };
-    count(slowTime, speed < kSlowBelow);
-    count(easyTime, speed >= kSmoothFrom && Renderer::WorkTime() < kRoomForMore * frame);
+
+    const bool isSlow = Speed() < kSlowBelow;
+    const bool isEasy = Speed() >= kSmoothFrom && Renderer::WorkTime() < kRoomForMore * frame;
+    CountIf(isSlow, slowTime);
+    CountIf(isEasy, easyTime);
     if (slowTime > kSlowFor && SwitchOneElement(false, withBackgrounds)) {
-        slowTime = easyTime = 0;
+        slowTime = 0;
+        easyTime = 0;
         patience = std::min(2 * patience, kLongestPatience);
     } else if (easyTime > patience && SwitchOneElement(true, withBackgrounds)) {
         easyTime = 0;
     }
 }
 
+// Shows or hides the backdrop as its element is switched now.
 void QualityAdjuster::RefreshBackground() {
     if (backgroundElement) backgroundElement->Update();
 }

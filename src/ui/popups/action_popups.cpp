@@ -40,9 +40,9 @@ constexpr float kSwapShown = 10; // seconds for each new gun
 constexpr int kTravelled = 4;    // times after which the map is known
 constexpr std::string_view kQuickMap = "#Quick View Map#";
 
-// Shows the hint, and writes its text only when it is new.
-void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
-          const Ref<PlatformerCharacter2D>& hero) {
+// Shows the hint, and writes its text only when it is new. An empty one hides the bubble.
+void ShowHint(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
+              const Ref<PlatformerCharacter2D>& hero) {
     bubble->SetActive(!text.empty());
     if (text.empty() || text == written) return;
     written = text;
@@ -53,13 +53,23 @@ void Show(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std:
 // Returns the way on which a bubble gives way to another one: upward, or toward `middle` where it may not rise so far.
 Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middle) {
     const Vec2 fromOther = bubble.Center() - other.Center();
-    const Vec2 apart = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
-    if (std::abs(fromOther.x) >= apart.x || std::abs(fromOther.y) >= apart.y) return {};
-    if (const float up = apart.y - fromOther.y; up <= mayRise) return {0, up};
-    return {(other.Center().x < middle ? apart.x : -apart.x) - fromOther.x, 0};
+    const Vec2 needed = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
+    const bool isClear = std::abs(fromOther.x) >= needed.x || std::abs(fromOther.y) >= needed.y;
+    if (isClear) return {};
+    const float up = needed.y - fromOther.y;
+    if (up <= mayRise) return {0, up};
+    const bool isMiddleToTheRight = other.Center().x < middle;
+    return {(isMiddleToTheRight ? needed.x : -needed.x) - fromOther.x, 0};
+}
+
+// Where somebody is met, or much is going on, nobody needs to be told how to travel.
+bool IsRoomForItself(const Level& room) {
+    return room.hasNPC != NPCType::None || room.hasPackage || room.isExitLevel || room.isStoryLevel ||
+           room.isSketchActive || room.isHalfSketchActive;
 }
 }
 
+// Makes the bubble, which stays hidden until there is something to say.
 void ActionPopUp::Start() {
     const Ref<SceneObject> bubble = PrefabReference::GetPrefab("ActionPopUp");
     if (!bubble) return;
@@ -73,10 +83,11 @@ void ActionPopUp::EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std:
     if (hero->isLocalPlayer) SetPopupText(hero, text);
 }
 
+// Shows the text with the buttons of this hero's device. An empty text hides the bubble.
 void ActionPopUp::SetPopupText(Ref<PlatformerCharacter2D> hero, const std::string& text) {
     if (!actionPopUp) return;
     if (!hero) hero = TorvexMultiplayer::GetLocalPlayer();
-    Show(actionPopUp, actionText, text, textToShowSet, hero);
+    ShowHint(actionPopUp, actionText, text, textToShowSet, hero);
     if (DeveloperTools::hidePlatformDependantUI) actionText->Object().SetActive(false);
 }
 
@@ -90,7 +101,7 @@ void ActionPopUp::DisablePopUp() {
 
 void PlayerActionPopup::SetPopupText(const std::string& text) {
     if (fontAsset) popupText->font = fontAsset;
-    Show(canvasObject, popupText, text, textToShowSet, player);
+    ShowHint(canvasObject, popupText, text, textToShowSet, player);
 }
 
 // The hero may have gone into another room in this frame, where other hints hold.
@@ -103,53 +114,77 @@ void PlayerActionPopup::LateUpdate() {
     const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
     if (isLeftToOthers || !world.currentLevel) return;
     if (!player->isLocalPlayer || world.currentLevel->isSecretLevel) return SetPopupText("");
-    // A hint stays for seconds, so its text is not made anew in each frame.
-    const Hint hint = ChooseHint();
-    if (hint != shownHint || hintLanguage != Texts::Language()) {
-        shownHint = hint;
-        hintLanguage = Texts::Language();
-        hintText = hint == Hint() ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
-    }
+    PutIntoWords(ChooseHint());
     if (player->isDead) return SetPopupText("");
     SetPopupText(hintText);
 }
 
-// At the picture's edge a bubble gives way to the middle. The second hero's bubble stands above the first one's where
-// it would cover that, or beside it where the HUD begins.
-Vec3 PlayerActionPopup::PlaceOfBubble() const {
-    const SessionData& session = *SessionData::FindInstance();
-    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec3 origin = Object().Parent()->Position();
-    Vec3 place = session.IsCoOp() ? kAboveMarker : Vec3();
-    const Ref<Camera> camera = Camera::Main();
-    if (!camera) return place;
-    const float farthest = std::max(0.f, camera->HalfView(Position().z).x - bubble.width / 2);
-    const float fromMiddle = player->Position().x - camera->Position().x;
-    place.x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
-    const float top = bubble.Max().y - Position().y;
-    const float highest = camera->Position().y + kBelowHud * camera->HalfView(Position().z).y - top - origin.y;
-    place.y = std::min(place.y, highest);
-    if (!session.isLocalCoOp() || player->playerIndex != 1) return place;
-
-    const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
-    if (!first || !first->canvasObject->IsActive()) return place;
-    const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec2 corner = bubble.Min() + Vec2(origin + place - Position());
-    return place + Vec3(WayAround(other, {corner.x, corner.y, bubble.width, bubble.height}, highest - place.y,
-                                  camera->Position().x));
+// A hint stays for seconds, so its text is not made anew in each frame.
+void PlayerActionPopup::PutIntoWords(const Hint& hint) {
+    const bool isKnown = hint == shownHint && hintLanguage == Texts::Language();
+    if (isKnown) return;
+    shownHint = hint;
+    hintLanguage = Texts::Language();
+    const bool isNone = hint == Hint();
+    hintText = isNone ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
 }
 
-// Returns the first hint that has something to say.
+// Returns where the bubble stands, as seen from its hero. It is above his marker, if he has one, but never beyond the
+// picture's side or behind the HUD.
+Vec3 PlayerActionPopup::PlaceOfBubble() const {
+    const Vec3 usual = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
+    const Ref<Camera> camera = Camera::Main();
+    if (!camera) return usual;
+    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
+    const Vec3 origin = Object().Parent()->Position();
+    const Vec2 halfView = camera->HalfView(Position().z);
+
+    const float farthest = std::max(0.f, halfView.x - bubble.width / 2);
+    const float fromMiddle = player->Position().x - camera->Position().x;
+    const float x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
+
+    const float top = bubble.Max().y - Position().y;
+    const float highest = camera->Position().y + kBelowHud * halfView.y - top - origin.y;
+    const Vec3 place(x, std::min(usual.y, highest));
+
+    const Ref<PlayerActionPopup> first = FindFirstHerosBubble();
+    if (!first) return place;
+    const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
+    const Vec2 corner = bubble.Min() + Vec2(origin + place - Position());
+    const Rect placed{corner.x, corner.y, bubble.width, bubble.height};
+    return place + Vec3(WayAround(other, placed, highest - place.y, camera->Position().x));
+}
+
+// With two heroes on this device the second one's bubble gives way to the first one's. Returns none if it needn't.
+Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isSecondHero = player->playerIndex == 1;
+    if (!session.isLocalCoOp() || !isSecondHero) return nullptr;
+    const Ref<PlayerActionPopup> first = session.player->GetComponentInChildren<PlayerActionPopup>(kInactiveToo);
+    const bool isShown = first && first->canvasObject->IsActive();
+    return isShown ? first : nullptr;
+}
+
+// Returns the most important hint of those that are due, or an empty one.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
-    if (ExplainWait()) return {"", "", "Coop.WaitForFriend"};
+    CountWait();
+    if (timeHeld > kHeldLong) return {"", "", "Coop.WaitForFriend"};
     if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
         return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
+
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
     if (player->isNearPackage) return {}; // the sign there says what its button does
-    if (OfferMelee()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
-    if (OfferSwap()) return {"", "", "ControlMapper.ChangeSlot"};
-    return IsFastTravelDue() ? Hint{MapButton(), "\n", "WorldMap.FastTravelTitle"} : Hint();
+    if (MayNeedMelee()) {
+        if (IsEnemyInReach()) timeSinceHadEnemyInRange = 0;
+        if (timeSinceHadEnemyInRange < kEnemyShown) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
+    }
+    if (IsSwapDue()) {
+        showingChangeWeaponTipTimer += Time::UnscaledDelta();
+        return {"", "", "ControlMapper.ChangeSlot"};
+    }
+    if (IsFastTravelDue()) return {MapButton(), "\n", "WorldMap.FastTravelTitle"};
+    return {};
 }
 
 // On a pad the map has a quicker button, which shows it only while it is held.
@@ -161,55 +196,52 @@ std::string_view PlayerActionPopup::MapButton() const {
 }
 
 // Two leave a room together, so an opening holds back whoever comes first. In one above him he may jump again and
-// again.
-bool PlayerActionPopup::ExplainWait() {
-    const bool isHeld = (player->wantsToLeaveLevel || player->wantedToLeaveLevel) &&
-                        SessionData::FindInstance()->GetOtherAlivePlayer(player);
+// again, so the time runs down only slowly.
+void PlayerActionPopup::CountWait() {
+    const bool isInOpening = player->wantsToLeaveLevel || player->wantedToLeaveLevel;
+    const bool isHeld = isInOpening && SessionData::FindInstance()->GetOtherAlivePlayer(player);
     timeHeld = std::clamp(timeHeld + Time::Delta() * (isHeld ? 1 : -kForgets), 0.f, 2 * kHeldLong);
-    return timeHeld > kHeldLong;
 }
 
-bool PlayerActionPopup::OfferMelee() {
+// Returns whether the player seems to have forgotten his melee weapon. The more he has used it, the longer that takes.
+bool PlayerActionPopup::MayNeedMelee() const {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
     if (!player->meleeWeapon || kills > kPractice) return false;
-    if (timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause) return false;
-    if (World::FindInstance()->currentLevel->HasBoss()) return false;
-    LookForEnemies();
-    return timeSinceHadEnemyInRange < kEnemyShown;
+    const bool hasUsedIt = timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause;
+    return !hasUsedIt && !World::FindInstance()->currentLevel->HasBoss();
 }
 
-void PlayerActionPopup::LookForEnemies() {
+// Returns whether a strike could hit an enemy somewhere near.
+bool PlayerActionPopup::IsEnemyInReach() {
     const Vec2 center = player->FindPlayerCenterPoint()->Position();
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
     for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
-        if (owner && (owner->isDead || IsLifeless(owner->damageInfo.source)))
-            continue; // a crate may go off at a strike
-        if (!CommonTools::RaycastFromTo(center, body->Center(), kWalls)) timeSinceHadEnemyInRange = 0;
+        const bool isLifeless = owner && IsLifeless(owner->damageInfo.source); // such as a crate, which may go off
+        if (isLifeless || (owner && owner->isDead)) continue;
+        const bool isBehindWall = bool(CommonTools::RaycastFromTo(center, body->Center(), kWalls));
+        if (!isBehindWall) return true;
     }
+    return false;
 }
 
-bool PlayerActionPopup::OfferSwap() {
+// Returns whether a second gun is still to be explained.
+bool PlayerActionPopup::IsSwapDue() const {
     const World& world = *World::FindInstance();
-    if (!world.worldMap || !world.worldMap->canShowMap || world.currentLevel->HasBoss() ||
-        player->playerWeaponController->firearmsInBackpack.empty() ||
-        TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) || showingChangeWeaponTipTimer >= kSwapShown)
-        return false;
-    showingChangeWeaponTipTimer += Time::UnscaledDelta();
-    return true;
+    const bool isFreeToLook = world.worldMap && world.worldMap->canShowMap && !world.currentLevel->HasBoss();
+    if (!isFreeToLook || player->playerWeaponController->firearmsInBackpack.empty()) return false;
+    return !TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) && showingChangeWeaponTipTimer < kSwapShown;
 }
 
+// In a dead end with nothing left to do, the map leads on faster than the way back.
 bool PlayerActionPopup::IsFastTravelDue() const {
     const World& world = *World::FindInstance();
     const SessionData& session = *SessionData::FindInstance();
-    const Level& room = *world.currentLevel;
-    if (GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled ||
-        session.heroStats[StatsNames::EnemiesInRoom] != 0 || session.player->teleportUsagesCounter < 1)
-        return false;
-    if (!world.worldMap || !world.worldMap->canShowMap || !WorldMap::CanFastTravel()) return false;
-    if (room.hasNPC != NPCType::None || room.hasPackage || room.isExitLevel || room.isStoryLevel ||
-        room.isSketchActive || room.isHalfSketchActive)
-        return false;
+    const bool isKnown = GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled;
+    const bool hasEnemies = session.heroStats[StatsNames::EnemiesInRoom] != 0;
+    if (isKnown || hasEnemies || session.player->teleportUsagesCounter < 1) return false;
+    const bool canShowMap = world.worldMap && world.worldMap->canShowMap;
+    if (!canShowMap || !WorldMap::CanFastTravel() || IsRoomForItself(*world.currentLevel)) return false;
     return TorvexMultiplayer::IsHost() && world.worldGenerator && world.worldGenerator->IsPlayerInADeadEnd();
 }
 

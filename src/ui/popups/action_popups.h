@@ -47,13 +47,15 @@ private:
         bool operator==(const Hint&) const = default;
     };
     Vec3 PlaceOfBubble() const;
+    Ref<PlayerActionPopup> FindFirstHerosBubble() const;
     Hint ChooseHint();
+    void PutIntoWords(const Hint& hint);
     std::string_view MapButton() const;
-    bool ExplainWait();
-    bool OfferMelee();
-    bool OfferSwap();
+    void CountWait();
+    bool MayNeedMelee() const;
+    bool IsEnemyInReach();
+    bool IsSwapDue() const;
     bool IsFastTravelDue() const;
-    void LookForEnemies();
 
     float timeHeld = 0; // seconds in an opening
     std::array<Ref<Collider>, 100> overlapResults;

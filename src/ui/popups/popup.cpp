@@ -18,17 +18,22 @@
 COMPONENT(Popup)
 
 namespace {
+// Returns the picture of the button that stands for the action, with a blank behind it. Fingers need none.
+std::string GlyphBefore(const char* action) {
+    const InputKind device = UIButtons::DeviceInUse();
+    if (device == InputKind::Touch) return "";
+    const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
+    return ButtonGlyph(action, Input::Player(0), glyphs) + " ";
+}
+
+// Shows an answer with the button that gives it. Without a text there is no such answer.
 void ShowAnswer(const Button& button, std::string_view key, const char* action) {
     button.Object().SetActive(!key.empty());
     if (key.empty()) return;
-    std::string& text = button.GetComponentInChildren<RichText>(kInactiveToo)->text;
-    text = LocalizedText(key);
-    const InputKind device = UIButtons::DeviceInUse();
-    if (device == InputKind::Touch) return;
-    const ControllerType glyphs = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
-    text = ButtonGlyph(action, Input::Player(0), glyphs) + " " + text;
+    button.GetComponentInChildren<RichText>(kInactiveToo)->text = GlyphBefore(action) + LocalizedText(key);
 }
 
+// While they are blocked, neither the heroes nor the screens behind the message hear of any button.
 void BlockScreensBehind(bool isBlocked) {
     if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->blockInput = isBlocked;
     if (GameMaster::gm && GameMaster::gm->inputEventSystem)
@@ -41,13 +46,20 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
     ShowAnswer(*cancelButton, cancelKey, "Cancel");
 }
 
+// From now on, and until it is closed, only this message hears of Submit and Cancel.
 void Popup::HoldInput() {
-    if (!std::exchange(holdsInput_, true)) ++holders_;
+    if (!holdsInput_) {
+        holdsInput_ = true;
+        ++holders_;
+    }
     BlockScreensBehind(true);
 }
 
+// Pauses the run until the message is closed, on a friend's device, too.
 void Popup::PauseRun() {
-    if (CommonElementsLoader::isMainMenu || (Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny())) return;
+    if (CommonElementsLoader::isMainMenu) return;
+    const bool isFilmStanding = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();
+    if (isFilmStanding) return;
     GameMaster::gm->Pause(Object());
     GamePauseMessage::Send(true);
     isPaused_ = true;
@@ -65,17 +77,23 @@ void Popup::LateUpdate() {
         Cancel();
 }
 
+// Cancel and Escape give the second answer, if there is one.
 void Popup::Cancel() {
     if (cancelButton->Object().IsActive()) cancelButton->Click();
 }
 
 void Popup::close() {
-    if (std::exchange(isPaused_, false)) TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
+    if (isPaused_) {
+        isPaused_ = false;
+        TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes it is no jump
+    }
     Object().SetActive(false);
 }
 
+// However the message goes, the screens behind it hear of the buttons again.
 void Popup::Disabled() {
-    if (!std::exchange(holdsInput_, false)) return;
+    if (!holdsInput_) return;
+    holdsInput_ = false;
     --holders_;
     BlockScreensBehind(false);
 }

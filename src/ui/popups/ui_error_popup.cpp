@@ -19,11 +19,13 @@ constexpr ErrorKeys kKeysByError[] = {{"UI.ErrorSaveFail", "UI.Retry", "ControlM
                                       {"UI.ErrorLoadFailRetry", "UI.Retry", "UI.ErrorLoadFailCreateNew"}};
 }
 
+// Asks for the popup. UIRoot opens it in the next frame.
 void UIErrorPopup::Enable(ErrorType type) {
     errorType = type;
     UIRoot::Get()->shouldShowErrorPopup = true;
 }
 
+// Says what has failed, and holds the game until the player has answered.
 void UIErrorPopup::SetActiveTrue() {
     Object().SetActive(true);
     const ErrorKeys& keys = kKeysByError[Index(errorType)];
@@ -35,21 +37,30 @@ void UIErrorPopup::SetActiveTrue() {
     StorageModule::Get().storageDisabled = errorType != ErrorType::SaveFail;
 }
 
+// Tries again what has failed. A profile that is lost for good is given up.
 void UIErrorPopup::Accept() {
     close();
     StorageModule::Get().storageDisabled = false;
     StorageModule::Tell(""); // so that a second failure is news again
-    if (errorType == ErrorType::SaveFail) GameData::FindInstance()->StoreKeepingRun();
-    if (errorType != ErrorType::LoadFailWithRetry) return;
+    switch (errorType) {
+    case ErrorType::SaveFail: GameData::FindInstance()->StoreKeepingRun(); break;
+    case ErrorType::LoadFail: break;
+    case ErrorType::LoadFailWithRetry: LoadAgain(); break;
+    }
+}
+
+void UIErrorPopup::LoadAgain() {
     GameData::FindInstance()->LoadFromStorageModule();
     GameData::AfterSaveLoaded();
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({}); // the title may offer Continue now
 }
 
+// Without the lost profile the player may quit, or begin a new one in its place.
 void UIErrorPopup::Decline() {
     close();
     if (errorType == ErrorType::LoadFail) Engine::Quit();
-    if (errorType != ErrorType::LoadFailWithRetry) return;
-    StorageModule::Get().BeginAnew();
-    StorageModule::Tell("");
+    if (errorType == ErrorType::LoadFailWithRetry) {
+        StorageModule::Get().BeginAnew();
+        StorageModule::Tell("");
+    }
 }

@@ -14,4 +14,7 @@ public:
     void Accept();
     void Decline();
     OPERATIONS(Accept, Decline)
+
+private:
+    void LoadAgain();
 };

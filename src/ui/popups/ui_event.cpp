@@ -16,6 +16,7 @@
 
 COMPONENT(UIEvent)
 
+// Tells what the secret room asks of the heroes: it has enemies, or else traps.
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
@@ -33,8 +34,10 @@ void UIEvent::Update() {
     if (GameMaster::GetButtonDown("Submit")) OnClickSubmit();
 }
 
+// One of the players has read the notice, so the game goes on for both.
 void UIEvent::OnClickSubmit() {
-    if (std::exchange(submitted, true)) return;
+    if (submitted) return; // the other player was faster
+    submitted = true;
     GameplayTools::InGameUI(true);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->blockJumpInput = true; // the press that goes on is no jump

@@ -28,23 +28,26 @@ bool IsAboveDesk() {
 }
 }
 
+// The page opens on the desk, for a locked book, or after a win, when the game has to wait for it.
 void UIKilledBossesComicUnlocked::Enabled() {
     Cutscene::HidePrompts();
-    if (IsAboveDesk()) {
+    const bool isAboveDesk = IsAboveDesk();
+    if (isAboveDesk) {
         Menu().ShowHowToGoBack(*this, [this] { OnSubmit(); });
     } else {
         GameMaster::gm->Pause(Object());
         GameplayTools::InGameUI(false);
         Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
     }
-    GetComponent<ReadingTime>()->SetEnabled(!IsAboveDesk());
+    GetComponent<ReadingTime>()->SetEnabled(!isAboveDesk); // on the desk the player has asked for it
     for (int slot = 0; slot < ssize(bossImagesList); ++slot) ShowBoss(slot);
     infoText->localizedKey = InfoKey();
     infoText->UpdateText();
 }
 
+// Shows picture and name of one of the book's main bosses, or a lock until he is beaten.
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
-    const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1);
+    const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1); // both count from 1
     const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
     const Ref<SceneObject> portrait = Portrait::Find(boss, world);
     const bool isBeaten = portrait && Index(boss) < wins.size() && wins[Index(boss)] > 0;
@@ -53,16 +56,19 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     panel.FindChild("Boss")->SetActive(isBeaten);
     panel.FindChild("Name")->SetActive(isBeaten);
     if (!isBeaten) return;
+
     panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
     panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
-    if (killedBoss == world * ssize(bossImagesList) + slot) panel.GetComponent<Animator>()->SetTrigger("Show");
+    const bool hasJustDied = killedBoss == world * ssize(bossImagesList) + slot;
+    if (hasJustDied) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
+// Returns which text explains how the next book opens.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
     if (!CommonElementsLoader::isMainMenu) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    return data.IsSingleComicMode() && data.CanStartFromComicBook(world + 1) ? "ComicUnlocked.CrossoverInfo"
-                                                                             : "ComicUnlocked.InfoPrevious";
+    const bool isOpenInOtherModes = data.IsSingleComicMode() && data.CanStartFromComicBook(world + 1);
+    return isOpenInOtherModes ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }
 
 void UIKilledBossesComicUnlocked::Update() {
@@ -71,6 +77,7 @@ void UIKilledBossesComicUnlocked::Update() {
         OnSubmit();
 }
 
+// Goes back to the desk, or after a win on to the end of the book.
 void UIKilledBossesComicUnlocked::OnSubmit() {
     if (IsAboveDesk()) {
         DeskPanel& desk = *UIRoot::Get()->DeskPanel();

@@ -23,23 +23,34 @@ public:
     FIELDS(graphicsRoot, textTip, tipNumberText, tipSprites, tipImage, playGamePanel, nextPage)
 
     void Enabled() override {
-        GameData& data = *GameData::FindInstance();
-        graphicsRoot->SetActive(IsWelcome(data));
-        if (!graphicsRoot->IsActiveSelf()) return;
-        data.lastSeenTipIndex = (data.lastSeenTipIndex % int(std::size(kTipOrder)) + 1) % int(std::size(kTipOrder));
-        const int tip = kTipOrder[data.lastSeenTipIndex];
-        textTip->text = LocalizedText(Join("MainMenu.Desk.Tip", tip));
-        tipNumberText->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", tip);
-        tipImage->sprite = tipSprites.at(std::min(tipSprites.size(), size_t(tip)) - 1);
+        const bool isWelcome = IsWelcome();
+        graphicsRoot->SetActive(isWelcome);
+        if (isWelcome) ShowTip(TakeNextTip());
     }
 
 private:
-    bool IsWelcome(const GameData& data) const {
+    bool IsWelcome() const {
         const World& world = *World::FindInstance();
+        const GameData& data = *GameData::FindInstance();
         if (data.gameMode == GameData::GameMode::Hard || world.isTutorial) return false;
         const int story = int(data.lastStoryVariantIdx);
         if (playGamePanel) return story >= 0;
-        return nextPage || (world.worldIndex < kEpilogue && story > kStoryAtFirstEnd[world.worldIndex]);
+        if (nextPage) return true;
+        return world.worldIndex < kEpilogue && story > kStoryAtFirstEnd[world.worldIndex];
+    }
+
+    // Returns the number of the tip after the one that was seen last. After the last tip comes the first one.
+    static int TakeNextTip() {
+        constexpr int kCount = std::size(kTipOrder);
+        int& seen = GameData::FindInstance()->lastSeenTipIndex;
+        seen = (seen % kCount + 1) % kCount;
+        return kTipOrder[seen];
+    }
+
+    void ShowTip(int number) const {
+        textTip->text = LocalizedText(Join("MainMenu.Desk.Tip", number));
+        tipNumberText->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", number);
+        tipImage->sprite = tipSprites.at(std::min(tipSprites.size(), size_t(number)) - 1);
     }
 };
 COMPONENT(UILoadingTipPanel)

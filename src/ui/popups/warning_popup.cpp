@@ -11,6 +11,7 @@ Ref<WarningPopup> WarningPopup::Get() {
     return UIRoot::Get()->GetComponentInChildren<WarningPopup>(kInactiveToo);
 }
 
+// Shows a notice that goes by itself after `time` seconds.
 void WarningPopup::Show(std::string text, float time) {
     Object().SetActive(true);
     message->text = std::move(text);
@@ -18,20 +19,25 @@ void WarningPopup::Show(std::string text, float time) {
     secondsLeft_ = time;
 }
 
+// Shows a notice that stays until it is answered.
 void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     Object().SetActive(true);
     message->text = std::move(text);
-    ShowAnswers(savefail   ? "UI.Retry"
-                : loadfail ? "MainMenu.MainPanel.Continue"
-                           : "",
-                savefail ? "ControlMapper.Cancel" : "");
+    if (savefail)
+        ShowAnswers("UI.Retry", "ControlMapper.Cancel");
+    else if (loadfail)
+        ShowAnswers("MainMenu.MainPanel.Continue", "");
+    else
+        ShowAnswers("", "");
     locked = true;
     saveFail_ = savefail;
     HoldInput();
 }
 
 void WarningPopup::Update() {
-    if (!locked && (secondsLeft_ -= Time::Delta()) < 0) close();
+    if (locked) return;
+    secondsLeft_ -= Time::Delta();
+    if (secondsLeft_ < 0) close();
 }
 
 void WarningPopup::Accept() {

@@ -10,14 +10,19 @@ public:
 
     void Update() override {
         const InputKind device = UIButtons::DeviceInUse();
-        if (std::exchange(shownDevice_, device) == device) return;
-        const std::string& button = device == InputKind::Pad ? onPad : onKeyboard;
-        const bool isBlank = device == InputKind::Touch || button.empty();
-        bool hasPicture = false;
-        GetComponent<Label>()->text = isBlank ? "" : CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, {});
+        if (device == shownDevice_) return;
+        shownDevice_ = device;
+        GetComponent<Label>()->text = PictureFor(device);
     }
 
 private:
+    std::string PictureFor(InputKind device) const {
+        const std::string& button = device == InputKind::Pad ? onPad : onKeyboard;
+        if (device == InputKind::Touch || button.empty()) return "";
+        bool hasPicture = false; // without one the button's name is returned
+        return CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, {});
+    }
+
     std::optional<InputKind> shownDevice_;
 };
 COMPONENT(ButtonPicture)

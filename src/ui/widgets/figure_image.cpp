@@ -7,6 +7,7 @@ COMPONENT(FigureImage)
 namespace {
 constexpr float kBlankPart = 0.05f; // world units: a blank picture is one pixel, somewhere on its sheet
 
+// Returns the sketch of a sprite, or the sprite itself if nobody has drawn one.
 const Sprite& PencilTwinOf(const Sprite& sprite) {
     static std::string name; // keeps its memory from call to call
     name.assign(sprite.name).append("@sketch");
@@ -14,40 +15,28 @@ const Sprite& PencilTwinOf(const Sprite& sprite) {
 }
 }
 
-// Asks each object's own switch, because nothing in a template is active.
+// Lists the sprites that can be seen of an object and all below it. Each object's own switch is asked, because nothing
+// in a template is active.
 void FigureImage::CollectParts(const SceneObject& object, size_t figure) {
     if (!object.IsActiveSelf()) return;
     object.VisitComponents<SpriteRenderer>([&](const SpriteRenderer& renderer) {
-        if (renderer.IsEnabled() && renderer.sprite && renderer.color.a * renderer.materialColor.a > 0)
-            parts_.push_back({&renderer, figure, parts_.size()});
+        const bool isSeen = renderer.IsEnabled() && renderer.sprite && renderer.color.a * renderer.materialColor.a > 0;
+        if (isSeen) parts_.push_back({&renderer, figure, parts_.size()});
     });
     object.EachChild([&](const SceneObject& child) { CollectParts(child, figure); });
 }
 
+// Draws what can be seen of all figures, from back to front, around the widget's middle.
 void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
-    parts_.clear();
-    for (size_t i = 0; i < figures.size(); ++i)
-        if (figures[i]) CollectParts(*figures[i], figures.size() - i); // the first figure stands in front
-    std::ranges::sort(parts_, {},
-                      [](const Part& part) { return std::tuple(part.figure, part.renderer->order, part.number); });
-
-    Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
-    for (const Part& part : parts_) {
-        const Rect& area = part.renderer->sprite->area;
-        if (area.width < kBlankPart) continue;
-        for (float x : {area.x, area.x + area.width})
-            for (float y : {area.y, area.y + area.height}) {
-                const Vec3 corner = part.renderer->Object().World().ToWorld({x, y});
-                least = {std::min(least.x, corner.x), std::min(least.y, corner.y)};
-                most = {std::max(most.x, corner.x), std::max(most.y, corner.y)};
-            }
-    }
-    const Vec2 covered = most - least, middle = (least + most) / 2;
-    if (covered.x <= 0 || covered.y <= 0) return;
+    FindParts();
+    const Area covered = CoveredArea();
+    const Vec2 size = covered.most - covered.least;
+    if (size.x <= 0 || size.y <= 0) return;
     const Rect box = GetRect().Local();
-    const float zoom =
-        halfHeight > 0 ? box.height / (2 * halfHeight) : std::min(box.width / covered.x, box.height / covered.y);
+    const float zoomThatFits = std::min(box.width / size.x, box.height / size.y);
+    const float zoom = halfHeight > 0 ? box.height / (2 * halfHeight) : zoomThatFits;
 
+    const Vec2 middle = (covered.least + covered.most) / 2;
     const auto onScreen = [&](Vec2 way) { return (place.xAxis * way.x + place.yAxis * way.y) * zoom; };
     for (const Part& part : parts_) {
         const SpriteRenderer& renderer = *part.renderer;
@@ -60,4 +49,30 @@ void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
         shade.a *= alpha;
         painter.Draw(inPencil ? PencilTwinOf(*renderer.sprite) : *renderer.sprite, shown, shade, material.Get());
     }
+}
+
+// Lists the sprites of all figures from back to front. The first figure stands in front.
+void FigureImage::FindParts() {
+    parts_.clear();
+    for (size_t i = 0; i < figures.size(); ++i)
+        if (figures[i]) CollectParts(*figures[i], figures.size() - i);
+    std::ranges::sort(parts_, {},
+                      [](const Part& part) { return std::tuple(part.figure, part.renderer->order, part.number); });
+}
+
+// Returns the area of the world that the sprites cover.
+FigureImage::Area FigureImage::CoveredArea() const {
+    Area covered{{INFINITY, INFINITY}, {-INFINITY, -INFINITY}};
+    for (const Part& part : parts_) {
+        const Rect& drawn = part.renderer->sprite->area;
+        if (drawn.width < kBlankPart) continue;
+        const Placement& inWorld = part.renderer->Object().World();
+        for (const Vec2 corner :
+             {drawn.Min(), drawn.Max(), Vec2(drawn.x, drawn.Max().y), Vec2(drawn.Max().x, drawn.y)}) {
+            const Vec3 point = inWorld.ToWorld(corner);
+            covered.least = {std::min(covered.least.x, point.x), std::min(covered.least.y, point.y)};
+            covered.most = {std::max(covered.most.x, point.x), std::max(covered.most.y, point.y)};
+        }
+    }
+    return covered;
 }

@@ -16,8 +16,14 @@ public:
 private:
     struct Part {
         const SpriteRenderer* renderer;
-        size_t figure, number;
+        size_t figure; // the highest one stands in front
+        size_t number; // in which the part was found
     };
+    struct Area {
+        Vec2 least, most; // its corners, in the world
+    };
+    void FindParts();
+    Area CoveredArea() const;
     void CollectParts(const SceneObject& object, size_t figure);
 
     std::vector<Part> parts_; // valid only while painting

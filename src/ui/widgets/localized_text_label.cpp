@@ -20,6 +20,7 @@ bool IsHeroFemale() {
     return hero && hero->GetMPAdjustedChosenGender() != 0;
 }
 
+// Shows pictures in place of the names of actions, except while developers hide all buttons.
 void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
     CommonTools::ShowActionGlyphs(label, text, {});
     Ref<GameData> profile = GameData::FindInstance();
@@ -27,15 +28,28 @@ void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
         label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
+// Returns "he" or "she" of "he/she". Whatever comes after a second stroke is left out.
+std::string WordForHero(std::string_view choice) {
+    const size_t stroke = choice.find('/');
+    if (!IsHeroFemale()) return std::string(choice.substr(0, stroke));
+    const std::string_view hers = choice.substr(stroke + 1);
+    return std::string(hers.substr(0, hers.find('/')));
+}
+
 // Converts to upper case, independent of the locale.
 std::string UpperCase(const std::string& text) {
     static const locale_t everyLetter = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     locale_t before = uselocale(everyLetter);
-    std::wstring letters(text.size(), L'\0');
-    letters.resize(std::min(std::mbstowcs(letters.data(), text.c_str(), letters.size()), letters.size()));
+
+    std::wstring letters(text.size(), L'\0'); // in which each letter has one character, whatever its language
+    const size_t letterCount = std::mbstowcs(letters.data(), text.c_str(), letters.size());
+    letters.resize(std::min(letterCount, letters.size())); // a broken text has a huge count
     for (wchar_t& letter : letters) letter = wchar_t(std::towupper(wint_t(letter)));
-    std::string upper(letters.size() * 4 + 1, '\0');
-    upper.resize(std::min(std::wcstombs(upper.data(), letters.c_str(), upper.size()), upper.size()));
+
+    constexpr size_t kMostBytes = 4; // of a letter
+    std::string upper(letters.size() * kMostBytes + 1, '\0');
+    const size_t byteCount = std::wcstombs(upper.data(), letters.c_str(), upper.size());
+    upper.resize(std::min(byteCount, upper.size()));
     uselocale(before);
     return upper;
 }
@@ -54,10 +68,16 @@ void LocalizedTextLabel::Enabled() {
     if (hasGenderText) UpdateText(); // somebody else may play by now
 }
 
+// Shows the key's text as the fields ask for it.
 void LocalizedTextLabel::UpdateText() {
-    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText);
+    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText); // which notes whether it has any
     if (replaceValue) CommonTools::ReplaceAll(text, "[#V]", std::to_string(value));
     if (changeToUppercase) text = UpperCase(text);
+    Write(text);
+}
+
+// Shows the text on the first label that there is.
+void LocalizedTextLabel::Write(const std::string& text) {
     if (!textObject) textObject = GetComponent<Text>();
     if (!worldTextObject) worldTextObject = GetComponent<WorldText>();
     if (!canvasTextObject) canvasTextObject = GetComponent<RichText>();
@@ -72,34 +92,35 @@ void LocalizedTextLabel::UpdateText() {
 }
 
 std::string LocalizedTextLabel::AdjustGender(std::string text) {
-    bool found;
-    return AdjustGender(std::move(text), found);
+    bool hasChoice;
+    return AdjustGender(std::move(text), hasChoice);
 }
 
+// Puts the right word in place of each [he/she]. `found` becomes true if there is any.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] != '[') continue;
-        size_t end = FindMatchingBrace(text, i);
+    for (size_t start = 0; start < text.size(); ++start) {
+        if (text[start] != '[') continue;
+        const size_t end = FindMatchingBrace(text, start);
         if (end == std::string::npos) {
             if (FirstTime(text)) LogWarning("A bracket is open in the text ", text);
             return text;
         }
-        std::string_view inside = std::string_view(text).substr(i + 1, end - i - 1);
-        size_t his = inside.find('/');
-        if (his == std::string_view::npos) continue;
-        std::string_view hers = inside.substr(his + 1);
-        hers = hers.substr(0, hers.find('/'));
-        const std::string chosen(IsHeroFemale() ? hers : inside.substr(0, his));
-        text.replace(i, end - i + 1, chosen);
+        const std::string_view inside = std::string_view(text).substr(start + 1, end - start - 1);
+        const bool isChoice = inside.find('/') != std::string_view::npos;
+        if (!isChoice) continue;
+        const std::string word = WordForHero(inside);
+        text.replace(start, end - start + 1, word);
         found = true;
     }
     return text;
 }
 
+// Returns where the bracket is closed that is opened at `startIndex`, or npos. There may be others inside.
 size_t LocalizedTextLabel::FindMatchingBrace(std::string_view text, size_t startIndex) {
     int depth = 0;
     for (size_t i = startIndex; i < text.size(); ++i) {
-        depth += text[i] == '[' ? 1 : text[i] == ']' ? -1 : 0;
+        if (text[i] == '[') ++depth;
+        if (text[i] == ']') --depth;
         if (depth == 0) return i;
     }
     return std::string_view::npos;

@@ -30,6 +30,9 @@ public:
 
     void Start() override;
     void Enabled() override;
+
+private:
+    void Write(const std::string& text);
 };
 
 // Returns a key's text in the chosen language, with [he/she] resolved.

@@ -11,16 +11,18 @@ public:
     void Created() override { Update(); }
     void Update() override {
         const std::string_view sheet = CommonTools::GetPlatformButtonsSpriteAssetName();
-        if (const Ref<RichText> glyphText = GetComponent<RichText>();
-            glyphText && std::exchange(shown_, sheet) != sheet)
-            glyphText->text = Join("<sprite=\"", sheet, "\" index=", index, ">");
+        const Ref<RichText> label = GetComponent<RichText>();
+        if (!label || sheet == shownSheet_) return;
+        shownSheet_ = sheet;
+        label->text = Join("<sprite=\"", sheet, "\" index=", index, ">");
     }
 
 private:
-    std::string_view shown_;
+    std::string_view shownSheet_;
 };
 COMPONENT(PlatformDependantUIElement)
 
+// The same at a place of its own.
 class PlatformDependantUIIcon : public PlatformDependantUIElement {
 public:
     Vec2 defaultPosition;

@@ -8,15 +8,18 @@
 
 COMPONENT(Portrait)
 
+// A portrait that is made for this book goes before one for all books.
 Ref<SceneObject> Portrait::Find(DamageSource source, int worldIndex) {
-    Ref<SceneObject> found;
-    for (const Ref<SceneObject>& entry : PrefabReference::GetPrefab("Portraits")->Children()) {
-        const Ref<Portrait> uses = entry->GetComponent<Portrait>();
-        if (entry->name != ::NameOf(source) && !(uses && std::ranges::count(uses->sources, source))) continue;
-        if (uses && uses->book == worldIndex + 1) return entry;
-        if (!uses || uses->book == 0) found = entry;
+    Ref<SceneObject> ofAnyBook;
+    for (const Ref<SceneObject>& portrait : PrefabReference::GetPrefab("Portraits")->Children()) {
+        const Ref<Portrait> uses = portrait->GetComponent<Portrait>();
+        const bool isHis =
+            portrait->name == ::NameOf(source) || (uses && std::ranges::count(uses->sources, source) > 0);
+        if (!isHis) continue;
+        if (uses && uses->book == worldIndex + 1) return portrait;
+        if (!uses || uses->book == 0) ofAnyBook = portrait;
     }
-    return found;
+    return ofAnyBook;
 }
 
 // A boss has the name that its health bar shows.

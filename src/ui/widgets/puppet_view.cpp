@@ -3,6 +3,7 @@
 #include "ui/widgets/figure_image.h"
 
 namespace {
+// Returns the pictures of a screen in which puppets are shown.
 std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
     std::vector<Ref<FigureImage>> pictures = screen.GetComponentsInChildren<FigureImage>(kInactiveToo);
     std::erase_if(pictures, [](const Ref<FigureImage>& picture) { return picture->Name() != "PlayerRender"; });
@@ -10,6 +11,7 @@ std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
 }
 }
 
+// Shows the puppets on a screen. Two of them are seen from farther away, with `coopView` as half the height.
 void PuppetView::Show(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets, float coopView) {
     for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
         picture->figures = puppets;
@@ -17,6 +19,7 @@ void PuppetView::Show(const SceneObject& screen, const std::vector<Ref<SceneObje
     }
 }
 
+// Sets size and place of the puppets' picture.
 void PuppetView::Place(const SceneObject& screen, float size, Vec2 anchoredPosition) {
     for (const Ref<FigureImage>& picture : PlayerRendersOf(screen)) {
         picture->GetRect().SetSize({size, size});

@@ -27,13 +27,16 @@ void ButtonHighlightFix::PointerEntered(const Pointer&) {
     if (isForKeys && !widget.isChosenByClick) widget.Select();
 }
 
+// A button that keys have left is highlighted no more, even while the mouse still lies on it.
 void ButtonHighlightFix::Deselected() {
-    if (Ref<Selectable> widget = GetComponent<Selectable>()) widget->PointerLeft({});
+    if (const Ref<Selectable> widget = GetComponent<Selectable>()) widget->PointerLeft({});
 }
 
+// Holding a button turns one page only.
 void BumpersSelection::Update() {
     const float input = GameMaster::GetAxisRaw(Axis());
-    if (input != 0 && previousAxisInput == 0) CallAll(input > 0 ? onTriggerRight : onTriggerLeft, *this);
+    const bool isNewPress = input != 0 && previousAxisInput == 0;
+    if (isNewPress) CallAll(input > 0 ? onTriggerRight : onTriggerLeft, *this);
     previousAxisInput = input;
 }
 
@@ -67,13 +70,16 @@ public:
         if (button && IsSelected(button->Object())) Highlight(button->Object());
     }
     void Disabled() override {
-        Ref<EventSystem> events = EventSystem::Current();
+        const Ref<EventSystem> events = EventSystem::Current();
+        if (!events || !button) return;
         // On a panel that is closing, the button counts as selected no more.
-        if (events && button && (!events->Selected() || IsSelected(button->Object()))) events->Select(nullptr);
+        const bool wasSelected = !events->Selected() || IsSelected(button->Object());
+        if (wasSelected) events->Select(nullptr);
     }
 };
 COMPONENT(HighlightButtonOnEnableIfSelected)
 
+// Selects a widget when it appears, if nothing else is selected.
 class SelectedByDefault : public Component {
 public:
     void Enabled() override {

@@ -4,6 +4,7 @@
 #include "engine/data/texts.h"
 #include "engine/log.h"
 
+// Returns a number as the player's language writes it: "1.5" or "1,5".
 std::string ShownNumber(double value) {
     std::string number = CommonTools::NumberText(value);
     CommonTools::ReplaceAll(number, ".", Texts::Get("DecimalMark"));

@@ -18,8 +18,8 @@ public:
 
     void Created() override { image_ = GetComponent<Image>(); }
     void LateUpdate() override {
-        image_->sprite =
-            possibleLogos.at(std::min(possibleLogos.size() - 1, Index(GameData::FindInstance()->gameMode)));
+        const size_t mode = Index(GameData::FindInstance()->gameMode);
+        image_->sprite = possibleLogos.at(std::min(possibleLogos.size() - 1, mode));
         image_->SetEnabled(bool(image_->sprite));
     }
 
@@ -40,11 +40,13 @@ public:
         const Vec2 home = Vec2(Object().LocalPosition()) - moved_;
         const float shrunk = thumbs.Object().WorldScale().y / Object().Parent()->WorldScale().y;
         const Vec2 way = thumbs.mobileView ? Vec2(shift.x, (home.y + shift.y) * shrunk - home.y) : Vec2();
-        if (std::exchange(moved_, way) != way) Object().SetLocalPosition(home + way);
+        if (way == moved_) return;
+        moved_ = way;
+        Object().SetLocalPosition(home + way);
     }
 
 private:
-    Vec2 moved_;
+    Vec2 moved_; // so far
 };
 COMPONENT(PlaceForFingers)
 

@@ -31,19 +31,32 @@ void SetClickable(const SceneObject& prompt, bool clickable) {
     prompt.GetComponent<Button>()->SetEnabled(clickable);
     prompt.GetComponent<CanvasGroup>()->blocksPointer = clickable;
 }
+
+// Returns the picture of the button that does an action. Without a key for it, the mouse may have one.
+std::string GlyphOf(int actionId, const InputPlayer& player, InputKind device) {
+    if (device == InputKind::Pad) return ButtonGlyph(actionId, player, ControllerType::Joystick);
+    const std::string key = ButtonGlyph(actionId, player, ControllerType::Keyboard);
+    return key.empty() ? ButtonGlyph(actionId, player, ControllerType::Mouse) : key;
+}
 }
 
+// Returns the hero whose player uses the menus now, because the prompts show the buttons of his device.
 Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<EventSystem> events = EventSystem::Current();
     if (!events || !session.isLocalCoOp()) return TorvexMultiplayer::GetLocalPlayer();
-    if (events->players.size() == 1) return session.players.at(size_t(events->players[0]));
-    const auto& second = session.players.at(1); // both steer: who has pressed last?
-    const bool isHis =
-        second->controller && Input::LastActive() && second->controller->LastActive() == Input::LastActive();
-    return isHis ? second : session.players.at(0);
+    const bool isWindowOfOne = events->players.size() == 1;
+    if (isWindowOfOne) return session.players.at(size_t(events->players[0]));
+
+    // Both steer, so whoever has pressed last counts.
+    const Ref<PlatformerCharacter2D>& first = session.players.at(0);
+    const Ref<PlatformerCharacter2D>& second = session.players.at(1);
+    const auto lastDevice = Input::LastActive();
+    const bool isSeconds = lastDevice && second->controller && second->controller->LastActive() == lastDevice;
+    return isSeconds ? second : first;
 }
 
+// Returns what kind of device that player has in his hands.
 InputKind UIButtons::DeviceInUse() {
     if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
@@ -54,6 +67,7 @@ bool UIButtons::IsHiddenForDevelopers() {
     return DeveloperTools::hidePlatformDependantUI && GameData::FindInstance()->BuildVersion()->GetIsNotPublicBuild();
 }
 
+// Writes a prompt anew, and forgets what a click on it did.
 void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view text, int imageIndex, int actionId,
                               int displayedValue) {
     if (!GameMaster::HasSetMainController() || IsHiddenForDevelopers()) return;
@@ -72,12 +86,15 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     RefreshButtonImage(button, imageIndex, actionId, WhoSteers());
 }
 
+// Sets a prompt of a screen, and what a click on it does.
 void UIButtons::Offer(const Ref<SceneObject>& button, const Prompt& prompt, Component& screen,
                       std::function<void()> whenClicked) {
     SetSideButton(button, prompt);
     button->GetComponent<Button>()->clicked.Add(screen, std::move(whenClicked));
 }
 
+// Shows with which button of the hero's device a prompt is pressed. `actionId` is that button's action, or kNoAction
+// for a fixed picture.
 void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageIndex, int actionId,
                                    const Ref<PlatformerCharacter2D>& hero) {
     if (IsHiddenForDevelopers()) return;
@@ -90,28 +107,28 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
     const bool isFixed = actionId == kNoAction;
     picture->SetEnabled(isFixed);
     if (isFixed) {
-        const auto& pictures = device != InputKind::Pad ? keyboardPossibleImages
-                               : isPsPad                ? ps4PossibleImages
-                                                        : possibleImages;
-        picture->sprite = pictures.at(size_t(imageIndex));
+        picture->sprite = FixedPictures(device).at(size_t(imageIndex));
         picture->SetNativeSize();
         glyph->text.clear();
-    } else if (device == InputKind::Pad) {
-        glyph->text = ButtonGlyph(actionId, *hero->controller, ControllerType::Joystick);
     } else {
-        glyph->text = ButtonGlyph(actionId, *hero->controller, ControllerType::Keyboard);
-        if (glyph->text.empty()) glyph->text = ButtonGlyph(actionId, *hero->controller, ControllerType::Mouse);
+        glyph->text = GlyphOf(actionId, *hero->controller, device);
     }
     // Wide keys, such as Space, get more room, or they would lie on the words.
     const Vec2 usual = glyph->GetRect().Size();
     picture->GetRect().SetSize({std::max(usual.x, glyph->PreferredSize().x - 2 * kKeyOverhang), usual.y});
 }
 
+const std::vector<Asset<Sprite>>& UIButtons::FixedPictures(InputKind device) const {
+    if (device != InputKind::Pad) return keyboardPossibleImages;
+    return isPsPad ? ps4PossibleImages : possibleImages;
+}
+
+// The prompt stays, but only tells something.
 void UIButtons::DisableButtonComponent(const Ref<SceneObject>& button) {
     SetClickable(*button, false);
     // A prompt that was clicked before is still selected, and the keys would do nothing.
-    if (const Ref<EventSystem> events = EventSystem::Current(); events && events->Selected() == button)
-        events->Select({});
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (events && events->Selected() == button) events->Select({});
 }
 
 void UIButtons::ActiveButton(const Ref<SceneObject>& button) {
@@ -136,6 +153,7 @@ void UIButtons::DeactivateRightButtons() {
     for (const Ref<SceneObject>& button : RightButtons) DeactivateButton(button);
 }
 
+// Adds a line that tells how often the prompt can still be used.
 void UIButtons::ActivateAdditionalTextWithCharges(const Ref<SceneObject>& button, int displayedValue) {
     Ref<SceneObject> line = button->FindChild("AdditionalInfo");
     line->SetActive(true);
@@ -146,13 +164,14 @@ void UIButtons::DeactivateAdditionalText(const Ref<SceneObject>& button) {
     if (Ref<SceneObject> line = button->FindChild("AdditionalInfo")) line->SetActive(false);
 }
 
-// Fingers are thick: the band is twice as high as the prompt.
+// Returns whether a finger there touches the prompt. Fingers are thick, so the band is twice as high as the prompt.
 bool UIButtons::CheckScreenPositionCollisionWithButton(Vec3 position, const Ref<SceneObject>& button) const {
     const Rect prompt = button->GetComponent<UiRect>()->Bounds();
     const Vec2 away = Vec2(position) - prompt.Center();
     return std::abs(away.x) < prompt.width / 2 && std::abs(away.y) < prompt.height;
 }
 
+// The prompts change when the player takes another kind of device.
 void UIButtons::Update() {
     if (!GameMaster::HasSetMainController()) return;
     if (IsHiddenForDevelopers()) DeactivateAllButtons();
@@ -160,16 +179,19 @@ void UIButtons::Update() {
     if (forFingers != mobileView) LayOut(forFingers);
 }
 
+// Prompts are larger for fingers, and those above each other stand farther apart.
 void UIButtons::LayOut(bool forFingers) {
     mobileView = forFingers;
-    const float edge = LeftButtons.at(0)->LocalPosition().y;
+    const float lowest = LeftButtons.at(0)->LocalPosition().y;
+    const float step = forFingers ? kFingerStep : -kFingerStep;
+    const float scale = forFingers ? kFingerScale : 1 / kFingerScale;
     for (const auto* side : {&LeftButtons, &RightButtons})
         for (size_t i = 0; i < side->size(); ++i) {
             SceneObject& prompt = *side->at(i);
-            Vec3 position = prompt.LocalPosition();
-            if (position.y > edge) position.y += (forFingers ? 1.f : -1.f) * kFingerStep * float(i);
-            prompt.SetLocalPosition(position);
-            SceneObject& back = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
-            back.SetLocalScale(back.LocalScale() * (forFingers ? kFingerScale : 1 / kFingerScale));
+            const Vec3 place = prompt.LocalPosition();
+            const bool standsAboveOthers = place.y > lowest;
+            if (standsAboveOthers) prompt.SetLocalPosition(place + Vec3(0, step * float(i)));
+            SceneObject& background = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
+            background.SetLocalScale(background.LocalScale() * scale);
         }
 }

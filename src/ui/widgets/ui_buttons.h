@@ -59,5 +59,6 @@ public:
     void Update() override;
 
 private:
+    const std::vector<Asset<Sprite>>& FixedPictures(InputKind device) const;
     void LayOut(bool forFingers);
 };

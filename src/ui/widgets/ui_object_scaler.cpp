@@ -7,15 +7,19 @@
 
 COMPONENT(UIObjectScaler)
 
+// Notes how the element was laid out, the first time that it is called.
 void UIObjectScaler::Awake() {
-    if (std::exchange(awaken, true)) return;
+    if (awaken) return;
+    awaken = true;
     originalScale = Object().LocalScale();
     originalPosition = Object().LocalPosition();
 }
 
+// The layout has placed an element at the lower edge only now.
 void UIObjectScaler::Start() {
-    Ref<UiRect> rect = GetComponent<UiRect>();
-    if (rect && std::abs(rect->AnchorMin().y) < 0.0001f) originalPosition = Object().LocalPosition();
+    const Ref<UiRect> rect = GetComponent<UiRect>();
+    const bool isAtLowerEdge = rect && std::abs(rect->AnchorMin().y) < 0.0001f;
+    if (isAtLowerEdge) originalPosition = Object().LocalPosition();
 }
 
 void UIObjectScaler::Update() {
@@ -23,17 +27,21 @@ void UIObjectScaler::Update() {
     if (options && options->uiScalingModifier != actualScalingValue) SetScale();
 }
 
+// Scales the element as the player wants it now, and moves it so that it stays clear of its neighbours.
 void UIObjectScaler::SetScale() {
-    if (!std::exchange(firstUsePositionSave, true)) originalPosition = Object().LocalPosition();
-    Ref<GameOptions> options = GameOptions::FindInstance();
+    if (!firstUsePositionSave) {
+        firstUsePositionSave = true;
+        originalPosition = Object().LocalPosition();
+    }
+    const Ref<GameOptions> options = GameOptions::FindInstance();
     if (!options) return;
     actualScalingValue = options->uiScalingModifier;
     const float part = float(actualScalingValue) / float(sliderSteps);
     actualScale = originalScale + (maxScale - originalScale) * part;
     if (negativeScale) actualScale.x = -actualScale.x;
     Object().SetLocalScale(actualScale);
-    if (maxXOffset != 0 || maxYOffset != 0) // else the player may have moved it
-        Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
+    const bool isMovedToo = maxXOffset != 0 || maxYOffset != 0; // else its place may be the player's own choice
+    if (isMovedToo) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
 }
 
 // Keeps a widget, or all widgets of a canvas, away from the edges of a screen that cuts them off.
@@ -46,9 +54,9 @@ public:
         if (!GameMaster::IsSafeArea90Required) return;
         const bool isRight = overrideIsRight || Name().find("01") != std::string::npos;
         const Vec3 inward{isRight ? -45.f : 45.f, isBottom ? 25.f : -25.f};
-        for (const Ref<SceneObject>& widget :
-             GetComponent<Canvas>() ? Object().Children() : std::vector{Ref<SceneObject>(Object())})
-            widget->SetLocalPosition(widget->LocalPosition() + inward);
+        std::vector<Ref<SceneObject>> widgets{Object()};
+        if (GetComponent<Canvas>()) widgets = Object().Children();
+        for (const Ref<SceneObject>& widget : widgets) widget->SetLocalPosition(widget->LocalPosition() + inward);
     }
 };
 COMPONENT(SafeAreaAdjustment)
