@@ -29,6 +29,7 @@ void Cutscene::HidePrompts() {
     if (UIRoot::Get() && UIRoot::Get()->UIButtons()) UIRoot::Get()->UIButtons()->DeactivateAllButtons();
 }
 
+// Makes puppets of the heroes that stand still, and shows them on the screen.
 std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, float sideShift) {
     constexpr bool kMotionless = true, kFaceLeft = false, kSecondFacesOtherWay = false;
     constexpr float kScale = 0.87f;

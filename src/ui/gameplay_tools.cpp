@@ -160,6 +160,7 @@ void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
     }
 }
 
+// Selects the first button of a screen that is just opening.
 Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent) {
     co_await EndOfFrame();
     while (!EventSystem::Current()) co_await NextFrame(); // a notice in front of the screen waits for its answer
@@ -208,6 +209,7 @@ void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flaw
     if (hasBeenChallenged) PayChallenge(killedBoss, *drops);
 }
 
+// Shows the victory banner. With `killedBoss` it also raises what he drops.
 void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SceneObject>& banner = GameMaster::gm->inGameUi->bossVictoryGui;
     banner->SetActive(true);

@@ -40,6 +40,7 @@ Ref<Component> UIRoot::FindPanel(std::string_view className) const {
     return FindExactly(*wanted, Object());
 }
 
+// From now on the mouse selects every button at which it points, as keys do.
 void UIRoot::Created() {
     instance = *this;
     for (const Ref<Button>& button : GetComponentsInChildren<Button>(kInactiveToo))

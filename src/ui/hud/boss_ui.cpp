@@ -86,6 +86,7 @@ void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, c
     if (canChallengeBoss) OfferHarderFight();
 }
 
+// Offers a prompt that chooses the harder fight.
 void BossUI::OfferHarderFight() {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Prompt taunt{"Taunt", kTauntImage, Input::Find(kTauntAction)->id};

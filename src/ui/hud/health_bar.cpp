@@ -29,6 +29,7 @@ void HealthBar::Enabled() {
     HealthRegen(false);
 }
 
+// A bar that hides comes and goes with time. Both its animators warn while little health is left.
 void HealthBar::Update() {
     healthBarTimer += Time::Delta();
     StayWhileItMatters();

@@ -99,6 +99,7 @@ void InGameUI::AnnounceChallenges() {
     if (isAnnounced) OpenChallengeBanner(newest);
 }
 
+// Announces how a challenge has ended.
 void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcome) {
     displayedLastFrameChallengeToBeRewarded = outcome;
     bannerTimeLeft_ = outcome.challengeFailed ? kFailureBannerTime : kSuccessBannerTime;

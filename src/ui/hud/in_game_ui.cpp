@@ -105,6 +105,7 @@ void PlaceInkPanel(const Text& ink) {
 }
 }
 
+// Notes which widgets are the HUD's own, before touch controls take over their counters.
 void InGameUI::Created() {
     if (GameMaster::gm) GameMaster::gm->inGameUi = *this;
     for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
@@ -120,6 +121,7 @@ void InGameUI::Translate() {
     if (displayedLastFrameChallengeToBeRewarded) WriteChallengeBanner();
 }
 
+// Begins without banners, and with the heroes' health.
 void InGameUI::Start() {
     for (const Ref<SceneObject>& banner : potionInterfaceObjects) SetVisible(banner, false);
     for (const Ref<SceneObject>& banner : npcChallengesInteraceObjects) SetVisible(banner, false);
@@ -149,6 +151,7 @@ void InGameUI::ListPencilStrokes() {
     for (const Ref<SceneObject>& strokes : comboSketchAdd1) std::erase(sketchAdd1List, strokes);
 }
 
+// Shows what may have changed since the last frame.
 void InGameUI::Update() {
     if (!GameMaster::HasSetMainController()) return;
     const bool isForTwo = SessionData::FindInstance()->IsCoOp();
@@ -171,6 +174,7 @@ void InGameUI::Update() {
     AnnounceChallenges();
 }
 
+// Ink and gold count up to what the heroes have.
 void InGameUI::CountInk() {
     CountToward(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
     CountToward(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
@@ -305,6 +309,7 @@ void InGameUI::RefreshMultiKillUi(int killedEnemies) {
     ShowMultiKills(killedEnemies);
 }
 
+// Shows the number, whose time begins anew.
 void InGameUI::ShowMultiKills(int killedEnemies) {
     multiKillUiActiveTime = kMultiKillTime;
     if (!multiKillUi) return;

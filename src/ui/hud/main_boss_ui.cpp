@@ -118,6 +118,7 @@ void MainBossUI::Hide() {
     Cutscene::HidePrompts();
 }
 
+// The next book finds the page as it was before this one.
 void MainBossUI::Disabled() {
     BossUI::Disabled();
     PuppetView::DestroyAll(puppets);

@@ -56,6 +56,7 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
+// Shows an item. `toCompare` is one that the hero may pick up instead of it.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& toCompare, const Hero& player) {
     DeactivateDisplayedValue();
     displayedItem = item;

@@ -66,6 +66,7 @@ void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon
     TellHowToChoose(player);
 }
 
+// Tells how to choose the slot, with the button of the hero's device.
 void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
     const bool isTouched = player->controller && DeviceOf(*player->controller) == InputKind::Touch;
     const char* hint = isTouched ? "ControlMapper.TapSlot" : "ControlMapper.ChangeSlot";
@@ -103,6 +104,7 @@ void WeaponsComparePanel::ChooseSlot(int slotIndex, bool isRemoteCall) {
         widget->RefreshUI();
 }
 
+// No slot is shown until a window fills it.
 void WeaponsComparePanel::Enabled() {
     empty->SetActive(false);
     ShowCard(slot1, false);
@@ -114,6 +116,7 @@ void WeaponsComparePanel::Disabled() {
     for (const Ref<InputPlayer>& player : Input::Players()) player->SetApart(kChoosesSlot, {});
 }
 
+// Shows which of the guns an offered one would replace.
 void WeaponsComparePanel::Update() {
     const PlatformerCharacter2D* hero = ShownHero();
     if (!hero) return;

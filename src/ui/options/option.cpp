@@ -268,6 +268,7 @@ int Option::Most() const {
     return count ? count() - 1 : most;
 }
 
+// Returns the value after that many steps.
 int Option::After(int steps) const {
     const int value = get() + steps;
     const int last = Most();

@@ -80,6 +80,7 @@ void OptionsPanel::Enabled() {
     SetDefaultTexts();
 }
 
+// Listens to the buttons that turn the pages, and follows the device in the player's hands.
 void OptionsPanel::Update() {
     if (!EventSystem::Current()) return; // a notice lies over the page
     if (MainMenu::WasCancelPressed()) return GoBack();

@@ -71,6 +71,7 @@ const char* UIKilledBossesComicUnlocked::InfoKey() const {
     return isOpenInOtherModes ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }
 
+// Any of the usual buttons closes the page, once it could be read.
 void UIKilledBossesComicUnlocked::Update() {
     if (ReadingTime::IsRunning()) return;
     if (MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading)
