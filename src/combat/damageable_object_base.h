@@ -178,10 +178,11 @@ private:
 
     // The steps of a hit.
     void PlayHitSounds();
-    int Scale(int damage, const DamageInfo& info) const;
-    void PassOn(int damage, Vec3 velocity, DamageInfo info, float pushForceModifier);
+    float CriticalFactor() const;
+    void HitWhole(int healthTaken, Vec3 velocity, DamageInfo info, float pushForceModifier);
     void ShowHitNumber(int damage, const DamageInfo& info);
     void ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const;
+    void ReactToHit(int damage, const DamageInfo& info);
     void PlayHitAnimation(const DamageInfo& info);
     static void StartHitAnimation(Animator& figure);
 
@@ -194,19 +195,25 @@ private:
     void UpdateStun();
     void DestroyAfterDeathScene();
 
+    // Status effects.
     void ShowEffect(Effect effect) const;
     void ShowPoison(bool poisoned);
-    std::vector<Ref<Component>> heldParts_; // by frost or a stun
+    void Freeze(float duration, Powers power);
+    void Thaw();
+    void FollowFrost();
+    void BeginStun(float seconds);
+    void EndStun();
     void HideStars();
+    void HoldComponents();
+    void ReleaseComponents();
+    void HoldAnimators();
 
     // The steps of dying.
-    void Reward(const Ref<PlatformerCharacter2D>& killer);
-    void Drop(const Ref<PlatformerCharacter2D>& killer);
-    void ShowDeath() const;
     void FallApart();
     void ReleaseBar();
 
     std::array<Ref<SceneObject>, kEffects> effects_; // templates
+    std::vector<Ref<Component>> heldParts_;          // that frost or a stun has switched off
     std::vector<Flashing> flashing_;
     bool wasDestroyed_ = false;
     Ref<SoundEventEmitter> impact_;

@@ -10,9 +10,10 @@ public:
         for (const Ref<SceneObject>& crack : cracks) crack->SetActive(false);
     }
 
+    // With three cracks the second one appears when a third of the health is lost.
     void OnDamage() override {
-        const float lost = 1 - GetComponent<DamageableObjectBase>()->getHealthPercentage();
-        for (size_t i = 0; i < cracks.size(); ++i) cracks[i]->SetActive(lost > float(i) / float(cracks.size()));
+        const float lostHealth = 1 - GetComponent<DamageableObjectBase>()->getHealthPercentage();
+        for (size_t i = 0; i < cracks.size(); ++i) cracks[i]->SetActive(lostHealth > float(i) / float(cracks.size()));
     }
 };
 COMPONENT(BreakableWall)

@@ -6,11 +6,13 @@ void DealDamageOnContact::Start() {
     damageCollider2D = GetComponent<Collider>();
 }
 
+// Hurts the hero who has come in, once.
 void DealDamageOnContact::TriggerEntered(const Ref<Collider>& other) {
     hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger";
     if (!hitPlayer) return;
     other->GetComponentInParent<PlatformerCharacter2D>()->DamagePlayer(attackDamage, damageVelocity, damageInfo);
-    if (!damageCollider2D) Start(); // what is made on top of a hero touches it before its first frame
+    // What is made on top of a hero touches it before its Start.
+    if (!damageCollider2D) damageCollider2D = GetComponent<Collider>();
     if (blockAfterDamage) damageCollider2D->SetEnabled(false);
 }
 COMPONENT(DealDamageOnContact)

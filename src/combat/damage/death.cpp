@@ -26,37 +26,99 @@
 namespace {
 constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
 
-void ShowDying(const DamageableObjectBase& it) {
+// The first hero who hit it has the kill in his combo, unless he has fallen or left since.
+void DecideWhoseCombo(DamageableObjectBase& dead, const PlatformerCharacter2D& killer) {
+    const bool isFirstHeroHere = dead.comboSystem && IsInPlay(dead.comboSystem->player);
+    if (!isFirstHeroHere) dead.comboSystem = killer.comboSystem;
+}
+
+void AddToCombo(const DamageableObjectBase& dead) {
+    if (dead.comboSystem && !dead.comboSystem->comboDisabled)
+        dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
+}
+
+// Each kill charges the killer's powers. Grenades come back by kills only with an item.
+void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hit) {
+    const bool doGrenadesComeBack = ItemValue(killer, Modifier::GranadeRegen) > 0;
+    for (const Ref<SuperPower>& power : killer->superPowers) {
+        if (!power) continue;
+        const bool isGrenades = bool(As<Granades>(power.Get()));
+        if (!isGrenades || doGrenadesComeBack) power->AddCharge(hit);
+    }
+}
+
+// After every so many kills there is a potion. Only enemies with ink leave one, but in the epilogue everybody does.
+void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
+    const bool leavesPotions = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
+    const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+    if (!potions || !leavesPotions) return;
+    if (IsInEpilogue()) potions->consumableTransform2 = dead.onDeathParticlePoint; // else it comes where the ink does
+    potions->OnDestroyCustom(dead.Object(), killer);
+}
+
+void PlayDeadAnimation(const DamageableObjectBase& it) {
     if (!it.hasDeadAnimation || !it.animator) return;
     it.animator->SetEnabled(true); // frost may have stopped it
     it.animator->SetTrigger("Dead");
 }
 
-// Returns the pieces that are made for that kind of death, and how often they are taken.
-std::pair<bool CreateGibsOnDestroy::*, int> SpecialGibs(const DamageInfo& hit, const Ref<DamageEnemyOnContact>& blade) {
-    if (hit.weaponType == WeaponType::Sawgun) return {&CreateGibsOnDestroy::isMeleeGib, kSawn};
-    if (IsStrike(hit) && blade && blade->meleeGibsPossible) return {&CreateGibsOnDestroy::isMeleeGib, kCut};
-    return {&CreateGibsOnDestroy::isStompGib, hit.type == DamageType::Stomp ? kSquashed : 0};
+void ShowDeathEffect(const DamageableObjectBase& it) {
+    const Ref<CreateGibsOnDestroy> gibs = it.GetComponent<CreateGibsOnDestroy>();
+    const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
+    const Ref<ParticleSystem> effect = isTooGory ? it.fxNonGoreOnDeath : it.fxOnDeath;
+    const Vec3 place = it.onDeathParticlePoint ? it.EffectPoint() : it.Position() + Vec3(0, 1);
+    Effects::Show(effect, place, it.Object().WorldRotation());
+}
+
+// Some enemies have pieces of their own for being cut or squashed.
+enum class Pieces { Plain, Cut, Squashed };
+
+bool AreOfKind(const CreateGibsOnDestroy& gibs, Pieces kind) {
+    if (kind == Pieces::Cut) return gibs.isMeleeGib;
+    if (kind == Pieces::Squashed) return gibs.isStompGib;
+    return !gibs.isMeleeGib && !gibs.isStompGib;
+}
+
+struct PiecesOfKill {
+    Pieces kind;
+    int percent; // how often they fly in place of the plain ones
+};
+
+PiecesOfKill PiecesFor(const DamageInfo& hit, const PlatformerCharacter2D& killer) {
+    const Ref<DamageEnemyOnContact> blade = BladeOf(killer);
+    const bool isCutByBlade = IsStrike(hit) && blade && blade->meleeGibsPossible;
+    if (hit.weaponType == WeaponType::Sawgun) return {Pieces::Cut, kSawn};
+    if (isCutByBlade) return {Pieces::Cut, kCut};
+    if (hit.type == DamageType::Stomp) return {Pieces::Squashed, kSquashed};
+    return {Pieces::Plain, 0};
 }
 }
 
+// All that happens when its health is used up: heroes gain by it, it drops what it has, and dies at once or after its
+// last scene.
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const DamageSource kind = damageInfo.source;
-    if (HasTrait(kind, Trait::FinalBoss) && !isSpawn) return; // its fight goes on
+    const bool fightGoesOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (fightGoesOn) return;
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    // The first one who hit it has the kill, unless he has fallen or left since.
-    if (!comboSystem || !IsInPlay(comboSystem->player)) comboSystem = killer->comboSystem;
-    if (!isSpawn) Reward(killer);
+    DecideWhoseCombo(*this, *killer);
+    if (!isSpawn) {
+        AddToCombo(*this);
+        ChargePowers(killer, lastDamageInfo);
+    }
     if (soundDeath) soundDeath->Play(Object());
-    const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(kind);
-    if (const auto debris = GetComponent<CreateDebrisOnDestroy>(); debris && isSquashed) debris->bloodDebrisCount *= 2;
-    Drop(killer);
+    const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(damageInfo.source);
+    const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>();
+    if (blood && isSquashed) blood->bloodDebrisCount *= 2;
+    const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
+    if (ink) ink->killerPlatformerCharacter2D = killer; // it comes when the object is destroyed
+    DropPotion(*this, killer);
 
-    ShowDying(*this);
+    PlayDeadAnimation(*this);
     if (!destroyOnDeadAnimationEnd) DestroyMe();
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
@@ -64,61 +126,39 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     HeroStats::DecrementStat(StatsNames::ExecutionAfter);
     if (counted && GetComponentInChildren<InvisibleObject>())
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
-    killer->jumpCountNow = 0;
+    killer->jumpCountNow = 0; // he may jump again in the air
 }
 
-// Grenades come back by kills only with an item.
-void DamageableObjectBase::Reward(const Ref<PlatformerCharacter2D>& killer) {
-    if (comboSystem && !comboSystem->comboDisabled) comboSystem->AddHit(lastDamageInfo, counted);
-    for (const Ref<SuperPower>& power : killer->superPowers)
-        if (power && (!As<Granades>(power.Get()) || ItemValue(killer, Modifier::GranadeRegen) > 0))
-            power->AddCharge(lastDamageInfo);
-}
-
-// Drops potions now; the ink comes when the object is destroyed.
-void DamageableObjectBase::Drop(const Ref<PlatformerCharacter2D>& killer) {
-    const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
-    if (ink) ink->killerPlatformerCharacter2D = killer;
-    const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
-    const bool isEpilogue = IsInEpilogue(); // where everybody may leave one
-    if (!potions || isSpawn || isBoss || (!ink && !isEpilogue)) return;
-    if (isEpilogue) potions->consumableTransform2 = onDeathParticlePoint;
-    potions->OnDestroyCustom(Object(), killer);
-}
-
+// Removes the object with its effects: when it is killed, after its last scene, or when it is taken away alive.
 void DamageableObjectBase::DestroyMe() {
-    if (waitForAllChildsToDie || std::exchange(wasDestroyed_, true)) return;
+    if (waitForAllChildsToDie || wasDestroyed_) return;
+    wasDestroyed_ = true;
     Stun(false, 0);
-    ShowDeath();
-    if (!isDead) ShowDying(*this); // it is taken away without a kill
+    ShowDeathEffect(*this);
+    const bool isTakenAwayAlive = !isDead;
+    if (isTakenAwayAlive) PlayDeadAnimation(*this);
     FallApart();
-    Destroy(objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref<SceneObject>(Object()), destructionDelay);
+    const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
+    Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-void DamageableObjectBase::ShowDeath() const {
-    const Ref<CreateGibsOnDestroy> gibs = GetComponent<CreateGibsOnDestroy>();
-    const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
-    Effects::Show(isTooGory ? fxNonGoreOnDeath : fxOnDeath,
-                  onDeathParticlePoint ? EffectPoint() : Position() + Vec3(0, 1), Object().WorldRotation());
-}
-
-// Tells all listeners of the end, but only one of those that make it fall apart.
+// Tells all components of the end, but only one of those that throw pieces.
 void DamageableObjectBase::FallApart() {
-    const Ref<PlatformerCharacter2D> hero = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
-    const auto [isSpecial, chance] = SpecialGibs(lastDamageInfo, BladeOf(*hero));
-    Ref<CreateGibsOnDestroy> chosen = GetComponent<CreateGibsOnDestroy>();
-    std::vector<Ref<CreateGibsOnDestroy>> special;
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
+    const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
+    Ref<CreateGibsOnDestroy> chosen = GetComponent<CreateGibsOnDestroy>(); // unless a plain or a special one is found
+    std::vector<Ref<CreateGibsOnDestroy>> fitting;
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {
+        if (!listener) continue;
         CreateGibsOnDestroy* gibs = dynamic_cast<CreateGibsOnDestroy*>(listener.Get());
-        if (!gibs) {
-            if (listener) listener->OnDestroyCustom();
-        } else if (gibs->*isSpecial) {
-            special.push_back(*gibs);
-        } else if (!gibs->isMeleeGib && !gibs->isStompGib) {
+        if (!gibs)
+            listener->OnDestroyCustom();
+        else if (AreOfKind(*gibs, Pieces::Plain))
             chosen = *gibs;
-        }
+        else if (AreOfKind(*gibs, special.kind))
+            fitting.push_back(*gibs);
     }
-    if (chance > 0 && !special.empty() && Rolls(chance)) chosen = RandomOf(special);
+    if (!fitting.empty() && Rolls(special.percent)) chosen = RandomOf(fitting);
     if (chosen) chosen->OnDestroyCustom();
 }

@@ -16,77 +16,93 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kThreat = 5;       // that an elite adds to its room
-constexpr Vec2 kFirstCell{0, 3}; // where a comic book begins
-constexpr float kNearIt = 2.02f; // cells
+constexpr int kThreatOfElite = 5; // that it adds to its room
+constexpr Vec2 kFirstCell{0, 3};  // where a comic book begins
+constexpr float kNearIt = 2.02f;  // cells
 
 template <class Test> bool AnyHero(Test test) {
     return std::ranges::any_of(SessionData::FindInstance()->activePlayers, test);
 }
+
+// The audience of a stream may have voted for an elite in every room. A hero carries its votes like items.
 bool IsAudienceAskingForElites() {
     return AnyHero([](const auto& hero) { return ItemValue(hero, Modifier::StreamBonusChallengeEveryRoomEilte) > 0; });
 }
-}
 
-int EliteChance(DamageSource kind) {
+int EliteChance(DamageSource kind) { // percent
     return DamageInfo::IsBasicEnemy(kind) ? 3 : 6;
 }
 
-int EliteHealth(int health, float modifier, int worldIndex, bool isRhythmBased) {
-    return int(std::min(isRhythmBased ? (modifier + 1) / 2 : modifier, float(5 - worldIndex)) * float(health));
+bool MayBecomeElite(const DamageableObjectBase& enemy) {
+    const bool isDecided = enemy.isElite || enemy.isIsEliteDefined;
+    const bool isOfKindWithElites = enemy.eliteHealthModifier != 1 && !enemy.isBoss;
+    // A stored run doesn't hold it, so it would be an ordinary enemy when the run goes on.
+    const bool isNotStored = bool(enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo));
+    return !isDecided && isOfKindWithElites && !enemy.isSpawn && !enemy.isNinjaContractTarget && !isNotStored;
 }
 
-bool MayRollElite(const World& world) {
-    const Level& room = *world.currentLevel;
+bool MayHaveElite(const World& world, const Level& room) {
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
-    const bool isAtTheBeginning = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
-    return room.eliteEnemiesCount == 0 && !room.hasNinjaTarget && !isAtTheBeginning && !room.HasBoss() &&
-           world.worldIndex < kEpilogue && room.hasNPC != NPCType::ChaosPackageMonster &&
-           room.hasNPC != NPCType::General;
+    const bool isWhereBookBegins = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
+    const bool isForSomethingElse = room.HasBoss() || room.hasNinjaTarget || room.hasNPC == NPCType::General ||
+                                    room.hasNPC == NPCType::ChaosPackageMonster;
+    return room.eliteEnemiesCount == 0 && !isForSomethingElse && !isWhereBookBegins && world.worldIndex < kEpilogue;
+}
+
+bool IsTooDangerousForElite(const Level& room) {
+    return room.threatLevel + kThreatOfElite > room.maxThreatLevel || room.isSketchTrapLevel ||
+           IsComboChallengeRunning();
+}
+}
+
+// An elite has several times the health of its kind, but not so many times in later books, whose enemies are tough
+// anyway. `modifier` says how many.
+int EliteHealth(int health, float modifier, int worldIndex, bool isRhythmBased) {
+    const float factor = isRhythmBased ? (modifier + 1) / 2 : modifier;
+    const float highestFactor = float(5 - worldIndex);
+    return int(std::min(factor, highestFactor) * float(health));
 }
 
 bool IsComboChallengeRunning() {
     return AnyHero([](const auto& hero) { return hero->comboSystem && hero->comboSystem->comboChallengeActive; });
 }
 
+// A step of Start. An enemy that replaces another one is an elite if that was one.
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
+    const Level& room = *world->currentLevel;
     if (!overwrittenValues) {
-        const bool isOpen = !isElite && !isIsEliteDefined && eliteHealthModifier != 1 && !isBoss && !isSpawn &&
-                            !isNinjaContractTarget &&
-                            !GetComponentInParent<IrreplaceableEnemy>(kInactiveToo) && // it isn't stored
-                            MayRollElite(*world);
-        if (isOpen) isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
-        const Level& room = *world->currentLevel;
-        if (room.threatLevel + kThreat > room.maxThreatLevel || room.isSketchTrapLevel || IsComboChallengeRunning())
-            isElite = false;
+        if (MayBecomeElite(*this) && MayHaveElite(*world, room))
+            isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
+        if (IsTooDangerousForElite(room)) isElite = false; // also one that was made as an elite
     }
     if (!isElite) return;
     MakeElite();
     MakeEliteMessage::Send(objectID);
 }
 
+// Gives it an elite's health and drops, and no hero can stomp it.
 void DamageableObjectBase::MakeElite() {
     const World& world = *World::FindInstance();
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (!overwrittenValues) Health = EliteHealth(Health, eliteHealthModifier, world.worldIndex, isRhythmBased);
+    const bool hasHealthOfElite = overwrittenValues; // taken over from the one that it replaces
+    if (!hasHealthOfElite) Health = EliteHealth(Health, eliteHealthModifier, world.worldIndex, isRhythmBased);
     ++world.currentLevel->eliteEnemiesCount;
     if (const auto drops = GetComponent<SpawnCollectiblesOnDestroy>()) drops->isElite = true;
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Neither aura nor health bar gives an invisible enemy away.
+// Gives it an elite's look. But neither aura nor health bar gives an invisible enemy away.
 void DamageableObjectEnemy::MakeEliteEnemy() {
-    const bool isSeen = !GetComponent<InvisibleObject>();
-    const Ref<SceneObject> aura = alternativeEliteEnemyBackground
-                                      ? alternativeEliteEnemyBackground
-                                      : PrefabReference::GetInstance()->eliteEnemyBackground;
+    const bool isVisible = !GetComponent<InvisibleObject>();
+    const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
+    const Ref<SceneObject> aura = alternativeEliteEnemyBackground ? alternativeEliteEnemyBackground : usualAura;
     if (!eliteEnemyBackground && aura) {
         eliteEnemyBackground = Instantiate(aura, Ref<SceneObject>(Object()));
         eliteEnemyBackground->SetPosition(BodyCenter());
-        eliteEnemyBackground->SetActive(isSeen);
+        eliteEnemyBackground->SetActive(isVisible);
     }
-    if (healthBar) healthBar->healthBarMinimumAlpha = isSeen ? 1 : 0;
+    if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
     canPlayerStomp = false;
 }

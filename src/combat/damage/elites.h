@@ -1,13 +1,6 @@
 #pragma once
-#include "common/types/damage_source.h"
-
-class World;
-
 // Elites are rare, tougher enemies, at most one in a room. The host decides which enemy is an elite.
 
-int EliteChance(DamageSource kind); // percent
 // Returns an elite's health. The factor is smaller in later comic books, whose enemies are tough anyway.
 int EliteHealth(int health, float modifier, int worldIndex, bool isRhythmBased);
-bool MayRollElite(const World& world); // whether the current room may get an elite
-
 bool IsComboChallengeRunning(); // for any hero; its enemies are never elites and are not counted

@@ -12,44 +12,64 @@ bool FightsInPair(const DamageableObjectBase& boss) {
     const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(kInactiveToo);
     return machine && machine->isDoubleBoss;
 }
+
+Ref<HealthBar> FreeBarIn(const SceneObject& bars) {
+    for (const Ref<HealthBar>& bar : bars.GetComponentsInChildren<HealthBar>(kInactiveToo))
+        if (!bar->isInUse) return bar;
+    return nullptr;
+}
+
+Ref<SceneObject> TemplateOfBar(bool isElite) {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    return isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
 }
 
 // The bar is not a child of its owner, because the owner flips and tumbles.
-void DamageableObjectBase::CreateHealthBar() {
-    if (!overwrittenValues) initialHealth = Health; // a restored enemy may be wounded
-    if (parentDamageableObjectEnemy) notDisplayHealth = true;
-    if (isBoss && !parentDamageableObjectEnemy) return TakeBossBar();
-    if (notDisplayHealth) return;
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    const Ref<SceneObject> bar =
-        isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
-    if (!bar) return;
-    Ref<SceneObject> root = Object().GetScene().Root("HealthBarsRoot");
-    if (!root) root = SceneObject::Make("HealthBarsRoot");
-    healthBar = Instantiate(bar, Position(), Rotation(0), root)->GetComponent<HealthBar>();
-    healthBar->UpdateHealth(Health, initialHealth);
-    healthBar->Object().SetActive(isElite);
-    UpdateHealthBarPosition();
+void CreateBarAbove(DamageableObjectBase& owner) {
+    const Ref<SceneObject> original = TemplateOfBar(owner.isElite);
+    if (!original) return;
+    Ref<SceneObject> allBars = owner.Object().GetScene().Root("HealthBarsRoot");
+    if (!allBars) allBars = SceneObject::Make("HealthBarsRoot");
+    const Ref<SceneObject> bar = Instantiate(original, owner.Position(), Rotation(0), allBars);
+    owner.healthBar = bar->GetComponent<HealthBar>();
+    owner.healthBar->UpdateHealth(owner.Health, owner.initialHealth);
+    bar->SetActive(owner.isElite); // that of others appears with the first hit
+    owner.UpdateHealthBarPosition();
+}
 }
 
-// A boss has the large one of the HUD, or half of it.
+// Bosses have their bar on the HUD, all others above their heads. A part of an enemy has none.
+void DamageableObjectBase::CreateHealthBar() {
+    const bool mayBeWounded = overwrittenValues; // it replaces another one
+    if (!mayBeWounded) initialHealth = Health;
+    const bool isPart = bool(parentDamageableObjectEnemy);
+    if (isPart) notDisplayHealth = true;
+    if (isBoss && !isPart)
+        TakeBossBar();
+    else if (!notDisplayHealth)
+        CreateBarAbove(*this);
+}
+
+// A boss has the large bar of the HUD, or half of it.
 void DamageableObjectBase::TakeBossBar() {
     const Ref<InGameUI> hud = Hud();
     if (!hud) return;
     const bool isPair = FightsInPair(*this);
     const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
     if (!shown) return;
-    for (const Ref<HealthBar>& bar : shown->GetComponentsInChildren<HealthBar>(kInactiveToo)) {
-        if (healthBar || (isPair && bar->isInUse)) continue;
-        healthBar = bar;
-        bar->isInUse = true;
-        bar->isHiding = false;
+    if (!healthBar) {
+        healthBar = isPair ? FreeBarIn(*shown) : shown->GetComponentInChildren<HealthBar>(kInactiveToo);
+        if (healthBar) {
+            healthBar->isInUse = true;
+            healthBar->isHiding = false;
+        }
     }
     shown->SetActive(true);
     TellBar("Visible", true);
     if (healthBar) healthBar->UpdateHealth(Health, initialHealth);
 }
 
+// Sets a flag of the animator that moves a boss's bar.
 void DamageableObjectBase::TellBar(AnimatorName flag, bool value) const {
     if (const Ref<Animator> look = healthBar ? healthBar->GetComponentInParent<Animator>(kInactiveToo) : nullptr)
         look->SetBool(flag, value);
@@ -60,31 +80,41 @@ void DamageableObjectBase::ShowHealth() const {
     if (!notDisplayHealth && healthBar) healthBar->UpdateHealth(Health, initialHealth);
 }
 
+// Moves the bar along with its owner. A boss's stays where it is, and nobody sees that of an unhurt enemy.
 void DamageableObjectBase::UpdateHealthBar() {
-    const bool isSeen = Health != initialHealth || isElite;
-    if (isSeen && !isBoss && Vec2(Position()) != Vec2(barFollowed_)) UpdateHealthBarPosition();
+    const bool isBarSeen = Health != initialHealth || isElite;
+    const bool hasMoved = Vec2(Position()) != Vec2(barFollowed_);
+    if (isBarSeen && !isBoss && hasMoved) UpdateHealthBarPosition();
 }
 
 void DamageableObjectBase::UpdateHealthBarPosition() {
     if (!healthBar) return;
     barFollowed_ = Position();
-    if (const Ref<HealthBarPositionByDirection> turned = GetComponent<HealthBarPositionByDirection>()) {
+    const Ref<HealthBarPositionByDirection> crawler = GetComponent<HealthBarPositionByDirection>();
+    if (crawler) {
+        const float angle = Object().WorldRotation().Degrees();
         const int side = Object().WorldScale().x < 0 ? -1 : 1;
-        healthBar->SetPosition(turned->SetHealthBarPositionAfterFrame(Object().WorldRotation().Degrees(), side));
+        healthBar->SetPosition(crawler->SetHealthBarPositionAfterFrame(angle, side));
         return;
     }
-    const bool isOnPoint = healthBarOnParentHitNumberPointParent && hitNumberPoint && hitNumberPoint->Parent();
-    healthBar->SetPosition((isOnPoint ? hitNumberPoint->Parent()->Position() : Position()) + barOffset_);
+    const bool followsPart = healthBarOnParentHitNumberPointParent && hitNumberPoint && hitNumberPoint->Parent();
+    const Vec3 followed = followsPart ? hitNumberPoint->Parent()->Position() : Position();
+    healthBar->SetPosition(followed + barOffset_);
 }
 
+// An enemy that turns into an elite gets another bar.
 void DamageableObjectBase::DestroyHealthBarIfElite() {
     if (isElite) ReleaseBar();
 }
 
+// Destroys an enemy's bar, and gives a boss's back to the HUD.
 void DamageableObjectBase::ReleaseBar() {
     if (!healthBar) return;
-    if (!isBoss) return Destroy(healthBar->Object());
+    if (!isBoss) {
+        Destroy(healthBar->Object());
+        return;
+    }
     healthBar->isInUse = false;
-    if (FightsInPair(*this)) return; // the other one still fights
-    TellBar("Visible", false);
+    const bool isOtherStillFighting = FightsInPair(*this);
+    if (!isOtherStillFighting) TellBar("Visible", false);
 }

@@ -19,55 +19,74 @@
 
 namespace {
 constexpr float kBossCritical = 0.3f;                          // of what a critical hit adds
-constexpr float kBossVolume = 0.6f;                            // it is hit so often
+constexpr float kBossVolume = 0.6f;                            // a boss is hit so often
 constexpr float kLeastPainPause = 0.8f, kMostPainPause = 1.4f; // seconds between two cries
 constexpr float kFlashTime = 0.05f;                            // real seconds: a standstill doesn't draw it out
-constexpr float kAhead = 1.5f;                                 // from where a hit landed to where it shows
+constexpr float kAhead = 1.5f;                                 // units from where a hit landed to where it shows
 constexpr float kNumberSize = 0.6f, kCriticalNumberSize = 0.8f;
 constexpr Color kYellow{1, 237.f / 255, 0, 1}, kRed{1, 0, 0, 1}, kOrange{0.96f, 0.62f, 0.01f, 1}, kGreen{0, 1, 0, 1};
 
-Color ColorOf(const DamageInfo& info) {
+Color ColorOf(const DamageInfo& info) { // of the number
     if (info.type == DamageType::Burning) return kOrange;
     if (info.type == DamageType::Poison) return kGreen;
     return info.isCritical ? kRed : kYellow;
 }
 
-// Returns a copy of the material that makes things so white. All that share a material flash alike, so a boss's faint
-// flash needs a copy of its own.
+// Returns the flash's material with that strength. Objects that share a material flash alike, so each strength gets a
+// copy of its own.
 Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
-    static std::map<std::pair<const Material*, float>, const Material*> made;
-    const Material*& copy = made[{flash.Get(), strength}];
+    static std::map<std::pair<const Material*, float>, const Material*> copies;
+    const Material*& copy = copies[{flash.Get(), strength}];
     if (!copy) copy = Material::Copy(*flash);
     copy->SetFloat("_ColorMultiply", strength);
     return copy;
 }
+
+Vec3 PlaceOfHitNumber(const DamageableObjectBase& it) {
+    if (it.healthBar && !it.isBoss) return it.healthBar->Position(); // a boss's bar is on the HUD
+    return it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
 }
 
+// A melee hit also shows a slash, in the colour of the weapon.
+void ShowSlash(const Ref<SceneObject>& effect, Vec3 place, const PlatformerCharacter2D& attacker) {
+    const Ref<SceneObject> slash = Effects::Show(effect, place);
+    const Ref<DamageEnemyOnContact> blade = BladeOf(attacker);
+    if (slash && blade)
+        slash->VisitBelow<ParticleSystem>([&](ParticleSystem& part) { part.startColor = blade->particlesColor; });
+}
+}
+
+// Takes health, lets everybody see and hear it, and kills when none is left.
 void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
                                const Ref<PlatformerCharacter2D>& hero, float pushForceModifier) {
     if (isDead || isInvulnerable) return;
-    const Ref<PlatformerCharacter2D> source = OrFirstHero(hero);
-    lastDamageSourcePlatformerCharacter2D = source;
+    const Ref<PlatformerCharacter2D> attacker = OrFirstHero(hero);
+    lastDamageSourcePlatformerCharacter2D = attacker;
     PlayHitSounds();
-    if (!comboSystem && source) comboSystem = source->comboSystem;
+    if (!comboSystem && attacker) comboSystem = attacker->comboSystem;
     ComboSystem::RefreshCombos();
 
-    damage = Scale(damage, info);
-    if (!isSpawn) HeroStats::IncrementStat(StatsNames::DamageDealt, std::min(Health, damage));
-    if (parentDamageableObjectEnemy) PassOn(std::min(Health, damage), velocity, info, pushForceModifier);
-    if (source) damageByHero.at(size_t(source->playerIndex)) += damage;
+    const bool isCriticalFactorDue = info.isCritical && !info.dealsDamageToParent; // a part has applied it already
+    if (isCriticalFactorDue) damage = Round(CriticalFactor() * float(damage));
+    const int healthTaken = std::min(Health, damage);
+    if (!isSpawn) HeroStats::IncrementStat(StatsNames::DamageDealt, healthTaken);
+    if (parentDamageableObjectEnemy) HitWhole(healthTaken, velocity, info, pushForceModifier);
+    if (attacker) damageByHero.at(size_t(attacker->playerIndex)) += damage;
     Health = DeveloperTools::immortalEnemies ? initialHealth : Health - damage;
 
     if (!notDisplayHealth && healthBar) healthBar->Object().SetActive(true);
     ShowHitNumber(damage, info);
     ShowHitEffects(velocity, place, info);
     lastDamageInfo = info;
-    if (Health < 1) Kill(velocity, source);
+    if (Health < 1) Kill(velocity, attacker);
+    ReactToHit(damage, info); // also to the one that kills
+}
 
-    // What follows is done for the hit that kills, too.
+// It flinches and flashes, and its components hear of the hit.
+void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     ShowHealth();
     PlayHitAnimation(info);
-    if (const Ref<CreateDebrisOnDestroy> debris = GetComponent<CreateDebrisOnDestroy>()) debris->lastHitDamage = damage;
+    if (const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>()) blood->lastHitDamage = damage;
     if (Object().IsActive()) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
     for (const Ref<IOnDamage>& listener : RegisteredIOnDamages) {
         if (!listener) continue;
@@ -76,38 +95,38 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     }
 }
 
+// Each hit is heard, but it cries out only now and then.
 void DamageableObjectBase::PlayHitSounds() {
     if (impact_) {
         if (isBoss) impact_->gameSoundVolume = kBossVolume;
         impact_->Play();
     }
-    if (!soundPain || painPause_ >= 0) return;
+    const bool mayCry = painPause_ < 0;
+    if (!soundPain || !mayCry) return;
     painPause_ = Random(kLeastPainPause, kMostPainPause);
     soundPain->Play(Object(), true);
 }
 
-int DamageableObjectBase::Scale(int damage, const DamageInfo& info) const {
-    if (!info.isCritical || info.dealsDamageToParent) return damage;
-    float factor = GameData::FindInstance()->CalculateBaseCriticalDamage(lastDamageSourcePlatformerCharacter2D);
-    if (isBoss) factor = (factor - 1) * kBossCritical + 1;
-    return Round(factor * float(damage));
+// Returns by how much a critical hit of the last attacker is stronger. A boss feels only some of that.
+float DamageableObjectBase::CriticalFactor() const {
+    const float factor = GameData::FindInstance()->CalculateBaseCriticalDamage(lastDamageSourcePlatformerCharacter2D);
+    return isBoss ? (factor - 1) * kBossCritical + 1 : factor;
 }
 
-// The whole isn't hurt by more than the part had left, and a critical hit counts once.
-void DamageableObjectBase::PassOn(int damage, Vec3 velocity, DamageInfo info, float pushForceModifier) {
+// A hit on a part also hurts the whole, but by no more than the part had left.
+void DamageableObjectBase::HitWhole(int healthTaken, Vec3 velocity, DamageInfo info, float pushForceModifier) {
     info.dealsDamageToParent = true;
-    parentDamageableObjectEnemy->Hit(damage, velocity, info, Position(), lastDamageSourcePlatformerCharacter2D,
+    parentDamageableObjectEnemy->Hit(healthTaken, velocity, info, Position(), lastDamageSourcePlatformerCharacter2D,
                                      pushForceModifier);
 }
 
+// The damage rises as a number from whoever is hit. For a part the whole shows it.
 void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
-    if (notDisplayHealth || parentDamageableObjectEnemy || (options && !options->toogleHitNumber)) return;
+    const bool isSwitchedOff = options && !options->toogleHitNumber;
+    if (isSwitchedOff || notDisplayHealth || parentDamageableObjectEnemy) return;
     if (!isBoss) UpdateHealthBarPosition();
-    const Vec3 place = healthBar && !isBoss ? healthBar->Position()
-                       : hitNumberPoint     ? hitNumberPoint->Position()
-                                            : Position();
-    const Ref<SceneObject> shown = Effects::Show(hitNumber, place);
+    const Ref<SceneObject> shown = Effects::Show(hitNumber, PlaceOfHitNumber(*this));
     const Ref<HitNumber> number = shown ? shown->GetComponent<HitNumber>() : nullptr;
     if (!number) return;
     number->txt = std::to_string(damage);
@@ -117,48 +136,54 @@ void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
 }
 
 void DamageableObjectBase::ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const {
-    const Vec3 behind = place + Vec3(Vec2(velocity).Unit() * kAhead);
-    if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, behind, Rotation(Vec2(velocity).Angle()));
-    if (!IsStrike(info)) return;
-    const Ref<SceneObject> slash = Effects::Show(effects_[MeleeHit], behind);
-    const Ref<DamageEnemyOnContact> blade = BladeOf(*lastDamageSourcePlatformerCharacter2D);
-    if (slash && blade)
-        slash->VisitBelow<ParticleSystem>([&](ParticleSystem& part) { part.startColor = blade->particlesColor; });
+    const Vec2 way = velocity;
+    const Vec3 behind = place + Vec3(way.Unit() * kAhead);
+    if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, behind, Rotation(way.Angle()));
+    if (IsStrike(info)) ShowSlash(effects_[MeleeHit], behind, *lastDamageSourcePlatformerCharacter2D);
 }
 
-// An elite doesn't flinch.
+// An elite's body doesn't flinch.
 void DamageableObjectBase::PlayHitAnimation(const DamageInfo& info) {
-    if (animator && !isElite) {
-        if (IsStrike(info) && animator->HasParameter("HitMelee")) return animator->SetTrigger("HitMelee");
-        StartHitAnimation(*animator);
+    const bool doesBodyFlinch = animator && !isElite;
+    if (doesBodyFlinch && IsStrike(info) && animator->HasParameter("HitMelee")) {
+        animator->SetTrigger("HitMelee");
+        return;
     }
+    if (doesBodyFlinch) StartHitAnimation(*animator);
     if (headAnimator) StartHitAnimation(*headAnimator);
 }
 
+// A figure has two ways to flinch.
 void DamageableObjectBase::StartHitAnimation(Animator& figure) {
-    figure.SetInt("HitType", Random(1, 3));
+    const int type = Random(1, 3); // 1 or 2
+    figure.SetInt("HitType", type);
     figure.SetTrigger("Hit");
 }
 
+// Makes it white for a moment.
 Routine DamageableObjectBase::hitFlash() {
     FlashChangeShaderAndColorSprite(Asset<Material>("Sprites-Flash"), {}, flashIntensity);
     co_await RealSeconds(kFlashTime);
     FlashChangeShaderAndColorSprite({}, {}, 0);
 }
 
+// Makes it green for a moment.
 Routine DamageableObjectBase::poisonFlash() {
     SetColor(kGreen);
     co_await RealSeconds(kFlashTime);
     SetColor({});
 }
 
+// Begins a flash: all parts that flash get this material and colour. Without a material it ends, and each part gets its
+// own material back.
 void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity) {
     SetColor(color);
+    const bool wasFlashing = isFlashMaterialSet;
+    isFlashMaterialSet = bool(material);
     if (material) material = WithStrength(material, intensity);
-    const bool wasSet = std::exchange(isFlashMaterialSet, bool(material));
     for (Flashing& part : flashing_) {
         if (!part.renderer) continue;
-        if (!wasSet) part.material = part.renderer->material;
+        if (!wasFlashing) part.material = part.renderer->material;
         part.renderer->material = material ? material : part.material;
     }
 }

@@ -44,9 +44,8 @@ constexpr GameData::AchievementName kMeleeAchievements[] = {GameData::Achievemen
 
 // Returns true for a bullet or a rocket, and not for the fire, poison or lightning that came of one.
 bool IsShot(const DamageInfo& hit) {
-    return hit.weaponType != WeaponType::Melee &&
-           (hit.type == DamageType::Normal ||
-            (hit.type == DamageType::Explosion && hit.weaponType == WeaponType::Bazooka));
+    const bool isRocket = hit.type == DamageType::Explosion && hit.weaponType == WeaponType::Bazooka;
+    return hit.weaponType != WeaponType::Melee && (hit.type == DamageType::Normal || isRocket);
 }
 bool IsBoltOf(const DamageInfo& hit, WeaponType weapon) {
     return hit.type == DamageType::Electric && hit.weaponType == weapon;
@@ -59,44 +58,60 @@ struct Lightning {
 };
 constexpr Lightning kElectric{"ElectricSpawnedObject_0", 100}, kDark{"DarkEnerySpawnedObject_0", 30};
 
-void Shock(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& kind, Modifier item, const DamageInfo& hit) {
-    if (ItemValue(hero, item) <= 0) return;
-    const std::string own = Join(kind.name, int(ItemValue(hero, item)));
-    const Ref<SceneObject> look = Templates::Find(Templates::Has(own) ? own : Join(kind.name, kind.usualStrength));
-    const Ref<SceneObject> emitter =
-        Effects::Show(look, enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter());
+Ref<SceneObject> TemplateOf(const Lightning& lightning, int strength) {
+    const std::string exact = Join(lightning.name, strength);
+    if (Templates::Has(exact)) return Templates::Find(exact);
+    return Templates::Find(Join(lightning.name, lightning.usualStrength));
+}
+
+// With that item lightning starts from whom the hero has hit, and reaches for those around.
+void StartLightning(DamageableObjectEnemy& enemy, Hero& hero, const Lightning& lightning, Modifier item,
+                    const DamageInfo& hit) {
+    const float strength = ItemValue(hero, item);
+    if (strength <= 0) return;
+    const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.BodyCenter();
+    const Ref<SceneObject> emitter = Effects::Show(TemplateOf(lightning, int(strength)), place);
     if (emitter) enemy.SetDamageNearbyEnemies(*emitter->GetComponent<DamageNearbyEnemies>(), hero, hit);
 }
 
 // Enemies that this blast kills count as killed in the same way, so they may explode in turn.
 void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
-    Explosion& blast =
-        *Effects::Show(PrefabReference::GetPrefab("ExplosionPrefab"), enemy.EffectPoint())->GetComponent<Explosion>();
+    const Ref<SceneObject> original = PrefabReference::GetPrefab("ExplosionPrefab");
+    Explosion& blast = *Effects::Show(original, enemy.EffectPoint())->GetComponent<Explosion>();
     blast.damageInfo.type = enemy.lastDamageInfo.type;
     blast.sourcePlatformerCharacter2D = killer;
 }
 
-void Nourish(const DamageableObjectEnemy& enemy, Hero& killer) {
+void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier chance) {
+    if (Rolls(ItemValue(killer, chance))) Explode(enemy, killer);
+}
+
+// With some items a kill gives ink, or health if it was done with a gun or in a combo.
+void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
     SessionData& session = *SessionData::FindInstance();
     if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), false);
-    if (const float health = ItemValue(killer, Modifier::HealthRegeneration);
-        health > 0 && DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType))
-        session.AddHP(killer, int(health), true);
-    if (const float health = ItemValue(killer, Modifier::HealthComboRegeneration); health > 0 && enemy.comboSystem)
-        session.AddHP(killer, enemy.comboSystem->actualCombo * int(health), true);
+
+    const bool isByGun = DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType);
+    const float healthByGun = ItemValue(killer, Modifier::HealthRegeneration);
+    if (healthByGun > 0 && isByGun) session.AddHP(killer, int(healthByGun), true);
+
+    const float healthByCombo = ItemValue(killer, Modifier::HealthComboRegeneration);
+    if (healthByCombo > 0 && enemy.comboSystem)
+        session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), true);
 }
 
 // A pair of bosses is beaten together, and a boss's limb is no boss.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
-    if (!enemy.isBoss || (machine && !machine->isDoubleBoss))
-        HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
+    const bool isBossBeaten = machine && !machine->isDoubleBoss;
+    if (!enemy.isBoss || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
-// He may have swapped weapons while the shot flew.
+// Whoever has a lent gun has to kill with it. He may have swapped weapons while the shot flew.
 void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
     const auto isLent = [weapon](const Ref<Firearm>& gun) { return gun->isQuestWeapon && gun->weaponType == weapon; };
-    if (std::ranges::none_of(killer->playerWeaponController->GetFirearms(), isLent)) return;
+    const bool hasLentGun = std::ranges::any_of(killer->playerWeaponController->GetFirearms(), isLent);
+    if (!hasLentGun) return;
     for (const auto& [kind, stat] : kQuestKills)
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }
@@ -105,29 +120,48 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
 // host decides, who hears of every kill and counts them.
 void BreakContracts(const Hero& killer) {
     if (TorvexMultiplayer::IsClient()) return;
-    for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers)
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
-            contract && (hero == &killer || !contract->CanStillBeMet()))
-            contract->ChallengeFailed();
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers) {
+        const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
+        if (!contract) continue;
+        const bool isLost = hero == &killer || !contract->CanStillBeMet();
+        if (isLost) contract->ChallengeFailed();
+    }
 }
 
-// The kill may count for the other hero, who has hit the enemy first. But nobody loses by his friend's shot.
+// Whoever has promised the General to kill in melee only loses by a shot or a stomp of his own, except in a boss's
+// room.
 void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
-    const bool isShot = hit.weaponType != WeaponType::NotSet && hit.weaponType != WeaponType::Melee;
-    if ((isShot || hit.type == DamageType::Stomp) && !CurrentRoom()->HasBoss())
+    const bool isByWeapon = hit.weaponType != WeaponType::NotSet && hit.weaponType != WeaponType::Melee;
+    const bool isForbidden = isByWeapon || hit.type == DamageType::Stomp;
+    if (isForbidden && !CurrentRoom()->HasBoss())
         ChallengeLife::Break(killer, {GameData::ChallengeType::GeneralMeleeKills});
 }
 
-void CountMeleeKill(const DamageableObjectEnemy& enemy, Hero& killer) {
-    Level& room = *World::FindInstance()->currentLevel;
+void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
-    if (!room.isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
+    if (!CurrentRoom()->isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
     for (const GameData::AchievementName name : kMeleeAchievements)
         GameData::FindInstance()->MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
-    if (!enemy.isNinjaContractTarget) return;
+}
+
+void CountContractKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
-    room.hasNinjaTarget = false;
+    CurrentRoom()->hasNinjaTarget = false;
+}
+
+void CountStompKill(Hero& killer) {
+    HeroStats::IncrementStat(StatsNames::StompKills, 1);
+    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
+}
+
+// Turns a skull toward the hero. It is drawn facing right or left, and then tilted.
+void FaceHero(SceneObject& skull, Hero& hero, Vec2 way) {
+    const Ref<FlippableObject> figure = skull.GetComponent<FlippableObject>();
+    figure->facingRight = skull.LocalScale().x > 0; // whatever its last flight left
+    figure->FlipToPlayer(hero);
+    const float tilt = way.x > 0 ? way.Angle() : way.Angle() - 180;
+    skull.SetLocalRotation(Rotation(tilt));
 }
 
 // The curse of an item: the dead one's skull rises, stares, and flies at its killer.
@@ -137,10 +171,7 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<SceneObject> skull = Effects::Show(PrefabReference::GetPrefab("SoulSkull"), place);
     if (!skull) return;
     Effects::Show(PrefabReference::GetPrefab("SoulSkull_Spawn"), place);
-    const Ref<FlippableObject> facing = skull->GetComponent<FlippableObject>();
-    facing->facingRight = skull->LocalScale().x > 0; // whatever its last flight left
-    facing->FlipToPlayer(killer);
-    skull->SetLocalRotation(Rotation(way.Angle() - (way.x > 0 ? 0.f : 180.f)));
+    FaceHero(*skull, killer, way);
     skull->GetComponent<Body>()->velocity = way.Unit() * kSkullSpeed;
     skull->GetComponent<Animator>()->SetTrigger("Show");
     Ammo& ammo = *skull->GetComponent<Ammo>();
@@ -148,64 +179,70 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     ammo.pausedVelocity = true;
     ammo.pausedVelocityTime = kSkullWaits;
 }
+
+bool IsKilledWithSuperPower(const DamageableObjectEnemy& enemy, const Hero& killer) {
+    const bool isPowerOn = !killer.superPowers.empty() && killer.superPowers[0] && killer.superPowers[0]->isActive;
+    const bool isInIceBlast = enemy.isFrozen && enemy.damageInfo.activeSuperPower == Powers::IceBlast;
+    return isPowerOn || isInIceBlast || IsHelper(enemy.lastDamageInfo.weaponType);
+}
 }
 
+// With an item lightning starts from each hit. One that a part passes on to the whole has had its own already.
 void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const DamageInfo& hit) {
     if (IsHelper(hit.weaponType) || hit.dealsDamageToParent || enemy.isInvulnerable) return;
     if (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle))
-        Shock(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
+        StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
+// Counts in which way the enemy is being killed, and that its room has one less.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
-    const bool isPowerOn = !killer.superPowers.empty() && killer.superPowers[0] && killer.superPowers[0]->isActive;
-    const bool isInIceBlast = enemy.isFrozen && enemy.damageInfo.activeSuperPower == Powers::IceBlast;
-    enemy.killedWithSuperPower = isPowerOn || isInIceBlast || IsHelper(enemy.lastDamageInfo.weaponType);
+    enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
 
     const DamageSource kind = enemy.damageInfo.source;
-    if (DamageInfo::IsPassiveObject(kind) || HasTrait(kind, Trait::Accessory)) return;
+    const bool isCountedInRoom = !DamageInfo::IsPassiveObject(kind) && !HasTrait(kind, Trait::Accessory);
+    if (!isCountedInRoom) return;
     HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
     ShowEnemiesInRoom();
 }
 
+// With the killer's items lightning may start from the dead one, and it may explode.
 void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
-    if (!HasTrait(enemy.damageInfo.source, Trait::Barrel)) {
-        if (IsShot(hit)) Shock(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
-        if (!IsHelper(hit.weaponType) &&
-            (IsShot(hit) || IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser)))
-            Shock(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
-    }
-    const std::pair<bool, Modifier> blasts[] = {{IsShot(hit), Modifier::EnemyExplosionChance},
-                                                {hit.type == DamageType::Stomp, Modifier::EnemyStompExplosionChance},
-                                                {hit.weaponType == WeaponType::Melee, Modifier::EnemyMeleeExplosion}};
-    for (const auto& [applies, chance] : blasts)
-        if (applies && Rolls(ItemValue(killer, chance))) Explode(enemy, killer);
+    const bool isBarrel = HasTrait(enemy.damageInfo.source, Trait::Barrel);
+    const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
+    const bool isByHelper = IsHelper(hit.weaponType);
+    if (!isBarrel && IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
+    if (!isBarrel && !isByHelper && (IsShot(hit) || isBolt))
+        StartLightning(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
+
+    if (IsShot(hit)) ExplodeWithLuck(enemy, killer, Modifier::EnemyExplosionChance);
+    if (hit.type == DamageType::Stomp) ExplodeWithLuck(enemy, killer, Modifier::EnemyStompExplosionChance);
+    if (hit.weaponType == WeaponType::Melee) ExplodeWithLuck(enemy, killer, Modifier::EnemyMeleeExplosion);
 }
 
+// All that the killer gets, and what the kill means to his challenges.
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
-    const WeaponType weapon = enemy.lastDamageInfo.weaponType;
-    Nourish(enemy, killer);
+    const DamageInfo hit = enemy.lastDamageInfo;
+    const bool isMelee = hit.weaponType == WeaponType::Melee;
+    const bool isByGrenade = hit.weaponType == WeaponType::Grenade;
+    GiveInkAndHealth(enemy, killer);
     CountWin(enemy, killer);
-    CountQuestKill(weapon, killer);
+    CountQuestKill(hit.weaponType, killer);
 
     // A contract is also met by the boots, and by either hero.
-    if (weapon == WeaponType::Melee || (weapon == WeaponType::NotSet && enemy.isNinjaContractTarget))
-        CountMeleeKill(enemy, killer);
-    else if (enemy.isNinjaContractTarget)
-        BreakContracts(killer);
-    if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(enemy.lastDamageInfo, killer); // a barrel is no kill
+    const bool isContractMet = enemy.isNinjaContractTarget && (isMelee || hit.weaponType == WeaponType::NotSet);
+    if (isMelee || isContractMet) CountMeleeKill(killer);
+    if (isContractMet) CountContractKill(killer);
+    if (enemy.isNinjaContractTarget && !isContractMet) BreakContracts(killer);
+    if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(hit, killer); // a barrel is no kill
 
     // The blast itself counts whom it kills at once.
-    const DamageType type = enemy.lastDamageInfo.type;
-    if (weapon == WeaponType::Grenade && (type == DamageType::Burning || type == DamageType::Poison))
-        HeroStats::IncrementStat(StatsNames::KillsWithGrenades, 1);
+    const bool isAfterBlast = hit.type == DamageType::Burning || hit.type == DamageType::Poison;
+    if (isByGrenade && isAfterBlast) HeroStats::IncrementStat(StatsNames::KillsWithGrenades, 1);
 
-    if (weapon != WeaponType::Grenade && weapon != WeaponType::Melee && Rolls(ItemValue(killer, Modifier::SoulSkull)))
-        RaiseSoulSkull(enemy, killer);
-    if (type != DamageType::Stomp) return;
-    HeroStats::IncrementStat(StatsNames::StompKills, 1);
-    HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
+    if (!isByGrenade && !isMelee && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+    if (hit.type == DamageType::Stomp) CountStompKill(killer);
 }

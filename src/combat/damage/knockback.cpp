@@ -13,18 +13,23 @@ constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all 
 // Returns how far a hit of ordinary force pushes a walker of ordinary weight: less from above or below than level.
 float PushDistance(Vec2 velocity) {
     const float speed = velocity.Length();
-    return speed > 0 ? (std::abs(velocity.x) - std::abs(velocity.y / 10)) / speed * kPush : 0;
+    if (speed <= 0) return 0;
+    const float levelSpeed = std::abs(velocity.x) - std::abs(velocity.y / 10);
+    return levelSpeed / speed * kPush;
 }
 }
 
+// Notes how far the body reaches to its sides and upward, for when a hit pushes it.
 void DamageableObjectEnemy::MeasureBody() {
     if (!thisCollider) thisCollider = GetComponent<Collider>();
     if (const Ref<BoxCollider> box = GetComponent<BoxCollider>()) {
         onHitWallCheckDistance = box->size.x / 2;
         onHitGroundCheckDistance = box->size.y / 2 + box->offset.y;
     }
-    if (const Ref<CircleCollider> circle = GetComponent<CircleCollider>())
-        onHitWallCheckDistance = onHitGroundCheckDistance = circle->radius;
+    if (const Ref<CircleCollider> circle = GetComponent<CircleCollider>()) {
+        onHitWallCheckDistance = circle->radius;
+        onHitGroundCheckDistance = circle->radius;
+    }
 }
 
 Vec3 DamageableObjectEnemy::BodyCenter() const {
@@ -32,38 +37,45 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
     return body ? Vec3(body->Center(), Position().z) : EffectPoint();
 }
 
-// Pushes a walker neither into a wall nor off its ledge. Walls are looked for at the height of its middle: at its feet
-// every rise of the ground would be one.
+// Pushes a walker, but neither into a wall nor off its ledge.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     float distance = PushDistance(velocity) * force / massKnockbackModifier;
     if (distance == 0 || !std::isfinite(distance)) return;
-    const Vec2 feet = Position(), ahead{velocity.x > 0 ? 1.f : -1.f, 0};
+    const Vec2 feet = Position();
+    const Vec2 ahead{velocity.x > 0 ? 1.f : -1.f, 0};
+
+    // Walls are looked for at the height of its middle: at its feet every rise of the ground would be one.
     const Vec2 middle{feet.x, BodyCenter().y};
-    if (const RayHit wall = Physics::Ray(middle, ahead, distance + onHitWallCheckDistance, kWalls))
-        distance = std::max(0.f, wall.distance - onHitWallCheckDistance);
-    const Vec2 above = feet + ahead * (distance + onHitWallCheckDistance) + Vec2(0, onHitGroundCheckDistance);
-    if (!Physics::Ray(above, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround)) return;
+    const RayHit wall = Physics::Ray(middle, ahead, distance + onHitWallCheckDistance, kWalls);
+    if (wall) distance = std::max(0.f, wall.distance - onHitWallCheckDistance);
+
+    const Vec2 front = feet + ahead * (distance + onHitWallCheckDistance);
+    const Vec2 aboveFront = front + Vec2(0, onHitGroundCheckDistance);
+    const RayHit ground = Physics::Ray(aboveFront, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround);
+    if (!ground) return;
+
     if (thisRigidbody && !thisRigidbody->isKinematic)
         thisRigidbody->MoveTo(feet + ahead * distance);
     else
         SetPosition(Position() + Vec3(ahead * distance));
 }
 
-// Ice takes it out of the air for a moment.
+// The more of its health a hit takes, the further the flyer is pushed. Ice also lets it fall for a moment.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     if (info.elementalType == ElementalType::Ice) {
         flyer.SetFlying(false);
         StartLastingRoutine(EnableFlyingObject(flyer));
     }
-    const float share = std::min(1.f, float(damage) / float(std::max(1, initialHealth)));
-    flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * share * kFlyerPush));
+    const float shareOfHealth = std::min(1.f, float(damage) / float(std::max(1, initialHealth)));
+    flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * shareOfHealth * kFlyerPush));
 }
 
+// Two frames after a hit with ice the flyer flies on, unless that hit has killed, frozen or stunned it.
 Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject) {
     co_await EndOfFrame();
     co_await EndOfFrame();
     if (isDead) co_return;
     flyingObject->SetFlying(true);
-    HoldStill(); // the same hit may have frozen or stunned it, and that goes on
+    HoldStill(); // switches it off again if it is frozen or stunned
     if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
 }

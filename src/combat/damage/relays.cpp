@@ -16,14 +16,17 @@ public:
 
     void Update() override { actualTimeBetweenDamage -= EnemyDelta(); }
 
+    // Hurts a hero, and pushes him away as fast as the spray flies.
     void ParticlesTouched(const Ref<Collider>& other) override {
-        hitPlayer = other->Object().tag == "Player" && actualTimeBetweenDamage < 0;
+        const bool mayHurtAgain = actualTimeBetweenDamage < 0;
+        hitPlayer = mayHurtAgain && other->Object().tag == "Player";
         if (!hitPlayer) return;
         actualTimeBetweenDamage = timeBetweenDamage;
         const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
         const Ref<ParticleSystem> spray = GetComponent<ParticleSystem>();
         const Vec2 away = Vec2(hero->playerCenter->Position() - Position()).Unit();
-        hero->DamagePlayer(attackDamage, away * (spray ? spray->speedLimit : 0), damageInfo);
+        const float speed = spray ? spray->speedLimit : 0;
+        hero->DamagePlayer(attackDamage, away * speed, damageInfo);
     }
 
 private:
@@ -39,8 +42,8 @@ public:
 
     void Created() override {
         if (!damagableObject) damagableObject = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
-        std::ranges::copy(GetComponentsInChildren<SpriteRenderer>(),
-                          std::back_inserter(damagableObject->spriteRendererNoHitList));
+        std::vector<Ref<SpriteRenderer>>& unflashing = damagableObject->spriteRendererNoHitList;
+        std::ranges::copy(GetComponentsInChildren<SpriteRenderer>(), std::back_inserter(unflashing));
     }
 };
 COMPONENT(NoHitAllSpritesInHierarchy)

@@ -22,32 +22,66 @@ constexpr float kFireTime = 2.1f;    // seconds: four bites
 constexpr Vec3 kStars{0, -0.5f, 0};  // from the health bar
 constexpr float kLongestStun = 1000; // seconds; whoever is stunned for longer is there to be looked at, without stars
 
+// Fire and poison grow stronger from book to book, as enemies do.
 int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Counts both times down, and returns whether fire or poison bites now. What a frame overshoots is taken off the next
+// Lets a frame pass for fire or poison, and returns whether it bites now. What a frame overshoots is taken off the next
 // wait, and a bite that falls on the very end doesn't come: so there are as many at every frame rate.
-bool Bites(float& untilBite, float& untilEnd) {
+bool PassTimeUntilBite(float& untilBite, float& untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
     untilBite -= Time::Delta();
     untilEnd -= Time::Delta();
-    if (untilBite > 0 || untilBite > untilEnd - kRounding) return false;
+    const bool isBeforeEnd = untilBite <= untilEnd - kRounding;
+    if (untilBite > 0 || !isBeforeEnd) return false;
     untilBite += kTick;
     return true;
 }
 
-// A machine's behaviour is on a parent of the part that is hit, so its parents are told too.
-template <class Listener> void Tell(const DamageableObjectBase& it, void (Listener::*hear)(bool), bool value) {
-    Scratch<Ref<Listener>> listeners;
-    it.Object().CollectBelow(listeners, true);
-    if (DamageInfo::IsMachine(it.damageInfo.source))
-        for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
-            std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
-    for (const Ref<Listener>& listener : listeners)
-        if (listener) (listener.Get()->*hear)(value);
+// Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
+// part that is hit, so its parents are searched, too.
+template <class Listener> void FindListeners(const DamageableObjectBase& it, Scratch<Ref<Listener>>& listeners) {
+    it.Object().CollectBelow(listeners, kInactiveToo);
+    if (!DamageInfo::IsMachine(it.damageInfo.source)) return;
+    for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
+        std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
 }
 
+void TellOfFrost(const DamageableObjectBase& it) {
+    Scratch<Ref<IOnChangeIsFrozen>> listeners;
+    FindListeners(it, listeners);
+    const bool isFrozen = it.isFrozen;
+    for (const Ref<IOnChangeIsFrozen>& listener : listeners)
+        if (listener) listener->OnChangeIsFrozen(isFrozen);
+}
+
+void TellOfPoison(const DamageableObjectBase& it) {
+    Scratch<Ref<IOnChangeIsPoison>> listeners;
+    FindListeners(it, listeners);
+    const bool isPoisoned = it.isPoisoned;
+    for (const Ref<IOnChangeIsPoison>& listener : listeners)
+        if (listener) listener->OnChangeIsPoison(isPoisoned);
+}
+
+// Puts the look of fire or poison on an enemy, hidden until it suffers from that.
+Ref<ParticleSystem> PutOn(const DamageableObjectBase& it, const Ref<ParticleSystem>& look) {
+    if (!look) return nullptr;
+    const Ref<SceneObject> holder = it.onDeathParticlePoint ? it.onDeathParticlePoint : Ref(it.Object());
+    const Ref<ParticleSystem> worn = Instantiate(look, it.EffectPoint(), Rotation(0), holder);
+    worn->Object().SetActive(false);
+    return worn;
+}
+
+// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that.
+void CompleteSource(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
+    const bool isKnown = source.type == type;
+    if (isKnown) return;
+    source = lastHit;
+    source.type = type;
+}
+
+// Shows or hides all ice on a figure.
 void ShowIce(const SceneObject& object, bool isShown) {
     object.EachChild([isShown](SceneObject& child) {
         if (child.tag == "Ice") child.SetActive(isShown);
@@ -57,9 +91,11 @@ void ShowIce(const SceneObject& object, bool isShown) {
 
 bool CanBeStunned(const DamageableObjectBase& it) {
     const DamageSource kind = it.damageInfo.source;
-    if (const Ref<ICanHide> hider = it.GetComponent<ICanHide>(); hider && hider->IsHidden()) return false;
-    return !it.isElite && !it.isBoss && !it.isInvulnerable && !DamageInfo::IsMachine(kind) && !IsLifeless(kind) &&
-           !HasTrait(kind, Trait::Accessory);
+    const Ref<ICanHide> hider = it.GetComponent<ICanHide>();
+    const bool isHidden = hider && hider->IsHidden();
+    const bool isTooStrong = it.isElite || it.isBoss || it.isInvulnerable;
+    const bool isThing = DamageInfo::IsMachine(kind) || IsLifeless(kind) || HasTrait(kind, Trait::Accessory);
+    return !isHidden && !isTooStrong && !isThing;
 }
 
 // Resets the animator, which cancels any attack that was under way.
@@ -68,30 +104,40 @@ void StartOver(Animator& figure, DamageSource kind) {
     if (HasTrait(kind, Trait::TurnsInvisible)) figure.SetBool("Visible", true);
     figure.Play("Idle");
 }
+
+// Stars circle the head of whoever is stunned.
+void ShowStars(DamageableObjectBase& it) {
+    const Vec3 head = it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
+    const Vec3 place = head + kStars;
+    if (it.stunStars) {
+        it.stunStars->SetPosition(place);
+        return;
+    }
+    const Ref<SceneObject> stars = PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars");
+    it.stunStars = Effects::Show(stars, place);
+}
+
+// Returns true while frost or a stun has to keep a component switched off. Both are asked together, so that the end of
+// one doesn't wake what the other still holds.
+bool IsHeld(const DamageableObjectBase& it, const Ref<Component>& part) {
+    if (!part) return false;
+    const bool byFrost = IsHeldByFrost(it) && As<IDisableOnFreeze>(part.Get());
+    const bool byStun = it.isStunned && As<IDisableOnStun>(part.Get());
+    return byFrost || byStun;
+}
 }
 
 bool IsHeldByFrost(const DamageableObjectBase& it) {
     return it.isFrozen && !it.isElite && !it.isBoss && !DamageInfo::IsMachine(it.damageInfo.source);
 }
 
-// An enemy from a saved run, or one that replaces another, may already have status effects. Their damage is already
-// scaled.
+// A step of Start. An enemy from a stored run, or one that replaces another, may already have status effects. Their
+// damage is already scaled.
 void DamageableObjectBase::PrepareStatusEffects() {
-    const auto wear = [this](const Ref<ParticleSystem>& look) -> Ref<ParticleSystem> {
-        if (!look) return nullptr;
-        const Ref<SceneObject> holder = onDeathParticlePoint ? onDeathParticlePoint : Ref<SceneObject>(Object());
-        const Ref<ParticleSystem> worn = Instantiate(look, EffectPoint(), Rotation(0), holder);
-        worn->Object().SetActive(false);
-        return worn;
-    };
-    const auto recall = [this](DamageInfo& source, DamageType type) {
-        if (source.type != type) source = lastDamageInfo;
-        source.type = type;
-    };
-    burningParticlesInstance = wear(burningParticles);
-    poisonParticlesInstance = wear(poisonParticles);
-    recall(burningDamageSource, DamageType::Burning);
-    recall(poisonDamageSource, DamageType::Poison);
+    burningParticlesInstance = PutOn(*this, burningParticles);
+    poisonParticlesInstance = PutOn(*this, poisonParticles);
+    CompleteSource(burningDamageSource, DamageType::Burning, lastDamageInfo);
+    CompleteSource(poisonDamageSource, DamageType::Poison, lastDamageInfo);
     if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
     if (isBurning) ShowFire(true);
     if (isPoisoned) ShowPoison(true);
@@ -106,11 +152,13 @@ void DamageableObjectBase::Ignite(const DamageInfo& info) {
     Ignite(kFireDamage, kFireTime, info);
 }
 
+// Fire ends frost and poison.
 void DamageableObjectBase::Ignite(int damage, float duration, const DamageInfo& info) {
     if (isImmuneToFire || isInvulnerable) return;
     burningDamageSource = info;
     burningDamageSource.type = DamageType::Burning;
-    burningDuration = burningTimer = duration;
+    burningDuration = duration;
+    burningTimer = duration;
     burningDamage = ScaledByWorld(damage);
     if (!isBurning) ShowEffect(FireStart);
     ShowFire(true);
@@ -118,16 +166,20 @@ void DamageableObjectBase::Ignite(int damage, float duration, const DamageInfo& 
     Detoxify();
 }
 
+// Lights the fire, or puts it out.
 void DamageableObjectBase::ShowFire(bool burns) {
     isBurning = burns;
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
 void DamageableObjectBase::UpdateFire() {
-    if (Bites(toBurnTimer, burningTimer))
-        Hit(std::max(0, burningDamage + Random(-2, 2)), {}, burningDamageSource, Position(),
-            lastDamageSourcePlatformerCharacter2D, 1);
-    if (burningTimer > 0 && !isDead) return;
+    const bool bitesNow = PassTimeUntilBite(toBurnTimer, burningTimer);
+    if (bitesNow) {
+        const int damage = std::max(0, burningDamage + Random(-2, 2));
+        Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, 1);
+    }
+    const bool burnsOn = burningTimer > 0 && !isDead;
+    if (burnsOn) return;
     burningTimer = burningDuration;
     ShowFire(false);
     ShowEffect(FireEnd);
@@ -137,11 +189,13 @@ void DamageableObjectBase::Poison(const DamageInfo& info) {
     Poison(kPoisonDamage, kPoisonTime, info);
 }
 
+// Poison ends frost and fire.
 void DamageableObjectBase::Poison(int damage, float duration, const DamageInfo& info) {
     if (isImmuneToPoison || isInvulnerable) return;
     poisonDamageSource = info;
     poisonDamageSource.type = DamageType::Poison;
-    poisonDuration = poisonTimer = duration;
+    poisonDuration = duration;
+    poisonTimer = duration;
     poisonDamage = ScaledByWorld(damage);
     if (!isPoisoned) ShowEffect(PoisonStart);
     ShowPoison(true);
@@ -155,85 +209,132 @@ void DamageableObjectBase::Detoxify() {
     ShowPoison(false);
 }
 
+// Begins or ends the poison's effect.
 void DamageableObjectBase::ShowPoison(bool poisoned) {
     isPoisoned = poisoned;
     if (poisonParticlesInstance) poisonParticlesInstance->Object().SetActive(poisoned);
-    Tell(*this, &IOnChangeIsPoison::OnChangeIsPoison, poisoned);
+    TellOfPoison(*this);
 }
 
 void DamageableObjectBase::UpdatePoison() {
-    if (Bites(timeBetweenPoisonDamage, poisonTimer))
-        Hit(std::max(0, poisonDamage + Random(-1, 2)), {}, poisonDamageSource, EffectPoint(),
-            lastDamageSourcePlatformerCharacter2D, 1);
-    if (poisonTimer > 0 && !isDead) return;
+    const bool bitesNow = PassTimeUntilBite(timeBetweenPoisonDamage, poisonTimer);
+    if (bitesNow) {
+        const int damage = std::max(0, poisonDamage + Random(-1, 2));
+        Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, 1);
+    }
+    const bool staysPoisoned = poisonTimer > 0 && !isDead;
+    if (staysPoisoned) return;
     Detoxify();
     ShowEffect(PoisonEnd);
 }
 
 void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power) {
-    if (value && (isImmuneToCold || isInvulnerable)) return;
-    if (value && !isFrozen) ShowEffect(FrozenStart);
-    isFrozen = value;
-    freezeDuration = value ? duration : 0;
-    freezeTimer = std::max(freezeDuration, freezeTimer);
+    if (value)
+        Freeze(duration, power);
+    else
+        Thaw();
+}
+
+// Frost ends fire and poison. A second one doesn't shorten the first.
+void DamageableObjectBase::Freeze(float duration, Powers power) {
+    if (isImmuneToCold || isInvulnerable) return;
+    if (!isFrozen) ShowEffect(FrozenStart);
+    isFrozen = true;
+    freezeDuration = duration;
+    freezeTimer = std::max(duration, freezeTimer);
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
-    if (!isBoss) {
-        HoldStill();
-        Tell(*this, &IOnChangeIsFrozen::OnChangeIsFrozen, value);
-    }
-    ShowIce(Object(), value);
-    if (value) {
-        ShowFire(false);
-        Detoxify();
-        if (thisRigidbody) thisRigidbody->velocity = {};
-    }
+    FollowFrost();
+    ShowFire(false);
+    Detoxify();
+    if (thisRigidbody) thisRigidbody->velocity = {};
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
 }
 
+void DamageableObjectBase::Thaw() {
+    isFrozen = false;
+    freezeDuration = 0;
+    freezeTimer = std::max(0.f, freezeTimer);
+    damageInfo.activeSuperPower = Powers::None;
+    FollowFrost();
+    if (animator) animator->ResetTrigger("Hit"); // or it would flinch now
+}
+
+// All that changes when frost begins or ends. A boss only gets ice: frost doesn't stop him.
+void DamageableObjectBase::FollowFrost() {
+    if (!isBoss) {
+        HoldStill();
+        TellOfFrost(*this);
+    }
+    ShowIce(Object(), isFrozen);
+}
+
 void DamageableObjectBase::UpdateFrost() {
-    if (damageInfo.activeSuperPower == Powers::IceBlast && (iceBlastTimer -= Time::Delta()) <= 0)
-        damageInfo.activeSuperPower = Powers::None;
-    if (!isFrozen || (freezeTimer -= Time::Delta()) > 0) return;
-    SetIsFrozen(false);
+    const bool isInIceBlast = damageInfo.activeSuperPower == Powers::IceBlast;
+    if (isInIceBlast) {
+        iceBlastTimer -= Time::Delta();
+        if (iceBlastTimer <= 0) damageInfo.activeSuperPower = Powers::None;
+    }
+    if (!isFrozen) return;
+    freezeTimer -= Time::Delta();
+    if (freezeTimer > 0) return;
+    Thaw();
     ShowEffect(FrozenEnd);
 }
 
-// The last flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with
-// every hit of a quick gun.
+// A hero's items make his fire and frost last longer. The last flame's or frost's own time is extended, not what is
+// left of it and of earlier ones: that would grow with every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
-    const float longer = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
-    if (isFrozen) freezeTimer = std::max(freezeTimer, freezeDuration * longer);
-    if (isBurning) burningTimer = std::max(burningTimer, burningDuration * longer);
+    const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
+    if (isFrozen) freezeTimer = std::max(freezeTimer, freezeDuration * factor);
+    if (isBurning) burningTimer = std::max(burningTimer, burningDuration * factor);
 }
 
+// Begins a stun of so many seconds, or ends one when `value` is false.
 void DamageableObjectBase::Stun(bool value, float stunTime) {
-    if (value ? !CanBeStunned(*this) : !isStunned) return;
-    if (isDead && hasDeadAnimation) return;
-    if (animator && value != isStunned) {
+    const bool isInDeathScene = isDead && hasDeadAnimation;
+    if (isInDeathScene) return;
+    if (value && CanBeStunned(*this)) BeginStun(stunTime);
+    if (!value && isStunned) EndStun();
+}
+
+void DamageableObjectBase::BeginStun(float seconds) {
+    if (animator && !isStunned) {
         StartOver(*animator, damageInfo.source);
-        if (value) StartHitAnimation(*animator);
+        StartHitAnimation(*animator);
     }
-    isStunned = value;
-    actualStunTimer = value ? stunTime : 0;
+    isStunned = true;
+    actualStunTimer = seconds;
     HoldStill();
     if (thisRigidbody) thisRigidbody->velocity = {};
-    if (!value) HideStars();
     ComboSystem::RefreshCombos();
 }
 
+void DamageableObjectBase::EndStun() {
+    if (animator) StartOver(*animator, damageInfo.source);
+    isStunned = false;
+    actualStunTimer = 0;
+    HoldStill();
+    if (thisRigidbody) thisRigidbody->velocity = {};
+    HideStars();
+    ComboSystem::RefreshCombos();
+}
+
+// For an enemy that has just been made, and only starts later in this frame.
 Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
     co_await EndOfFrame();
     Stun(value, stunTime);
 }
 
 void DamageableObjectBase::UpdateStun() {
-    if ((actualStunTimer -= Time::Delta()) <= 0) Stun(false, 0);
-    if (!isStunned || isDead || actualStunTimer > kLongestStun) return HideStars();
-    const Vec3 place = (hitNumberPoint ? hitNumberPoint->Position() : Position()) + kStars;
-    if (stunStars) return stunStars->SetPosition(place);
-    stunStars = Effects::Show(PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars"), place);
+    actualStunTimer -= Time::Delta();
+    if (actualStunTimer <= 0) Stun(false, 0);
+    const bool isOnDisplay = actualStunTimer > kLongestStun;
+    if (isStunned && !isDead && !isOnDisplay)
+        ShowStars(*this);
+    else
+        HideStars();
 }
 
 // Gives the stars back to their pool by switching them off; they may soon circle another head.
@@ -242,32 +343,48 @@ void DamageableObjectBase::HideStars() {
     stunStars = nullptr;
 }
 
-// Frost and stun are weighed together, so that the end of one doesn't wake what the other still holds. Who fights on
-// in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways.
+// Brings components and animators in line with frost and stun, whenever one of them begins or ends.
 void DamageableObjectBase::HoldStill() {
-    const bool isNumb = IsHeldByFrost(*this);
-    const auto isHeld = [&](const Ref<Component>& part) {
-        return part && ((isNumb && As<IDisableOnFreeze>(part.Get())) || (isStunned && As<IDisableOnStun>(part.Get())));
-    };
+    HoldComponents();
+    ReleaseComponents();
+    HoldAnimators();
+}
+
+void DamageableObjectBase::HoldComponents() {
     Scratch<Ref<Component>> parts;
     Object().CollectBelow(parts, false);
     for (const Ref<Component>& part : parts) {
-        if (!isHeld(part) || !part->IsEnabled()) continue; // what its enemy has switched off is his to switch on
+        // What its enemy has switched off is his to switch on.
+        if (!IsHeld(*this, part) || !part->IsEnabled()) continue;
         part->SetEnabled(false);
         heldParts_.push_back(part);
     }
-    std::erase_if(heldParts_, [&](const Ref<Component>& part) { // also one whose object is switched off by now
-        if (isHeld(part)) return false;
-        if (part) part->SetEnabled(true);
-        return true;
-    });
-    Scratch<Ref<Animator>> animators;
-    Object().CollectBelow(animators, false);
-    for (const Ref<Animator>& part : animators) {
+}
+
+// Switches on again what neither frost nor a stun holds any more, also where the object is switched off by now.
+void DamageableObjectBase::ReleaseComponents() {
+    std::vector<Ref<Component>> stillHeld;
+    for (const Ref<Component>& part : heldParts_) {
+        if (IsHeld(*this, part))
+            stillHeld.push_back(part);
+        else if (part)
+            part->SetEnabled(true);
+    }
+    heldParts_ = stillHeld;
+}
+
+// Who fights on in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways,
+// but its parts and its head don't move.
+void DamageableObjectBase::HoldAnimators() {
+    const bool isNumb = IsHeldByFrost(*this);
+    Scratch<Ref<Animator>> parts;
+    Object().CollectBelow(parts, false);
+    for (const Ref<Animator>& part : parts) {
         const Ref<SceneObject> holder = part->Object().Parent();
-        const bool keepsMoving = holder && KeepsMovingInIce(*holder);
-        part->SetEnabled(!isStunned && (!isNumb || keepsMoving));
+        const bool movesInIce = holder && KeepsMovingInIce(*holder);
+        part->SetEnabled(!isStunned && (!isNumb || movesInIce));
     }
     if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
-    if (animator) animator->SetEnabled(!isNumb || (isDead && hasDeadAnimation));
+    const bool isInDeathScene = isDead && hasDeadAnimation;
+    if (animator) animator->SetEnabled(!isNumb || isInDeathScene);
 }

@@ -27,19 +27,25 @@ bool HasTrait(DamageSource kind, Trait trait) {
     return std::ranges::count(kTraits, std::pair(kind, trait)) > 0;
 }
 
+// A tank's back takes double damage.
 bool IsWeakSpot(const SceneObject& part) {
     return part.name == "TankBackCollider";
 }
 
+// Into this part a plant can withdraw.
 bool IsCover(const SceneObject& part) {
     return part.name == "Graphics_Base";
 }
 
+// Frost stops an enemy, but not the animation of such a shield.
 bool KeepsMovingInIce(const SceneObject& part) {
     return part.name.find("W03_Shield_01") != std::string::npos;
 }
 
+// Tells the enemy that hides in this cover. Its behaviour is on its head, beside the cover.
 void ReportCoverHit(const SceneObject& cover) {
-    const Ref<SceneObject> head = cover.Parent() ? cover.Parent()->FindChild("Head_01") : nullptr;
-    if (const Ref<ICanHide> enemy = head ? head->GetComponent<ICanHide>() : nullptr) enemy->OnCoverHit();
+    const Ref<SceneObject> figure = cover.Parent();
+    const Ref<SceneObject> head = figure ? figure->FindChild("Head_01") : nullptr;
+    const Ref<ICanHide> enemy = head ? head->GetComponent<ICanHide>() : nullptr;
+    if (enemy) enemy->OnCoverHit();
 }

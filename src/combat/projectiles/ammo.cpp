@@ -31,24 +31,22 @@ constexpr float kSteadyStart = 1; // units before a projectile slows down
 constexpr float kLoudest = 35;    // units a second
 constexpr float kBeyondRoom = -5; // that far outside an entrance enemy shots end
 constexpr int kDebrisKept = 7;
+
+// Some things, such as beetles, let the heroes' shots through.
+void PassThroughWhatIgnoresHeroesShots(Collider& collider) {
+    for (const Ref<Collider>& ignored : SessionData::FindInstance()->ammoToIgnoreCollisionColliders)
+        if (ignored) collider.Ignore(ignored);
+}
+
+// An item lets its hero, and so his friend, shoot down what enemies shoot.
+bool CanHeroesShootBulletsDown() {
+    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers,
+                               [](const auto& hero) { return ItemValue(hero, Modifier::SuperBullet) > 0; });
+}
 }
 
 void Ammo::Created() {
-    hitEnemies.reserve(4); // so that a hit allocates nothing
-    ownBody = GetComponent<Body>();
-    picture = GetComponentInChildren<SpriteRenderer>();
-    animator = GetComponentInChildren<Animator>();
-    sawBloodAdd = Object().FindChild("Blood");
-    explosion = GetComponent<Explosion>();
-    chain = GetComponent<ExplodeReactionChain>();
-    wave = GetComponent<SinusoidVelocityModifier>();
-    whim = GetComponent<RandomRigidbodySpeedModification>();
-    colliders = GetComponentsInChildren<Collider>();
-    addOns = GetComponents<IOnAmmoContact>();
-    trails = GetComponentsInChildren<IDetachOnDestroy>(kInactiveToo);
-    listeners = GetComponents<IOnDestroy>();
-    for (const Ref<Collider>& collider : colliders)
-        (collider->isTrigger || (ownBody && ownBody->isSwept) ? hasTrigger : isSolid) = true;
+    FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
     authored = {.hitDamage = hitDamage,
                 .maxNumCollisions = maxNumCollisions,
@@ -61,30 +59,70 @@ void Ammo::Created() {
                 .scale = Object().LocalScale(),
                 .color = picture ? picture->color : Color(),
                 .damageInfo = damageInfo};
+    hitEnemies.reserve(4); // so that a hit allocates nothing
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
-// Nothing is left of the flight before, unless this is the same one.
-void Ammo::Enabled() {
-    if (isLockedOnLevel) {
-        if (ownBody) ownBody->velocity = storedVelocity;
-        if (storedVelocity.Length() < 0.01f) Object().SetActive(false);
-        return;
+void Ammo::FindParts() {
+    ownBody = GetComponent<Body>();
+    picture = GetComponentInChildren<SpriteRenderer>();
+    animator = GetComponentInChildren<Animator>();
+    sawBloodAdd = Object().FindChild("Blood");
+    explosion = GetComponent<Explosion>();
+    chain = GetComponent<ExplodeReactionChain>();
+    wave = GetComponent<SinusoidVelocityModifier>();
+    whim = GetComponent<RandomRigidbodySpeedModification>();
+    colliders = GetComponentsInChildren<Collider>();
+    addOns = GetComponents<IOnAmmoContact>();
+    trails = GetComponentsInChildren<IDetachOnDestroy>(kInactiveToo);
+    listeners = GetComponents<IOnDestroy>();
+
+    const bool isSwept = ownBody && ownBody->isSwept; // all colliders of such a body are triggers
+    for (const Ref<Collider>& collider : colliders) {
+        if (collider->isTrigger || isSwept)
+            hasTrigger = true;
+        else
+            isSolid = true;
     }
+}
+
+// The pool has handed it out for a new flight, or the heroes are back in the room in which it flew.
+void Ammo::Enabled() {
+    if (isLockedOnLevel)
+        FlyOn();
+    else
+        Reset();
+}
+
+void Ammo::FlyOn() {
+    if (ownBody) ownBody->velocity = storedVelocity;
+    const bool layStill = storedVelocity.Length() < 0.01f;
+    if (layStill) Object().SetActive(false);
+}
+
+// Nothing is left of the flight before.
+void Ammo::Reset() {
     RestoreAuthored();
     RestoreParts();
     lifetime = Random(minLifeTime, maxLifeTime);
     sourcePlayer = nullptr;
-    afterEffectCriticalChance = killedEnemies = numCollisions = 0;
-    isBeingDestroyed = hasTakenOff = pausedVelocity = velocityPauseActive = false;
+    afterEffectCriticalChance = 0;
+    killedEnemies = 0;
+    numCollisions = 0;
+    isBeingDestroyed = false;
+    hasTakenOff = false;
+    pausedVelocity = false;
+    velocityPauseActive = false;
     hitEnemies.clear();
     startPosition = Position();
     storedVelocity = {};
-    flyingDistance = collisionCooldown = rollsFor = 0;
+    flyingDistance = 0;
+    collisionCooldown = 0;
+    rollsFor = 0;
     surfaceAhead = Surface::Unknown;
-    minimumSlowedVelocity =
-        randomMaxSlowedVelocity == -1 ? minSlowedVelocity : Random(minSlowedVelocity, randomMaxSlowedVelocity);
+    const bool isSlowedAtRandom = randomMaxSlowedVelocity != -1;
+    minimumSlowedVelocity = isSlowedAtRandom ? Random(minSlowedVelocity, randomMaxSlowedVelocity) : minSlowedVelocity;
     RollCritical();
 }
 
@@ -111,9 +149,7 @@ void Ammo::RestoreParts() {
     DestroyableBossAmmo::Mark(Object(), false);
     for (const Ref<Collider>& collider : colliders) {
         collider->SetEnabled(true);
-        if (!IsOnHeroesLayer()) continue;
-        for (const Ref<Collider>& ignored : SessionData::FindInstance()->ammoToIgnoreCollisionColliders)
-            if (ignored) collider->Ignore(ignored);
+        if (IsOnHeroesLayer()) PassThroughWhatIgnoresHeroesShots(*collider);
     }
 }
 
@@ -121,10 +157,12 @@ void Ammo::Start() {
     if (IsOnHeroesLayer()) Effects::Prepare(WallDebrisOfWorld(), kDebrisKept);
 }
 
+// Decides by chance whether the shot is a critical hit.
 void Ammo::RollCritical() {
     isCritical = canCritical && RollsCritical(OrFirstHero(sourcePlayer), afterEffectCriticalChance);
 }
 
+// Returns how much the shooter's items give of something; nothing for an enemy's shot.
 float Ammo::Item(Modifier modifier) const {
     return ItemValue(sourcePlayer, modifier);
 }
@@ -133,13 +171,15 @@ Vec2 Ammo::Velocity() const {
     return ownBody ? ownBody->velocity : Vec2();
 }
 
+// The shots of the heroes' guns have a layer of their own, which is named after all ammo.
 bool Ammo::IsOnHeroesLayer() const {
     return Layers::NameOf(Object().layer) == "Ammo";
 }
 
+// Also true for what their turrets and drones shoot, and for their grenades.
 bool Ammo::IsHeros() const {
-    return IsOnHeroesLayer() || IsHelper(damageInfo.weaponType) ||
-           (damageInfo.source == DamageSource::Player && IsGrenade());
+    const bool isHerosGrenade = IsGrenade() && damageInfo.source == DamageSource::Player;
+    return IsOnHeroesLayer() || IsHelper(damageInfo.weaponType) || isHerosGrenade;
 }
 
 // Items never make explosive projectiles pierce, because those must stop at the enemy to damage it.
@@ -151,6 +191,7 @@ bool Ammo::HasPiercingItem() const {
     return MayItemsPierce() && Item(Modifier::PiercingBullets) > 0;
 }
 
+// The gun says whether the shot pierces. Items may make it pierce anyway.
 void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
@@ -158,23 +199,30 @@ void Ammo::SetPiercing(bool state) {
 // Begins the flight, now that the gun has written damage and owner on the projectile.
 void Ammo::TakeOff() {
     hasTakenOff = true;
-    acceleratedSpeedMagnitude = initialVelocityMagnitude = Velocity().Length();
-    if (DamageInfo::IsBossSource(damageInfo.source)) DestroyableBossAmmo::Mark(Object(), true);
+    initialVelocityMagnitude = Velocity().Length();
+    acceleratedSpeedMagnitude = initialVelocityMagnitude;
+    const bool isBosses = DamageInfo::IsBossSource(damageInfo.source);
+    if (isBosses) DestroyableBossAmmo::Mark(Object(), true);
     if (wave) wave->Initialize();
     LaunchStreak();
-    if (IsOnHeroesLayer()) {
-        const bool bounces = Item(Modifier::RichochetBullets) > 0;
-        if (isPiercing && bounces) isRicocheting = true;
-        if (isRicocheting && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
-        if (bounces && isRicocheting && damageInfo.source == DamageSource::Player)
-            maxNumCollisions = 1 + int(Item(Modifier::RichochetBullets)); // and ends at the next wall
-    } else if (!IsHeros() && !DamageInfo::IsBossSource(damageInfo.source) &&
-               damageInfo.source != DamageSource::FireTrap) {
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-            if (ItemValue(hero, Modifier::SuperBullet) > 0) isDestroyable = true;
-    }
+
+    const bool isOrdinaryEnemys = !IsHeros() && !isBosses && damageInfo.source != DamageSource::FireTrap;
+    if (IsOnHeroesLayer())
+        CombineRicochetAndPiercing();
+    else if (isOrdinaryEnemys && CanHeroesShootBulletsDown())
+        isDestroyable = true;
 }
 
+// With an item for the other one, a shot that pierces also bounces, and one that bounces also pierces.
+void Ammo::CombineRicochetAndPiercing() {
+    const float bounces = Item(Modifier::RichochetBullets);
+    if (isPiercing && bounces > 0) isRicocheting = true;
+    if (isRicocheting && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
+    if (isRicocheting && bounces > 0 && damageInfo.source == DamageSource::Player)
+        maxNumCollisions = 1 + int(bounces); // and ends at the next wall
+}
+
+// Some shots draw a streak of light behind them, paler than they are.
 void Ammo::LaunchStreak() {
     if (!bulletDistortionObject) return;
     const Ref<BulletDistortion> streak =
@@ -186,96 +234,122 @@ void Ammo::LaunchStreak() {
 
 void Ammo::FixedUpdate() {
     if (!hasTakenOff) TakeOff();
-    if (hasTrigger && ownBody && !ownBody->isSwept) FeelAhead();
+    const bool feelsByItself = ownBody && ownBody->isSwept;
+    if (hasTrigger && ownBody && !feelsByItself) FeelAhead();
 }
 
 void Ammo::Update() {
     if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (!ownBody || HangsInTheAir()) return;
+    if (!ownBody) return;
+    if (pausedVelocity) HangInTheAir();
+    if (pausedVelocity) return; // its lifetime is stopped, too
+
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
     if (whim) whim->UpdateVelocity();
-    if (!IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
-    if (IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0) CountRolling();
+    const bool mayLeaveRoom = IsHeros();
+    if (!mayLeaveRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
+    const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
+    if (canRoll) CountRolling();
+
     collisionCooldown -= Time::Delta();
     lifetime -= Time::Delta();
-    if (lifetime >= 0 || isBeingDestroyed) return;
+    const bool isTimeOver = lifetime < 0 && !isBeingDestroyed;
+    if (!isTimeOver) return;
     ShowSpark();
     DestroyMe();
 }
 
-// A grenade hops on for as long as the physics' steps are long, and else begins to roll. Both bring it to its end.
+// A grenade ends after so many bounces, but one that rolls doesn't bounce. So a moment of rolling counts as one. At a
+// low frame rate it makes little hops instead, which are bounces.
 void Ammo::CountRolling() {
-    constexpr float kLevel = 0.5f; // units a second up or down
-    constexpr float kHop = 0.12f;  // seconds
-    const bool rolls = numCollisions > 0 && std::abs(ownBody->velocity.y) < kLevel;
-    rollsFor = rolls ? rollsFor + Time::Delta() : 0;
-    if (rollsFor < kHop) return;
+    constexpr float kLevel = 0.5f;   // units a second up or down
+    constexpr float kOneHop = 0.12f; // seconds
+    const bool isRolling = numCollisions > 0 && std::abs(ownBody->velocity.y) < kLevel;
+    rollsFor = isRolling ? rollsFor + Time::Delta() : 0;
+    if (rollsFor < kOneHop) return;
     rollsFor = 0;
-    if (++numCollisions >= maxNumCollisions) DestroyMe();
+    ++numCollisions;
+    if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Returns true while a paused projectile hangs still; its lifetime is stopped, too.
-bool Ammo::HangsInTheAir() {
-    if (!pausedVelocity) return false;
-    if (!std::exchange(velocityPauseActive, true)) pausedVelocityValue = ownBody->velocity;
+// Holds a paused projectile where it is, and lets it go with its old velocity when the pause is over.
+void Ammo::HangInTheAir() {
+    const bool hasJustStopped = !velocityPauseActive;
+    if (hasJustStopped) pausedVelocityValue = ownBody->velocity;
+    velocityPauseActive = true;
     if (pausedVelocityTime > 0) {
         ownBody->velocity = {};
         pausedVelocityTime -= Time::Delta();
-        return true;
+        return;
     }
-    pausedVelocity = velocityPauseActive = false;
+    pausedVelocity = false;
+    velocityPauseActive = false;
     ownBody->velocity = pausedVelocityValue;
-    return false;
 }
 
+// Some projectiles slow down or accelerate once they are under way.
 void Ammo::ChangeSpeed() {
     const Vec2 way = ownBody->velocity.Unit();
     float speed = ownBody->velocity.Length();
     if (isSlowingDown && flyingDistance > kSteadyStart)
         speed = std::max(minimumSlowedVelocity, speed - slowFactor * Time::Delta());
-    if (isAccelerating && flyingDistance > accelerationStartDistance) {
-        const float danger = IsHeros() ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-        acceleratedSpeedMagnitude += accelerationFactor * Time::Delta() * danger;
-        speed = std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
-    }
+    if (isAccelerating && flyingDistance > accelerationStartDistance) speed = Accelerate();
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     ownBody->velocity = way * speed;
-    if (wave && maxSpeed > 0 && wave->initialVelocity.Length() > maxSpeed)
-        wave->initialVelocity = wave->initialVelocity.Unit() * maxSpeed;
+
+    const bool isWaveTooFast = wave && maxSpeed > 0 && wave->initialVelocity.Length() > maxSpeed;
+    if (isWaveTooFast) wave->initialVelocity = wave->initialVelocity.Unit() * maxSpeed;
 }
 
+// Returns the new speed. The shots of enemies grow faster as the run becomes more dangerous.
+float Ammo::Accelerate() {
+    const float danger = IsHeros() ? 1 : GameMaster::EnemiesGlobalDangerFactor;
+    acceleratedSpeedMagnitude += accelerationFactor * Time::Delta() * danger;
+    return std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
+}
+
+// Ends the flight: it explodes if it can, its trails stay behind, and it goes back to its pool.
 void Ammo::DestroyMe() {
-    if (std::exchange(isBeingDestroyed, true)) return;
+    if (isBeingDestroyed) return;
+    isBeingDestroyed = true;
     SettleHealth();
-    if (explosion) {
-        if (IsHeros() && sourcePlayer) explosion->sourcePlatformerCharacter2D = sourcePlayer;
-        if (explosion->damageInfo.source == DamageSource::NotSet) explosion->damageInfo = damageInfo;
-    }
+    if (explosion) HandOverTo(*explosion);
     for (const Ref<IDetachOnDestroy>& trail : trails)
         if (trail) trail->OnDestroyCustom();
-    for (const Ref<IOnDestroy>& listener : listeners)
+    for (const Ref<IOnDestroy>& listener : listeners) // the explosion is one
         if (listener) listener->OnDestroyCustom();
     PlayImpact(soundOnHit);
+
+    const Ref<OnDisableReturnToPoolContainer> wayBack = GetComponent<OnDisableReturnToPoolContainer>();
     if (!disableInsteadOfDestroy)
         Destroy(Object());
-    else if (Ref<OnDisableReturnToPoolContainer> way = GetComponent<OnDisableReturnToPoolContainer>())
-        way->ChangeParentAndDisable();
+    else if (wayBack)
+        wayBack->ChangeParentAndDisable();
     else
         Object().SetActive(false);
 }
 
-// With some items a miss costs health, and several kills with one shot give some.
-void Ammo::SettleHealth() const {
-    if (!sourcePlayer || IsHelper(damageInfo.weaponType) || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return;
-    const Ref<SessionData> session = SessionData::FindInstance();
-    const int price = int(Item(Modifier::ReduceHpWhenMiss)), gain = int(Item(Modifier::MultiKillInstantHealth));
-    if (price > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, price);
-    if (gain > 0 && killedEnemies > 1)
-        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gain, true);
+// The blast belongs to the shooter, too.
+void Ammo::HandOverTo(Explosion& blast) const {
+    if (IsHeros() && sourcePlayer) blast.sourcePlatformerCharacter2D = sourcePlayer;
+    if (blast.damageInfo.source == DamageSource::NotSet) blast.damageInfo = damageInfo;
 }
 
+// With some items a miss costs health, and several kills with one shot give some.
+void Ammo::SettleHealth() const {
+    const bool isByHerosGun = !IsHelper(damageInfo.weaponType) && DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
+    if (!sourcePlayer || !isByHerosGun) return;
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const int priceOfMiss = int(Item(Modifier::ReduceHpWhenMiss));
+    const int gainPerKill = int(Item(Modifier::MultiKillInstantHealth));
+    if (priceOfMiss > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, priceOfMiss);
+    if (gainPerKill > 0 && killedEnemies > 1)
+        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, true);
+}
+
+// Plays the sound of a hit or a bounce. That of a grenade is louder when it is fast.
 void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
     const Ref<SceneObject> played = sound ? sound->Play(Object()) : nullptr;
     const Ref<SoundEventEmitter> emitter = played ? played->GetComponent<SoundEventEmitter>() : nullptr;
@@ -284,23 +358,32 @@ void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
     emitter->SetParameter("Grenade_Bounce_ImpactForce_Mod", std::min(1.f, speed * speed));
 }
 
+// For a shot that begins inside something and must get clear of that first.
 Routine Ammo::EnableColliderAfter(float seconds) {
     co_await Seconds(seconds);
     if (!colliders.empty()) colliders[0]->SetEnabled(true);
 }
 
-void Ammo::ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor, Vec3 offset) const {
+// Shows an effect in the colour of its template.
+Ref<SceneObject> Ammo::ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset) const {
     const Ref<SceneObject> shown = Effects::Show(effect, Position() + offset, Object().WorldRotation());
+    if (shown) GameplayTools::SetChildrenLayers(shown, Object().layer);
+    return shown;
+}
+
+// Shows an effect in the projectile's own colour, if its template wants that.
+void Ammo::ShowColoredEffect(const Ref<ParticleSystem>& effect, Vec3 offset) const {
+    const Ref<SceneObject> shown = ShowEffect(effect, offset);
     if (!shown) return;
-    GameplayTools::SetChildrenLayers(shown, Object().layer);
-    if (!mayTakeColor) return;
-    // The effect may come from a shot of another colour.
-    auto paint = [&](const Ref<SceneObject>& part, const Ref<SceneObject>& original) {
-        if (const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr)
-            particles->startColor =
-                colorableParticles && picture ? picture->color : original->GetComponent<ParticleSystem>()->startColor;
-    };
-    paint(shown, effect->Object());
-    paint(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
+    Paint(shown, effect->Object());
+    Paint(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
+}
+
+// Effects are used again, so this one may still have the colour of another shot. `original` is in the template.
+void Ammo::Paint(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const {
+    const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr;
+    if (!particles) return;
+    const bool takesOwnColor = colorableParticles && picture;
+    particles->startColor = takesOwnColor ? picture->color : original->GetComponent<ParticleSystem>()->startColor;
 }
 COMPONENT(Ammo)

@@ -102,7 +102,7 @@ public:
     void RollCritical();          // call after changing anything that affects the chance
     void SetPiercing(bool state); // the shooter's items can also make it pierce
     void DestroyMe();             // ends the projectile; acts only once
-    void ShowSpark(Vec3 offset = {}) const { ShowEffect(fxAmmoHit, true, offset); }
+    void ShowSpark(Vec3 offset = {}) const { ShowColoredEffect(fxAmmoHit, offset); }
     Routine EnableColliderAfter(float seconds);
     bool IsHeros() const; // true for a hero's shot or grenade, or that of a turret or drone
     // Destroys `met` if it is a projectile that can be shot down.
@@ -144,28 +144,49 @@ private:
     Vec2 Velocity() const;
 
     // The steps of a flight.
+    void FindParts();
+    void FlyOn();
+    void Reset();
     void RestoreAuthored();
     void RestoreParts();
     void TakeOff();
+    void CombineRicochetAndPiercing();
     void LaunchStreak();
     void ChangeSpeed();
+    float Accelerate();
     void CountRolling();
-    bool HangsInTheAir();
+    void HangInTheAir();
     void SettleHealth() const;
+    void HandOverTo(Explosion& blast) const;
+
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
-    void ShowEffect(const Ref<ParticleSystem>& effect, bool mayTakeColor = true, Vec3 offset = {}) const;
+    Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset = {}) const; // in the template's colour
+    void ShowColoredEffect(const Ref<ParticleSystem>& effect, Vec3 offset = {}) const;
+    void Paint(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const;
 
     // Hitting enemies and heroes, in ammo_hits.cpp.
+    struct Elements {
+        bool fire = false, ice = false, poison = false;
+    };
     void FeelAhead();
     void Meet(const Ref<Collider>& other);
+    void NoteSurface(const SceneObject& marker);
+    void HitArmor(const SceneObject& armor);
     void HitEnemy(const Ref<Collider>& other);
-    bool IsCriticalHit(const DamageableObjectBase* target);
-    void Wound(DamageableObjectBase& target, const Collider& part, bool isDouble);
-    int FadeWithDistance();
+    bool BecomesCritical(const DamageableObjectBase* target) const;
+    void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
+    void HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part);
+    void Wound(DamageableObjectBase& target, const Collider& part);
+    void FadeWithDistance();
     void ApplyElements(DamageableObjectBase& target) const;
+    Elements ElementsOfGrenade(const DamageableObjectBase& target) const;
+    Elements ElementsOfPotion() const;
+    Elements RollElements(const DamageableObjectBase& target) const;
     void CountKill(const Collider& other);
-    bool Pierces(const DamageableObjectBase* target);
-    void GoThrough();
+    void TakePiercingFromItems();
+    bool CutsThrough(const DamageableObjectBase* target) const;
+    void ChangeForce();
+    void FeedOnSoul();
     void GetBloody(const DamageableObjectBase& target) const;
     void StickTo(const Ref<DamageableObjectBase>& target);
     void HitHero(const Ref<Collider>& other);
@@ -174,8 +195,11 @@ private:
     void HitWall(const Collider& wall);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
+    ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
+    Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;
     void Ricochet(Vec2 normal);
+    void CountBounce();
     void Stop();
 
     // Components of the projectile; any of them may be missing.

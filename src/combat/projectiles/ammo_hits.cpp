@@ -35,47 +35,48 @@ constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it 
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 }
 
+// It has met something, which may be the end of the flight.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer);
-    const Vec2 velocity = Velocity();
+    const Vec2 velocityBefore = Velocity();
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns)
-        if (addOn && other) addOn->OnAmmoContact(other, velocity);
+        if (addOn && other) addOn->OnAmmoContact(other, velocityBefore);
 }
 
-// A grenade is not swept: left to itself, a fast one would jump over a thin enemy.
+// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So it looks for enemies on the way
+// of the coming step, and meets the nearest where that stands.
 void Ammo::FeelAhead() {
     const Vec2 velocity = Velocity();
+    const float step = velocity.Length() * Time::FixedDelta();
     const LayerMask layers = Layers::TouchedBy(Object().layer) & LayerMask{"Default", "Enemy", "Barrel"};
-    const RayHit ahead = Physics::Ray(Position(), velocity, velocity.Length() * Time::FixedDelta(), layers);
-    if (!ahead || ahead.distance == 0 || ahead.collider->Object().tag != "Enemy") return;
+    const RayHit ahead = Physics::Ray(Position(), velocity, step, layers);
+    const bool isInsideAlready = ahead.distance == 0;
+    if (!ahead || isInsideAlready || ahead.collider->Object().tag != "Enemy") return;
     if (colliders[0]->Ignores(*ahead.collider)) return;
+
     const Vec3 before = Position();
     SetPosition({ahead.point, before.z});
     TriggerEntered(ahead.collider);
-    if (!isBeingDestroyed && !attachAmmoOnCollision) SetPosition(before);
+    const bool fliesOn = !isBeingDestroyed && !attachAmmoOnCollision;
+    if (fliesOn) SetPosition(before);
 }
 
+// The tag says what it has met.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
     const std::string& tag = thing.tag;
-    if (tag == "Grass") surfaceAhead = Surface::Grass;
-    if (tag == "Rock") surfaceAhead = Surface::Rock;
-    if (tag == "Collision" && thing.GetComponentInParent<BlockadeWall>())
-        surfaceAhead = Surface::Bare; // not rock's dust
-    if (tag == "Armor") {
-        ShowSpark();
-        DestroyMe();
-        if (const Ref<NotDamageableObject> prop = thing.GetComponent<NotDamageableObject>()) prop->Hit(sourcePlayer);
-    }
+    NoteSurface(thing);
+    if (tag == "Armor") HitArmor(thing);
     if (thing.GetComponent<InteractWithAmmo>()) {
         ReportCoverHit(thing);
         return;
     }
-    if (tag == "Enemy" || (tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>())) HitEnemy(other);
+    const bool isEnemyThatFlies = tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>();
+    if (tag == "Enemy" || isEnemyThatFlies) HitEnemy(other);
     if (tag == "Collision" && collisionCooldown <= 0) HitWall(*other);
     if (tag == "PlayerTrigger") HitHero(other);
     if (tag == "EnemyAmmo" && other) ShootDown(*other);
@@ -83,6 +84,22 @@ void Ammo::Meet(const Ref<Collider>& other) {
         GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
 }
 
+// Markers lie in front of walls, and say what the wall is covered with that the projectile is about to hit.
+void Ammo::NoteSurface(const SceneObject& marker) {
+    if (marker.tag == "Grass") surfaceAhead = Surface::Grass;
+    if (marker.tag == "Rock") surfaceAhead = Surface::Rock;
+    const bool isBlockade = marker.tag == "Collision" && marker.GetComponentInParent<BlockadeWall>();
+    if (isBlockade) surfaceAhead = Surface::Bare; // not rock's dust
+}
+
+// Armour stops every shot, and rings.
+void Ammo::HitArmor(const SceneObject& armor) {
+    ShowSpark();
+    DestroyMe();
+    if (const Ref<NotDamageableObject> prop = armor.GetComponent<NotDamageableObject>()) prop->Hit(sourcePlayer);
+}
+
+// Ends a projectile that has been shot at, if it can be shot down.
 void Ammo::ShootDown(const Collider& met) {
     const Ref<Ammo> shot = met.GetComponent<Ammo>();
     if (!shot || !shot->isDestroyable || shot->isBeingDestroyed) return;
@@ -90,35 +107,67 @@ void Ammo::ShootDown(const Collider& met) {
     shot->DestroyMe();
 }
 
+// Hurts an enemy, and then ends, sticks to it or flies on.
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
-    if (target && IsLoot(target->damageInfo.source) && IsGrenade() && IsHeros())
-        return; // grenades roll through gold and crates
-    isCritical = IsCriticalHit(target.Get());
+    const bool rollsThrough = target && IsLoot(target->damageInfo.source) && IsGrenade() && IsHeros();
+    if (rollsThrough) return; // a grenade passes gold and crates
+    if (!isCritical) isCritical = BecomesCritical(target.Get());
     const bool isNew = !target || !std::ranges::count(hitEnemies, target);
-    const bool isDouble = IsWeakSpot(other->Object());
-    if (isNew && explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType)) {
-        explosion->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
-        explosion->doubleDamage = isDouble;
-        explosion->isCritical = isCritical;
-    }
-    if (isNew && target && !target->isDead) Wound(*target, *other, isDouble);
+    if (isNew) HurtOnce(target, *other);
     ShowSpark();
-    if (isNew) hitEnemies.push_back(target);
+
+    TakePiercingFromItems();
     const bool sticks = attachAmmoOnCollision && chain && target;
-    if (!Pierces(target.Get()) && !sticks) DestroyMe();
+    const bool fliesOn = isPiercing || CutsThrough(target.Get());
+    if (!fliesOn && !sticks) DestroyMe();
     if (isBeingDestroyed) return; // or by the blast of whom it killed
     if (sticks) StickTo(target);
-    if (isNew) GoThrough();
+    if (isNew) ChangeForce();
     if (target) GetBloody(*target);
 }
 
-void Ammo::Wound(DamageableObjectBase& target, const Collider& part, bool isDouble) {
-    if (Rolls(Item(Modifier::SoulAmmo)))
+// A projectile that pierces may touch an enemy several times, but hurts him only the first time.
+void Ammo::HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part) {
+    const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
+    if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
+    if (target && !target->isDead) Wound(*target, part);
+    hitEnemies.push_back(target);
+}
+
+// Some items make a hit critical that wasn't rolled so: near or far ones, those on whoever burns, freezes or is
+// poisoned.
+bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
+    if (!sourcePlayer) return false;
+    const float distance = Item(Modifier::CriticalOverDistance); // below 0: only further away than that
+    const bool isNear = distance > 0 && flyingDistance < distance;
+    const bool isFar = distance < 0 && flyingDistance > -distance;
+    if (IsHeros() && (isNear || isFar)) return true;
+
+    const float bonus = Item(Modifier::ElementalCriticalBonus);
+    const bool suffers = target && (target->isPoisoned || target->isBurning || target->isFrozen);
+    return suffers && bonus > 0 && Rolls(std::floor(bonus) + 1); // a roll of just that much wins too
+}
+
+// The blast that follows hurts whom a rocket has hit as if he stood in its middle.
+void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const {
+    explosion->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
+    explosion->doubleDamage = isWeakSpot;
+    explosion->isCritical = isCritical;
+}
+
+// Takes health, and does what comes of that: elements, and rewards for a kill.
+void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
+    const bool isBulletFree = Rolls(Item(Modifier::SoulAmmo));
+    if (isBulletFree)
         if (const Ref<Firearm> gun = GunInHand(*sourcePlayer)) ++gun->actualClipSize;
-    if (isDouble) hitDamage *= 2;
-    const int damage = dontDealDamageOnHit ? 0 : FadeWithDistance();
-    if (isDouble) hitDamage /= 2;
+
+    const bool isWeakSpot = IsWeakSpot(part.Object());
+    if (isWeakSpot) hitDamage *= 2;
+    if (!dontDealDamageOnHit) FadeWithDistance();
+    const int damage = dontDealDamageOnHit ? 0 : hitDamage;
+    if (isWeakSpot) hitDamage /= 2; // the next enemy is hit as usual
+
     if (dontDealDamageOnHit || damage >= 1) {
         DamageInfo info = damageInfo;
         info.isCritical = isCritical;
@@ -129,112 +178,143 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part, bool isDoub
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
-// Some items make a hit critical that wasn't rolled so: near or far ones, those on whoever burns, freezes or is
-// poisoned.
-bool Ammo::IsCriticalHit(const DamageableObjectBase* target) {
-    if (isCritical || !sourcePlayer) return isCritical;
-    const float distance = Item(Modifier::CriticalOverDistance), bonus = Item(Modifier::ElementalCriticalBonus);
-    if (IsHeros() && distance > 0 && flyingDistance < distance) return true;
-    if (IsHeros() && distance < 0 && flyingDistance > -distance) return true;
-    const bool suffers = target && (target->isPoisoned || target->isBurning || target->isFrozen);
-    return suffers && bonus > 0 && Rolls(std::floor(bonus) + 1); // a roll of just that much wins too
+// The shots of some guns lose damage on their way.
+void Ammo::FadeWithDistance() {
+    const bool fades = reduceDamageOverDistance && damageReductionFactor > 0;
+    if (!fades || flyingDistance <= 1 || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return;
+    const int left = int(1 / flyingDistance * float(hitDamage) * 10 / damageReductionFactor);
+    hitDamage = std::max(1, std::min(hitDamage, left));
 }
 
-int Ammo::FadeWithDistance() {
-    if (reduceDamageOverDistance && damageReductionFactor > 0 && flyingDistance > 1 &&
-        DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) {
-        const int left = int(1 / flyingDistance * float(hitDamage) * 10 / damageReductionFactor);
-        hitDamage = std::max(1, std::min(hitDamage, left));
-    }
-    return hitDamage;
-}
-
+// Sets whom it has hit on fire, freezes or poisons him, or does none of that.
 void Ammo::ApplyElements(DamageableObjectBase& target) const {
-    const bool byHelper = IsHelper(damageInfo.weaponType), isGrenade = IsGrenade();
-    const float bonus = Item(Modifier::ElementalBonus) / 100;
-    const float share = float(hitDamage) / float(std::max(1, target.initialHealth)),
-                health = target.getHealthPercentage();
-    auto isRolled = [&](Modifier bullet, Modifier helper) {
-        return !isGrenade && Rolls(Item(byHelper ? helper : bullet) * 10 * share * (1 + bonus));
-    };
-    auto isCertain = [&](Modifier potion, ElementalType element) {
-        if (isGrenade) return damageInfo.elementalType == element;
-        return !byHelper && Item(potion) > 0 && DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
-    };
-    bool burns = igniteTarget && !byHelper && !isGrenade, freezes = false, isPoisonous = false;
-    if (!HasElementPotion(*sourcePlayer->inventory)) { // which leaves nothing to chance
-        burns = burns || isRolled(Modifier::IgniteBullet, Modifier::IgniteAutoHelperBullets);
-        const float cold = Item(byHelper ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
-        freezes = cold > 0 && !isGrenade && (!target.isBoss || health < kBossFreezes) &&
-                  (health < cold / 100 + bonus || Rolls(cold * share));
-        isPoisonous = isRolled(Modifier::PoisonBullet, Modifier::PoisionAutoHelperBullets);
-    }
-    burns = burns || isCertain(Modifier::IgnitePotion, ElementalType::Fire);
-    const bool isSplinter = isGrenade && !explosion;
-    const bool withstandsIce = isSplinter && target.isBoss && health >= kBossFreezes;
-    freezes = freezes || (isCertain(Modifier::FreezingPotion, ElementalType::Ice) && !withstandsIce);
-    if (burns) target.Ignite(damageInfo);
-    if (freezes) target.SetIsFrozen(true);
-    if (isPoisonous || isCertain(Modifier::PoisonPotion, ElementalType::Poison)) target.Poison(damageInfo);
-    if (burns || freezes) target.RecalculateElementalTimers(sourcePlayer);
+    Elements elements;
+    if (IsGrenade())
+        elements = ElementsOfGrenade(target);
+    else if (HasElementPotion(*sourcePlayer->inventory))
+        elements = ElementsOfPotion();
+    else
+        elements = RollElements(target);
+
+    if (elements.fire) target.Ignite(damageInfo);
+    if (elements.ice) target.SetIsFrozen(true);
+    if (elements.poison) target.Poison(damageInfo);
+    if (elements.fire || elements.ice) target.RecalculateElementalTimers(sourcePlayer);
 }
 
+// A grenade always gives the element that it carries. But its splinters freeze a boss only when he is weak.
+Ammo::Elements Ammo::ElementsOfGrenade(const DamageableObjectBase& target) const {
+    const ElementalType carried = damageInfo.elementalType;
+    const bool isSplinter = !explosion;
+    const bool withstandsIce = isSplinter && target.isBoss && target.getHealthPercentage() >= kBossFreezes;
+    return {.fire = carried == ElementalType::Fire,
+            .ice = carried == ElementalType::Ice && !withstandsIce,
+            .poison = carried == ElementalType::Poison};
+}
+
+// A potion leaves nothing to chance: each shot of its hero gives its element, but none of his turret or drone does.
+Ammo::Elements Ammo::ElementsOfPotion() const {
+    if (IsHelper(damageInfo.weaponType)) return {};
+    const bool takesPotions = DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
+    return {.fire = igniteTarget || (takesPotions && Item(Modifier::IgnitePotion) > 0),
+            .ice = takesPotions && Item(Modifier::FreezingPotion) > 0,
+            .poison = takesPotions && Item(Modifier::PoisonPotion) > 0};
+}
+
+// Items give each element with some luck, and sooner with a hit that takes much of the enemy's health. A turret or
+// drone has items of its own for that.
+Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
+    const bool isHelpers = IsHelper(damageInfo.weaponType);
+    const float heat = Item(isHelpers ? Modifier::IgniteAutoHelperBullets : Modifier::IgniteBullet);
+    const float cold = Item(isHelpers ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
+    const float venom = Item(isHelpers ? Modifier::PoisionAutoHelperBullets : Modifier::PoisonBullet);
+    const float bonus = Item(Modifier::ElementalBonus) / 100;
+    const float shareOfHealth = float(hitDamage) / float(std::max(1, target.initialHealth));
+    const float health = target.getHealthPercentage();
+
+    Elements elements;
+    const bool alwaysBurns = igniteTarget && !isHelpers;
+    elements.fire = alwaysBurns || Rolls(heat * 10 * shareOfHealth * (1 + bonus));
+    const bool canFreeze = cold > 0 && (!target.isBoss || health < kBossFreezes);
+    const bool isWeak = health < cold / 100 + bonus; // and freezes without luck
+    elements.ice = canFreeze && (isWeak || Rolls(cold * shareOfHealth));
+    elements.poison = Rolls(venom * 10 * shareOfHealth * (1 + bonus));
+    return elements;
+}
+
+// Several kills with one shot are rewarded.
 void Ammo::CountKill(const Collider& other) {
     GameplayTools::CountKillOfAttack(
         killedEnemies, other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo), damageInfo, sourcePlayer);
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
-bool Ammo::Pierces(const DamageableObjectBase* target) {
-    const WeaponType weapon = damageInfo.weaponType;
-    const bool isNear = DamageInfo::IsPlayerFirearm(weapon) && Item(Modifier::PiercingOverDistance) > flyingDistance;
+// One item makes shots pierce, another one only as long as they haven't flown far.
+void Ammo::TakePiercingFromItems() {
+    const bool isNear =
+        DamageInfo::IsPlayerFirearm(damageInfo.weaponType) && Item(Modifier::PiercingOverDistance) > flyingDistance;
     if (HasPiercingItem() || (isNear && MayItemsPierce())) isPiercing = true;
-    const bool cutsThrough = weapon == WeaponType::Sawgun || weapon == WeaponType::SoulGun;
-    return isPiercing || (cutsThrough && target && target->isDead);
 }
 
-// Each enemy costs a bullet half its force. A blade keeps it, and a soul feeds on them.
-void Ammo::GoThrough() {
-    if (damageInfo.weaponType == WeaponType::SoulGun) {
-        hitDamage = std::min(hitDamage * 2, kMostSoulDamage);
-        ownBody->velocity *= 2;
-        if (wave) wave->Steer(wave->initialVelocity * 2);
-        if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
-    } else if (damageInfo.weaponType != WeaponType::Sawgun && sourcePlayer &&
-               Item(Modifier::SuperPiercingBullets) <= 0) {
+// A saw blade and a soul fly on through whom they kill.
+bool Ammo::CutsThrough(const DamageableObjectBase* target) const {
+    const WeaponType weapon = damageInfo.weaponType;
+    const bool canCut = weapon == WeaponType::Sawgun || weapon == WeaponType::SoulGun;
+    return canCut && target && target->isDead;
+}
+
+// Each enemy costs a hero's bullet half its force, unless an item keeps it. A saw blade loses none, and a soul feeds on
+// them.
+void Ammo::ChangeForce() {
+    const WeaponType weapon = damageInfo.weaponType;
+    const bool keepsForce = weapon == WeaponType::Sawgun || Item(Modifier::SuperPiercingBullets) > 0;
+    if (weapon == WeaponType::SoulGun)
+        FeedOnSoul();
+    else if (sourcePlayer && !keepsForce)
         hitDamage /= 2;
-    }
 }
 
+// The soul gun's shot grows stronger and faster with each enemy it goes through.
+void Ammo::FeedOnSoul() {
+    hitDamage = std::min(hitDamage * 2, kMostSoulDamage);
+    ownBody->velocity *= 2;
+    if (wave) wave->Steer(wave->initialVelocity * 2);
+    if (const Ref<PowerParticle> glow = GetComponent<PowerParticle>()) glow->EnableParticle();
+}
+
+// Blades and bolts take on the colour of the blood that they have shed.
 void Ammo::GetBloody(const DamageableObjectBase& target) const {
     const bool isBlade = damageInfo.weaponType == WeaponType::Sawgun || damageInfo.weaponType == WeaponType::Crossbow;
-    if (!isBlade || !sawBloodAdd || GameOptions::noBloodMode) return;
-    if (IsLifeless(target.damageInfo.source)) return;
+    const bool hasBlood = !IsLifeless(target.damageInfo.source) && !GameOptions::noBloodMode;
+    if (!isBlade || !sawBloodAdd || !hasBlood) return;
     sawBloodAdd->SetActive(true);
     if (const Ref<DamageableObjectEnemy> enemy = target.GetComponent<DamageableObjectEnemy>())
         sawBloodAdd->VisitBelow<ChooseColor>([&](ChooseColor& stain) { stain.SetColor(enemy->bloodColor); });
 }
 
+// A sticky charge stays in whom it has hit, and explodes later.
 void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
     ComboSystem::RefreshCombos();
     Stop();
     for (const Ref<Collider>& collider : colliders) collider->SetEnabled(false);
-    if (const auto enemy = target->GetComponent<DamageableObjectEnemy>(); enemy && enemy->thisCollider)
-        SetPosition(Lerp(Vec2(Position()), enemy->thisCollider->Center(), kSinksIn));
+    const Ref<DamageableObjectEnemy> enemy = target->GetComponent<DamageableObjectEnemy>();
+    if (enemy && enemy->thisCollider) SetPosition(Lerp(Vec2(Position()), enemy->thisCollider->Center(), kSinksIn));
     chain->StickTo(target);
 }
 
+// An enemy's projectile, or an explosive one, has met a hero.
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
     const Vec2 velocity = Velocity();
-    if (hero->damageTimeAvoidance <= 0) {
-        const bool isProtected = hero->isInvulnerable || hero->comboShieldCounter >= 1;
-        if (!GameOptions::noBloodMode && !isProtected) ShowEffect(fxAmmoHitEnemy);
-        ShowSpark();
-    }
-    hero->hasBeenDirectlyHitWithExplosive = bool(explosion);
-    if (IsHeros() || !isPiercing) DestroyMe();
+    const bool isFelt = hero->damageTimeAvoidance <= 0;
+    const bool isProtected = hero->isInvulnerable || hero->comboShieldCounter >= 1;
+    if (isFelt && !isProtected && !GameOptions::noBloodMode) ShowColoredEffect(fxAmmoHitEnemy);
+    if (isFelt) ShowSpark();
+
+    const bool goesThrough = isPiercing && !IsHeros();
+    hero->hasBeenDirectlyHitWithExplosive = bool(explosion); // so that the blast hurts him most
+    if (!goesThrough) DestroyMe();
     hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
     if (dontDealDamageOnHit) return;
     if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)

@@ -29,35 +29,54 @@ constexpr float kDebrisSpeed = 4;
 Vec2 Reflected(Vec2 way, Vec2 normal) {
     return way - normal * (2 * way.Dot(normal));
 }
+
+// All shots together are heard at walls only so often.
+void PlayWallSound(const Ref<SceneObject>& shot, bool isRock) {
+    const bool isTooSoon = Ammo::globalOnHitAmmoSoundLimitTimer >= 0;
+    if (isTooSoon) return;
+    Ammo::globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    const Ref<SoundTrigger> sound = isRock ? registry->soundImpactStone : registry->soundImpactDirt;
+    if (sound) sound->Play(shot);
+}
 }
 
-// A ray along the flight would miss a corner that a wide projectile only clips.
+// Returns the direction away from the wall, where a projectile at `place` touches it. A ray along the flight would miss
+// a corner that a wide projectile only clips.
 Vec2 Ammo::NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
     const Vec2 out = (place - wall.NearestPoint(place)).Unit();
-    return out == Vec2() ? -way : out;
+    const bool isInside = out == Vec2();
+    return isInside ? -way : out;
 }
 
+// Markers say what they are. The ground itself has grass on top, and is rock elsewhere.
 Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
     if (wall.Object().tag == "Grass") return Surface::Grass;
     if (wall.Object().tag == "Rock") return Surface::Rock;
-    if (!wall.GetComponent<TerrainPath>()) return Surface::Unknown;
+    const bool isGround = bool(wall.GetComponent<TerrainPath>());
+    if (!isGround) return Surface::Unknown;
     return normal.y > kLevel ? Surface::Grass : Surface::Rock;
 }
 
+// A wall costs one of the collisions that a projectile has. It flies on, sticks there or ends.
 void Ammo::HitWall(const Collider& wall) {
     // What bounces by its solid body is told of each wall a second time, unless it began inside.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
     if (isSolid && !isInside) return;
-    const Vec2 normal = NormalOf(wall, Position(), Velocity().Unit());
-    Surface surface = std::exchange(surfaceAhead, Surface::Unknown);
-    if (surface == Surface::Unknown) surface = SurfaceOf(wall, normal);
+    const Vec2 way = Velocity().Unit();
+    const Vec2 normal = NormalOf(wall, Position(), way);
+    const Surface surface = surfaceAhead != Surface::Unknown ? surfaceAhead : SurfaceOf(wall, normal);
+    surfaceAhead = Surface::Unknown;
 
-    if (createdProjectiles) Burst(normal, Velocity().Unit());
+    if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
     ShowSurface(surface);
-    const bool bounces = isRicocheting || (Item(Modifier::RichochetBullets) > 0 && !IsGrenade());
-    if (++numCollisions < maxNumCollisions && (bounces || isSolid)) Ricochet(normal);
+
+    ++numCollisions;
+    const bool hasRicochetItem = Item(Modifier::RichochetBullets) > 0 && !IsGrenade();
+    const bool bounces = isRicocheting || hasRicochetItem || isSolid;
+    if (bounces && numCollisions < maxNumCollisions) Ricochet(normal);
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true;
     if (attachAmmoOnCollision) {
         Stop();
@@ -67,14 +86,19 @@ void Ammo::HitWall(const Collider& wall) {
     }
 }
 
+// It bursts into a fan of smaller projectiles, away from the wall or back where it came from.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
-    const float middle = (normalToWall ? normal : -way).Angle(), half = float(basicAngle / 2);
+    const float middle = (normalToWall ? normal : -way).Angle();
+    const float half = float(basicAngle / 2);
+    const float scatter = normalToWall ? 0 : angleRandomizationOfAdditionalProjectiles;
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
+    const Vec2 start = Vec2(Position()) - way * kBurstsBack;
+    constexpr bool kIgnoreGravity = true;
     int slot = -1;
-    for (const Ref<Body>& piece : GameplayTools::CreateProjectiles(
-             createdProjectiles, Vec2(Position()) - way * kBurstsBack, count, middle - half, middle + half,
-             minSpeedOfAdditionalProjectiles, maxSpeedOfAdditionalProjectiles,
-             normalToWall ? 0 : angleRandomizationOfAdditionalProjectiles, slot, true)) {
+    const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
+        createdProjectiles, start, count, middle - half, middle + half, minSpeedOfAdditionalProjectiles,
+        maxSpeedOfAdditionalProjectiles, scatter, slot, kIgnoreGravity);
+    for (const Ref<Body>& piece : pieces) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;
         if (shot->damageInfo.source == DamageSource::NotSet) shot->damageInfo.source = damageInfo.source;
@@ -82,28 +106,35 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     }
 }
 
-// Only the heroes' shots ask the comic book what its grass and rock are like; the others bring their own.
+// Shows what comes out of grass or rock when it is hit, and lets a hero's shot be heard there.
 void Ammo::ShowSurface(Surface surface) const {
-    if (surface != Surface::Grass && surface != Surface::Rock) return;
     const bool isRock = surface == Surface::Rock;
-    const Ref<WorldPrefabReference> book = IsHeros() ? WorldPrefabReference::GetInstance() : nullptr;
-    if (isRock) {
-        Ref<SceneObject> debris = debrisHitWall;
-        if (book && !IsGrenade() && debrisHitWallPolicy != ParticlePolicy::Custom)
-            debris = debrisHitWallPolicy == ParticlePolicy::World ? WallDebrisOfWorld() : nullptr;
-        if (debris) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
-    }
-    const ParticlePolicy policy = isRock ? hitRockPolicy : hitGrassPolicy;
-    if (!book || policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass, false);
-    if (!book || policy != ParticlePolicy::World) return;
-    ShowEffect(isRock ? book->WallHitParticles() : book->GroundHitParticles(), false);
-    if (globalOnHitAmmoSoundLimitTimer >= 0) return;
-    globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (const Ref<SoundTrigger> sound = isRock ? registry->soundImpactStone : registry->soundImpactDirt)
-        sound->Play(Object());
+    if (!isRock && surface != Surface::Grass) return;
+    if (isRock)
+        if (const Ref<SceneObject> debris = DebrisOfRock())
+            CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+
+    const ParticlePolicy policy = PolicyOfShooter(isRock ? hitRockPolicy : hitGrassPolicy);
+    if (policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass);
+    if (policy != ParticlePolicy::World) return;
+    const WorldPrefabReference& book = *WorldPrefabReference::GetInstance();
+    ShowEffect(isRock ? book.WallHitParticles() : book.GroundHitParticles());
+    PlayWallSound(Object(), isRock);
 }
 
+// Only the heroes' shots ask the comic book what its grass and rock are like. The others bring their own effects.
+Ammo::ParticlePolicy Ammo::PolicyOfShooter(ParticlePolicy policy) const {
+    const bool asksBook = IsHeros() && WorldPrefabReference::GetInstance();
+    return asksBook ? policy : ParticlePolicy::Custom;
+}
+
+Ref<SceneObject> Ammo::DebrisOfRock() const {
+    const ParticlePolicy policy = IsGrenade() ? ParticlePolicy::Custom : PolicyOfShooter(debrisHitWallPolicy);
+    if (policy == ParticlePolicy::Custom) return debrisHitWall;
+    return policy == ParticlePolicy::World ? WallDebrisOfWorld() : nullptr;
+}
+
+// Some projectiles leave a trap where they hit, such as a puddle of poison.
 void Ammo::LeaveTrap() const {
     if (!makeTrap) return;
     const Ref<SceneObject> trap = Effects::Show(Trap, Position(), Object().WorldRotation());
@@ -112,23 +143,29 @@ void Ammo::LeaveTrap() const {
     if (const Ref<Poisontrap> poison = trap->GetComponent<Poisontrap>()) poison->damageInfo = damageInfo;
 }
 
+// Bounces a projectile off a wall, unless it came straight at it: then this was its last collision.
 void Ammo::Ricochet(Vec2 normal) {
     PlayImpact(ricochetSound);
     const Vec2 velocity = Velocity();
-    if (std::abs(velocity.Unit().Dot(normal)) >= kHeadOn) {
+    const bool isHeadOn = std::abs(velocity.Unit().Dot(normal)) >= kHeadOn;
+    if (isHeadOn) {
         numCollisions = maxNumCollisions;
         return;
     }
     SetPosition(Position() + Vec3(normal * kStepBack));
-    if (velocity.Dot(normal) < 0) ownBody->velocity = Reflected(velocity, normal);
+    const bool fliesIntoWall = velocity.Dot(normal) < 0;
+    if (fliesIntoWall) ownBody->velocity = Reflected(velocity, normal);
     Object().SetWorldRotation(Rotation(ownBody->velocity.Angle()));
-    if (wave && wave->initialVelocity.Dot(normal) < 0) wave->Steer(Reflected(wave->initialVelocity, normal));
+    const bool doesWaveLeadIntoWall = wave && wave->initialVelocity.Dot(normal) < 0;
+    if (doesWaveLeadIntoWall) wave->Steer(Reflected(wave->initialVelocity, normal));
     if (animator) animator->Rebind();
 }
 
+// Lets it stay where it is.
 void Ammo::Stop() {
     ownBody->velocity = {};
-    ownBody->angularVelocity = ownBody->gravityScale = 0;
+    ownBody->angularVelocity = 0;
+    ownBody->gravityScale = 0;
     if (wave) wave->Steer({});
 }
 
@@ -142,34 +179,48 @@ void Ammo::Collided(const Collision& collision) {
     }
     // A fast one is thrown back by an enemy before its trigger has felt that enemy.
     if (tag == "Enemy" && hasTrigger) TriggerEntered(collision.other);
-    if (tag == "Shield" && explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher) DestroyMe();
+    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
+    if (tag == "Shield" && endsAtShields) DestroyMe();
     if (isBeingDestroyed || collisionCooldown > 0) return;
+
     const bool feelsWall = hasTrigger && tag == "Collision";
     if (feelsWall && createdProjectiles) Burst(collision.contacts[0].normal, storedVelocity.Unit());
     if (feelsWall && attachAmmoOnCollision && chain) chain->LieInWait();
     ShowSpark();
     LeaveTrap();
-    if (++numCollisions >= maxNumCollisions && !attachAmmoOnCollision)
+    CountBounce();
+}
+
+// The physics have let it bounce. With its last bounce it ends, unless it is one that sticks: that stays there.
+void Ammo::CountBounce() {
+    ++numCollisions;
+    const bool isLast = numCollisions >= maxNumCollisions && !attachAmmoOnCollision;
+    if (isLast)
         DestroyMe();
     else
         PlayImpact(ricochetSound);
     if (attachAmmoOnCollision) Stop();
 }
 
+// Returns what a hero's shot knocks out of the walls here. Rooms in pencil have debris of their own.
 Ref<SceneObject> Ammo::WallDebrisOfWorld() {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
     if (!book) return {};
-    return IsSketchRoom() && book->secretHitWallDebrisPrefab ? book->secretHitWallDebrisPrefab
-                                                             : book->playerHitWallDebrisPrefab;
+    if (IsSketchRoom() && book->secretHitWallDebrisPrefab) return book->secretHitWallDebrisPrefab;
+    return book->playerHitWallDebrisPrefab;
 }
 
+// Throws debris off the wall that `source` has hit with that velocity: back, or on in a flat hit.
 void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
-    const Vec2 way = velocity.Unit(), from = source.Position();
-    const RayHit wall = Physics::Ray(from - way, way, velocity.Length(), kWalls);
+    const Vec2 way = velocity.Unit();
+    const Vec2 place = source.Position();
+    const RayHit wall = Physics::Ray(place - way, way, velocity.Length(), kWalls);
     const bool isGrazing = wall && std::abs(way.Dot(wall.normal)) < kHeadOn;
-    ThrowDebris(debris, count, from, (isGrazing ? Reflected(way, wall.normal) : -way) * kDebrisSpeed);
+    const Vec2 wayOfDebris = isGrazing ? Reflected(way, wall.normal) : -way;
+    ThrowDebris(debris, count, place, wayOfDebris * kDebrisSpeed);
 }
 
+// Throws pieces of random size, spin and speed. `velocity` is what they have in common.
 void Ammo::ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter) {
     for (int i = 0; i < count; ++i) {
         const Ref<SceneObject> piece = Effects::Show(debris, place, Rotation(float(Random(0, 360))));
@@ -177,11 +228,12 @@ void Ammo::ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Ve
         const float scale = Random(1.f, 3.f);
         piece->SetLocalScale({scale, scale, scale});
         if (const Ref<ObjectTimeDestroy> end = piece->GetComponent<ObjectTimeDestroy>()) {
-            end->disableInstead = true;
+            end->disableInstead = true; // it is pooled
             end->life = end->lifeTime * Random(1.f, 1.2f);
         }
         const Ref<Body> body = piece->GetComponent<Body>();
-        body->velocity = velocity + Vec2{Random(-3.2f, 3.2f), Random(0.4f, 4.2f)} * scatter;
+        const Vec2 ownVelocity{Random(-3.2f, 3.2f), Random(0.4f, 4.2f)};
+        body->velocity = velocity + ownVelocity * scatter;
         body->angularVelocity = Random(100.f, 400.f);
     }
 }

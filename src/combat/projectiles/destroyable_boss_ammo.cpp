@@ -5,6 +5,8 @@ bool DestroyableBossAmmo::IsOn(const SceneObject& object) {
     return mark && mark->IsEnabled();
 }
 
+// Says whether the object dies with a boss. A projectile that was a boss's in an earlier flight keeps its mark,
+// disabled.
 void DestroyableBossAmmo::Mark(SceneObject& object, bool isBosses) {
     if (const Ref<DestroyableBossAmmo> mark = object.GetComponent<DestroyableBossAmmo>())
         mark->SetEnabled(isBosses);

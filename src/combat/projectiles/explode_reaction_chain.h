@@ -28,6 +28,7 @@ public:
 
 private:
     void SetOff();
+    void PrepareWayBack(int poolIdx);
 
     bool hasStuck = false;
 };

@@ -40,11 +40,36 @@ Vec2 AwayFromSurface(Vec2 place) {
         const Vec2 way = Rotation(45.f * float(i)) * Vec2{1, 0};
         const RayHit surface = Physics::Ray(place + way * 2, -way, 10, kWalls);
         const float distance = (surface.point - place).Length();
-        if (!surface || distance >= nearest) continue;
+        const bool isNearer = surface && distance < nearest;
+        if (!isNearer) continue;
         nearest = distance;
         best = way;
     }
     return best;
+}
+
+ElementColor ColorOfFlash(const Explosion& blast) {
+    if (blast.freezing) return kIce;
+    if (blast.incendiary) return kFire;
+    return blast.poisoning ? kPoison : kNoElement;
+}
+
+ElementalType ElementOfShrapnel(const Explosion& blast) {
+    if (blast.poisoning) return ElementalType::Poison;
+    if (blast.incendiary) return ElementalType::Fire;
+    return blast.freezing ? ElementalType::Ice : ElementalType::None;
+}
+
+// Returns how much of a blast's shaking a hero feels: all of it nearby, and nothing from `kFelt` units on. With a
+// higher `steepness` he feels all of it from further away.
+float FeltBy(const PlatformerCharacter2D& hero, Vec2 blast, float steepness) {
+    const float distance = (Vec2(hero.Position()) - blast).Length();
+    return std::clamp((1 - distance / kFelt) * steepness, 0.f, 1.f);
+}
+
+int RollFragments(const Explosion& blast) {
+    if (!blast.randomAmountOfFragmemts) return blast.maxAmountOFFramgents;
+    return Random(blast.minAmountOfFragments, blast.maxAmountOFFramgents + 1);
 }
 }
 
@@ -61,10 +86,20 @@ void Explosion::Created() {
 
 // Forgets the blast before. What was never thrown, such as a grenade in a pocket, stays as it was made.
 void Explosion::Enabled() {
+    const bool isFirstTime = !wasEnabled_;
+    wasEnabled_ = true;
     const Ref<Ammo> carrier = GetComponent<Ammo>();
-    if (!std::exchange(wasEnabled_, true) || (carrier && carrier->isLockedOnLevel)) return;
+    const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in its room
+    if (isFirstTime || fliesOn) return;
+
     isDue_ = destroyOnEnable;
-    if (!std::exchange(hasGoneOff_, false) && !(carrier && carrier->disableInsteadOfDestroy)) return;
+    const bool isPooledShot = carrier && carrier->disableInsteadOfDestroy;
+    const bool isUsedAgain = hasGoneOff_ || isPooledShot;
+    hasGoneOff_ = false;
+    if (isUsedAgain) Reset();
+}
+
+void Explosion::Reset() {
     damage = authored_.damage;
     radius = authored_.radius;
     doExplode = authored_.doExplode;
@@ -74,11 +109,14 @@ void Explosion::Enabled() {
     damageInfo = authored_.damageInfo;
     sourcePlatformerCharacter2D = nullptr;
     directlyHitEnemy = nullptr;
-    isCritical = doubleDamage = superGrenade = false;
+    isCritical = false;
+    doubleDamage = false;
+    superGrenade = false;
     killedEnemies = 0;
     shrapnelStrength = 1;
 }
 
+// What explodes as soon as it is made, does so now.
 void Explosion::Start() {
     if (destroyOnStart) GoOff();
 }
@@ -88,44 +126,54 @@ void Explosion::Update() {
     if (isDue_) GoOff();
 }
 
+// Explodes now, and not only when its object ends.
 void Explosion::GoOff() {
     isDue_ = false;
     doExplode = true;
     OnDestroyCustom();
 }
 
+// Takes the trail off a super grenade, which may be an ordinary one in its next flight.
 void Explosion::Disabled() {
     if (!particleSuperGrenade) return;
     if (const Ref<ParticleSystem> trail = particleSuperGrenade->GetComponent<ParticleSystem>()) trail->Stop();
     particleSuperGrenade->SetActive(false);
 }
 
+// Makes a grenade that is thrown as strong as the one that the hero carries.
 void Explosion::CopyUniqueValues(const Explosion& other) {
     damage = other.damage;
     radius = other.radius;
 }
 
+// Returns how much the owner's items give of something; nothing for an enemy's blast.
 float Explosion::Item(Modifier modifier) const {
     return ItemValue(sourcePlatformerCharacter2D, modifier);
 }
 
+// Returns the damage in the middle of the blast. Without an owner the first hero's items count.
 int Explosion::GetDamage() const {
     const float percent = ItemValue(OrFirstHero(sourcePlatformerCharacter2D), Modifier::GranadesDamage);
     return damage + int(float(damage) * percent / 100);
 }
 
+// Returns how far enemies are hurt. Items widen a hero's blasts.
 float Explosion::Reach() const {
-    return radius * (1 + (IsHeros() ? Item(Modifier::GranadesRadius) / 100 : 0));
+    const float percent = IsHeros() ? Item(Modifier::GranadesRadius) : 0;
+    return radius * (1 + percent / 100);
 }
 
 ElementalType Explosion::Element() const {
-    using enum ElementalType;
-    return poisoning ? Poison : freezing ? Ice : incendiary ? Fire : None;
+    if (poisoning) return ElementalType::Poison;
+    if (freezing) return ElementalType::Ice;
+    return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
+// The object that carries the explosion has come to its end, and explodes.
 void Explosion::OnDestroyCustom() {
     // A projectile that can be shot down has two ends, and one blast.
-    if (!doExplode || (hasGoneOff_ && GetComponent<Ammo>())) return;
+    const bool isSpent = hasGoneOff_ && GetComponent<Ammo>();
+    if (!doExplode || isSpent) return;
     hasGoneOff_ = true;
     if (superGrenade) {
         damage *= 2;
@@ -149,63 +197,74 @@ void Explosion::OnDestroyCustom() {
     if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
 }
 
+// Lights up what is around, in the colour that its owner's shots have with that element.
 void Explosion::Flash() const {
     const Ref<PoolableObject>& original = PrefabReference::GetInstance()->explosionLight;
     if (!original) return;
     const Ref<ExplosionLight> light = Effects::Show(original, Position())->GetComponent<ExplosionLight>();
     light->radius = radius;
-    const ElementColor color = freezing ? kIce : incendiary ? kFire : poisoning ? kPoison : kNoElement;
+    const ElementColor color = ColorOfFlash(*this);
     if (color != kNoElement && sourcePlatformerCharacter2D)
         light->lightColor = sourcePlatformerCharacter2D->playerWeaponController->ammoModifier2DColors.at(color);
     light->Explode();
 }
 
+// Shakes the picture and the pads of the heroes on this device, less the further away they are.
 void Explosion::Shake() const {
     const float strength = cameraShake == -1 ? kShake : cameraShake;
-    auto nearness = [&](const PlatformerCharacter2D& hero, float steepness) {
-        return std::clamp((1 - Vec2(hero.Position() - Position()).Length() / kFelt) * steepness, 0.f, 1.f);
-    };
+    const float seconds = cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->isLocalPlayer) continue;
-        if (hero->cameraShake && nearness(*hero, kShakeSteepness) > 0)
-            hero->cameraShake->DoShake(strength * nearness(*hero, kShakeSteepness),
-                                       cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration);
-        if (hero->vibrationsManager)
-            hero->vibrationsManager->Vibrate(strength * nearness(*hero, kRumbleSteepness) * kRumble, kRumbleTime);
+        const float shake = FeltBy(*hero, Position(), kShakeSteepness);
+        const float rumble = FeltBy(*hero, Position(), kRumbleSteepness);
+        if (hero->cameraShake && shake > 0) hero->cameraShake->DoShake(strength * shake, seconds);
+        if (hero->vibrationsManager) hero->vibrationsManager->Vibrate(strength * rumble * kRumble, kRumbleTime);
     }
 }
 
+// Knocks debris out of the walls around. The first four `rays` look up, right, down and left, all others down.
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {
-    for (int i = 0; debris && i < rays; ++i) {
-        const Vec2 way = CommonTools::DirectionToVector3(i < 4 ? Direction(i) : Direction::Down);
-        if (const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, kChipsWithin, kWalls))
-            Ammo::ThrowDebris(debris, count, wall.point, {}, kBlastDebrisSpeed);
+    if (!debris) return;
+    for (int i = 0; i < rays; ++i) {
+        const Direction direction = i < 4 ? Direction(i) : Direction::Down;
+        const Vec2 way = CommonTools::DirectionToVector3(direction);
+        const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, kChipsWithin, kWalls);
+        if (wall) Ammo::ThrowDebris(debris, count, wall.point, {}, kBlastDebrisSpeed);
     }
 }
 
 void Explosion::ShowBlast() const {
-    const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;
-    const Ref<SceneObject> own[] = {createdParticle, burningParticles, freezingParticles, poisonParticles};
-    const size_t element = Index(Element());
-    Ref<SceneObject> effect = superGrenade && element < supers.size() ? supers[element] : own[element];
-    if (cluster && clusterParticle) effect = clusterParticle;
-    if (!effect) effect = createdParticle;
-    const Ref<SceneObject> shown = Effects::Show(effect, Position());
+    const Ref<SceneObject> shown = Effects::Show(ChooseEffect(), Position());
     if (!shown) return;
     const Ref<BlastDrawing> drawing = shown->GetComponent<BlastDrawing>();
     const Vec2 scale = drawing ? Vec2{1, 1} * (Reach() / drawing->radius) : Vec2(Object().LocalScale()) / kEffectScale;
     shown->SetLocalScale({scale, 1});
 }
 
+// A blast looks like its element. A cluster grenade may have a look of its own, and a super grenade has one for each
+// element.
+Ref<SceneObject> Explosion::ChooseEffect() const {
+    if (cluster && clusterParticle) return clusterParticle;
+    const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;
+    const Ref<SceneObject> usual[] = {createdParticle, burningParticles, freezingParticles, poisonParticles};
+    const size_t element = Index(Element());
+    const bool isSuper = superGrenade && element < supers.size();
+    const Ref<SceneObject> effect = isSuper ? supers[element] : usual[element];
+    return effect ? effect : createdParticle;
+}
+
+// Throws fragments in a fan, away from the ground or wall at which it has exploded.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
-    const int count =
-        randomAmountOfFragmemts ? Random(minAmountOfFragments, maxAmountOFFramgents + 1) : maxAmountOFFramgents;
+    const int count = RollFragments(*this);
     const float middle = explosionNormal.Angle();
+    const Vec2 start = Vec2(Position()) + explosionNormal * kFragmentLift;
+    const bool ignoreGravity = !changeClusterGravity;
     int slot = -1;
-    for (const Ref<Body>& piece : GameplayTools::CreateProjectiles(
-             fragment, Vec2(Position()) + explosionNormal * kFragmentLift, count, middle - kFragmentFan,
-             middle + kFragmentFan, float(minClusterSpeed), float(maxClusterSpeed), 0, slot, !changeClusterGravity)) {
+    const std::vector<Ref<Body>> pieces =
+        GameplayTools::CreateProjectiles(fragment, start, count, middle - kFragmentFan, middle + kFragmentFan,
+                                         float(minClusterSpeed), float(maxClusterSpeed), 0, slot, ignoreGravity);
+    for (const Ref<Body>& piece : pieces) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;
         DestroyableBossAmmo::Mark(piece->Object(), DestroyableBossAmmo::IsOn(Object()));
@@ -213,7 +272,6 @@ void Explosion::ThrowFragments() {
 }
 
 ShrapnelFan Explosion::Shrapnel() const {
-    using enum ElementalType;
     return {.shrapnelGameObject = shrapnelGameObject,
             .amountOfProjectiles = amountOfProjectiles,
             .shapnelScaleModifier = shapnelScaleModifier,
@@ -223,10 +281,7 @@ ShrapnelFan Explosion::Shrapnel() const {
             .randomizationAngle = randomizationAngle,
             .minShrapnelSpeed = minShrapnelSpeed,
             .maxShrapnelSpeed = maxShrapnelSpeed,
-            .element = poisoning    ? Poison
-                       : incendiary ? Fire
-                       : freezing   ? Ice
-                                    : None,
+            .element = ElementOfShrapnel(*this),
             .owner = sourcePlatformerCharacter2D,
             .strength = shrapnelStrength};
 }
@@ -235,6 +290,7 @@ void Explosion::CreateShrapnelBullets() const {
     Shrapnel().Throw(Object());
 }
 
+// What is left there goes on throwing shrapnel for a while.
 void Explosion::LeaveShrapnelSpawner() const {
     const Ref<SceneObject> left = Instantiate(multipleSharpnelSpawnerPrefab, Position());
     DestroyableBossAmmo::Mark(*left, DestroyableBossAmmo::IsOn(Object()));

@@ -109,6 +109,7 @@ private:
     float Reach() const;
     ElementalType Element() const; // the element whose effect is shown
     void GoOff();
+    void Reset();
 
     // The steps that deal damage, in explosion_harm.cpp.
     void TakeElementsFromItems();
@@ -122,11 +123,13 @@ private:
     void CountKills();
     void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
+    void DropForMultiKill(PlatformerCharacter2D& hero) const;
 
     // The steps that show effects and throw fragments.
     void Flash() const;
     void Shake() const;
     void ShowBlast() const;
+    Ref<SceneObject> ChooseEffect() const;
     void ThrowFragments();
     void LeaveShrapnelSpawner() const;
 

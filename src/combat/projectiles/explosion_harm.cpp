@@ -27,28 +27,50 @@ Vec2 MiddleOf(const Component& target) {
     return collider ? collider->Center() : Vec2(target.Position());
 }
 
+// A hero is in a blast when his head, his middle or his feet are.
 bool IsWithin(const PlatformerCharacter2D& hero, Vec2 center, float radius) {
     for (const Ref<SceneObject>& point :
          {Ref<SceneObject>(hero.Object()), hero.playerCenter, hero.playerTop, hero.playerBottom})
         if (point && (Vec2(point->Position()) - center).Length() <= radius) return true;
     return false;
 }
+
+void AddOnce(std::vector<Ref<Component>>& targets, const Ref<Component>& target) {
+    const bool isNew = std::ranges::count(targets, target) == 0;
+    if (isNew) targets.push_back(target);
 }
 
+// Returns the hit as a critical one, which carries no element.
+DamageInfo AsCritical(const DamageInfo& hit) {
+    return {.source = hit.source, .type = hit.type, .weaponType = hit.weaponType, .isCritical = true};
+}
+
+// Whoever dies of a blast falls apart burning, frozen or poisoned.
+void TakeElementsToDeath(DamageableObjectEnemy& enemy, const Explosion& blast) {
+    if (blast.incendiary && !enemy.isImmuneToFire) enemy.isBurning = true;
+    if (blast.freezing && !enemy.isImmuneToCold) enemy.isFrozen = true;
+    if (blast.poisoning && !enemy.isImmuneToPoison) enemy.isPoisoned = true;
+}
+}
+
+// Returns 1 in the middle of a blast, falling to 0 at its edge and beyond.
 float BlastCloseness(float distance, float radius) {
     return radius > 0 ? std::clamp(1 - distance / radius, 0.f, 1.f) : 0;
 }
 
+// Returns the part of its damage that a blast does at some closeness, which is 1 in the middle and 0 at the edge.
 float BlastShare(float closeness) {
-    return std::min(1.f, 1 - (1 - closeness) * (1 - closeness) + kShareAtEdge);
+    const float away = 1 - closeness;
+    return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
 // Bullet items add their element to a gun's blasts; a potion leaves only its own.
 void Explosion::TakeElementsFromItems() {
-    if (!IsHeros() || damageInfo.weaponType == WeaponType::Grenade || damageInfo.type == DamageType::Stomp) return;
-    incendiary |= Item(Modifier::IgniteBullet) > 0;
-    freezing |= Item(Modifier::FreezingBullet) > 0;
-    poisoning |= Item(Modifier::PoisonBullet) > 0;
+    const bool isByGun = damageInfo.weaponType != WeaponType::Grenade && damageInfo.type != DamageType::Stomp;
+    if (!IsHeros() || !isByGun) return;
+    if (Item(Modifier::IgniteBullet) > 0) incendiary = true;
+    if (Item(Modifier::FreezingBullet) > 0) freezing = true;
+    if (Item(Modifier::PoisonBullet) > 0) poisoning = true;
     if (!DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType)) return;
     for (const auto& [potion, element] : kElementPotions) {
         if (Item(potion) <= 0) continue;
@@ -58,6 +80,7 @@ void Explosion::TakeElementsFromItems() {
     }
 }
 
+// Hurts everybody whom the blast reaches.
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
@@ -66,91 +89,100 @@ void Explosion::ExplosionEffect() {
             if (!IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
             continue;
         }
-        // One blast may set off another, which gets to the next enemy first.
         const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
-        if (enemy->isDead || IsShielded(*enemy, MiddleOf(*enemy))) continue;
+        if (enemy->isDead) continue; // one blast may set off another, which gets to the next enemy first
+        if (IsShielded(*enemy, MiddleOf(*enemy))) continue;
         if (sourcePlatformerCharacter2D) ApplyElements(*enemy);
         Hurt(enemy);
     }
 }
 
+// Lists the enemies and heroes in reach, whether or not a wall shields them. Items make a blast wider for enemies only.
 void Explosion::FindTargets() {
     hitObjects.clear();
-    auto add = [&](const Ref<Component>& target) {
-        if (!std::ranges::count(hitObjects, target)) hitObjects.push_back(target);
-    };
     std::array<Ref<Collider>, kMostColliders> found;
     const int count = Physics::InCircle(Position(), Reach(), collisionLayerMask, found);
     for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
         if (IsCover(collider->Object())) ReportCoverHit(collider->Object());
-        if (const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>(); enemy && !enemy->isDead)
-            add(enemy);
-        // Items make a blast wider for enemies only.
+        const Ref<DamageableObjectEnemy> enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
+        if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
+
         const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
-        if (hero && !hero->isDead && (hero->hasBeenDirectlyHitWithExplosive || IsWithin(*hero, Position(), radius)))
-            add(hero);
+        if (!hero || hero->isDead) continue;
+        const bool isReached = hero->hasBeenDirectlyHitWithExplosive || IsWithin(*hero, Position(), radius);
+        if (isReached) AddOnce(hitObjects, hero);
     }
 }
 
-// The first and the last unit of the way don't count: both may be lying on the same floor.
+// Returns true when a wall stands between the blast and `aim`, which is the target's middle. It shields nobody who is
+// very near.
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
-    const Vec2 center = Position(), step = (aim - center).Unit();
-    if (ignoreWalls || (Vec2(target.Position()) - center).Length() < alwaysEffectiveRadius * radius) return false;
+    const Vec2 center = Position();
+    const float distance = (Vec2(target.Position()) - center).Length();
+    if (ignoreWalls || distance < alwaysEffectiveRadius * radius) return false;
+
+    // The first and the last unit of the way don't count: both may be lying on the same floor.
+    const Vec2 unit = (aim - center).Unit();
     if ((aim - center).Length() <= 2) return false;
-    const RayHit wall = CommonTools::RaycastFromTo(center + step, aim - step, kWalls);
-    return wall && !wall.collider->Object().IsBelow(target.Object()); // a wall that breaks doesn't shield itself
+    const RayHit wall = CommonTools::RaycastFromTo(center + unit, aim - unit, kWalls);
+    const bool isTargetItself = wall && wall.collider->Object().IsBelow(target.Object()); // a wall that breaks
+    return wall && !isTargetItself;
 }
 
 // Rockets and launched grenades need luck or a potion for it; every other blast always gives what it carries.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
+    const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
+    const auto takes = [&](float chance, Modifier potion) { return !needsLuck || Rolls(chance) || Item(potion) > 0; };
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
-    auto takes = [&](float chance, Modifier potion) {
-        return !DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType) || Rolls(chance) || Item(potion) > 0;
-    };
     const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
     const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
     if (burns) enemy.Ignite(burningDamage, burningDuration, damageInfo);
     if (freezes) enemy.SetIsFrozen(true, freezingDuration);
-    if (poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion))
-        enemy.Poison(poisonDamage, poisonDuration, damageInfo);
+    const bool isPoisonous = poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
+    if (isPoisonous) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
     if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
 }
 
-// A hero's items do nothing for the blasts of enemies.
+// Returns the damage to an enemy at that closeness. A hero's items do nothing for the blasts of enemies.
 float Explosion::DamageAt(float closeness) const {
-    return float(sourcePlatformerCharacter2D ? GetDamage() : damage) * BlastShare(closeness);
+    const int inTheMiddle = sourcePlatformerCharacter2D ? GetDamage() : damage;
+    return float(inTheMiddle) * BlastShare(closeness);
 }
 
+// Whom the projectile itself has hit is hurt as if he stood in the middle.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isDirect = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
-    const float harm = DamageAt(closeness) * (isDirect && doubleDamage ? 2.f : 1.f);
-    if (harm >= float(enemy->Health) && !enemy->isInvulnerable) { // its death shows the element
-        enemy->isBurning |= incendiary && !enemy->isImmuneToFire;
-        enemy->isFrozen |= freezing && !enemy->isImmuneToCold;
-        enemy->isPoisoned |= poisoning && !enemy->isImmuneToPoison;
-    }
-    DamageInfo info = damageInfo;
-    if (closeness == 1 && isCritical)
-        info = {.source = info.source, .type = info.type, .weaponType = info.weaponType, .isCritical = true};
-    const Vec3 place = closeness == 1 ? Position() : enemy->EffectPoint();
-    enemy->Hit(int(harm), way.Unit() * (closeness * kPush + kLeastEnemyPush), info, place, sourcePlatformerCharacter2D,
-               0);
+    float harm = DamageAt(closeness);
+    if (isDirect && doubleDamage) harm *= 2;
+    const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
+    if (isDeadly) TakeElementsToDeath(*enemy, *this);
+
+    const bool isInTheMiddle = closeness == 1;
+    const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
+    const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
+    const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, 0);
 }
 
-// A hero is also hurt by its own explosions, but not by a prop that it can't have seen yet as it came in.
+// A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
-    const bool isDirect = std::exchange(hero.hasBeenDirectlyHitWithExplosive, false);
+    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive;
+    hero.hasBeenDirectlyHitWithExplosive = false;
     const Ref<World> world = World::FindInstance();
-    if (DamageInfo::IsPassiveObject(damageInfo.source) && world && !world->CanEnemiesAttack()) return;
-    const float closeness = isDirect ? 1 : BlastCloseness((MiddleOf(hero) - Vec2(Position())).Length(), radius);
+    const bool hasJustComeIn = world && !world->CanEnemiesAttack();
+    if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
+
+    const float distance = (MiddleOf(hero) - Vec2(Position())).Length();
+    const float closeness = isDirect ? 1 : BlastCloseness(distance, radius);
     const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
     float harm = DamageAt(closeness) * kHeroesShare;
     if (damageInfo.weaponType == WeaponType::Grenade) harm = std::min(harm, kMostByGrenade * BlastShare(closeness));
     hero.DamagePlayer(int(harm), push, damageInfo);
 }
 
+// The blast is over: its owner is rewarded for whom it has hit and killed.
 void Explosion::CountKills() {
     killedEnemies = 0;
     Ref<DamageableObjectEnemy> first;
@@ -162,7 +194,7 @@ void Explosion::CountKills() {
     }
     if (lifedrain && first) DrainLife(*first);
     if (killedEnemies == 0) return;
-    if (enemyUponDeathExplosion) ++killedEnemies;
+    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
@@ -179,20 +211,25 @@ void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
 }
 
 void Explosion::RewardMultiKill() const {
-    const Ref<PlatformerCharacter2D>& hero = sourcePlatformerCharacter2D;
     Log("Multi kill = ", killedEnemies);
-    GameplayTools::CountMultiKill(killedEnemies, hero);
+    GameplayTools::CountMultiKill(killedEnemies, sourcePlatformerCharacter2D);
+    GameData& profile = *GameData::FindInstance();
     if (DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType))
-        GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
+        profile.MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     if (HasTrait(damageInfo.source, Trait::Barrel))
-        GameData::FindInstance()->MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
-    if (!hero) return;
-    const int health =
-        damageInfo.weaponType == WeaponType::Grenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
+        profile.MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
+    if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
+}
+
+// With some items a hero gets something for each enemy of a multi-kill.
+void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
+    const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
+    const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
-        if (i < hitObjects.size() && hitObjects[i])
-            GameplayTools::MultiKillSpawnCollectibles(hitObjects[i]->GetComponent<SpawnCollectiblesOnDestroy>(),
-                                                      killedEnemies, damageInfo, hero);
+        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr;
+        if (target)
+            GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
+                                                      damageInfo, hero);
         if (health > 0) SessionData::FindInstance()->AddHP(hero, health, true);
     }
 }

@@ -9,6 +9,7 @@ public:
     Ref<ParticleSystem> heir; // a template that gives off nothing of its own
     FIELDS(heir)
 
+    // The projectile ends: what is left of its trail moves over, with all that says how it fades.
     void OnDestroyCustom() override {
         ParticleSystem& trail = *GetComponent<ParticleSystem>();
         if (trail.particles.empty()) return;

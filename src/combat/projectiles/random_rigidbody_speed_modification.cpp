@@ -14,14 +14,21 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     actualTimeInterval -= Time::Delta();
     if (actualTimeInterval >= 0) return;
     actualTimeInterval = std::max(0.f, actualTimeInterval + timeInterval);
-    const float first = GetComponent<Ammo>()->initialVelocityMagnitude;
-    const float speed = std::max(kSlowest, Random(first - maxVelocityMinuend, first + maxVelocityAddend));
-    const Ref<SinusoidVelocityModifier> wave = GetComponent<SinusoidVelocityModifier>();
-    Vec2& velocity = wave ? wave->initialVelocity : GetComponent<Body>()->velocity;
-    velocity = velocity.Unit() * speed;
-    if (!wave) return;
-    // Each height comes from the one before, and never leaves the range.
-    Vec2& side = wave->initialVelocityPerpendicular;
+
+    const float speedOfShot = GetComponent<Ammo>()->initialVelocityMagnitude;
+    const float speed = std::max(kSlowest, Random(speedOfShot - maxVelocityMinuend, speedOfShot + maxVelocityAddend));
+    if (const Ref<SinusoidVelocityModifier> wave = GetComponent<SinusoidVelocityModifier>()) {
+        wave->initialVelocity = wave->initialVelocity.Unit() * speed;
+        ChangeHeight(*wave);
+    } else {
+        Vec2& velocity = GetComponent<Body>()->velocity;
+        velocity = velocity.Unit() * speed;
+    }
+}
+
+// Each height of the wave comes from the one before, and never leaves the range.
+void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
+    Vec2& side = wave.initialVelocityPerpendicular;
     const float height = side.Length() * Random(minSinusAmpModifier, maxSinusAmpModifier);
     side = side.Unit() * std::max(minSinusAmpModifier, std::min(height, maxSinusAmpModifier));
 }

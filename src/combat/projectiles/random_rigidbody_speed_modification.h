@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class SinusoidVelocityModifier;
+
 // Changes a projectile's speed, and the height of its wave, at random every `timeInterval`.
 class RandomRigidbodySpeedModification : public Component {
 public:
@@ -14,5 +16,7 @@ public:
     void Enabled() override { actualTimeInterval = timeInterval; }
 
 private:
+    void ChangeHeight(SinusoidVelocityModifier& wave) const;
+
     float actualTimeInterval = 0;
 };

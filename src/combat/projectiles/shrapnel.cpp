@@ -8,28 +8,45 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
+namespace {
+// Colours a piece of shrapnel and its light.
+void Tint(const SceneObject& piece, Color color) {
+    const Ref<SceneObject> light = piece.FindChild("Light");
+    const Ref<SpriteRenderer> own = piece.GetComponentInChildren<SpriteRenderer>();
+    const Ref<SpriteRenderer> lights = light ? light->GetComponentInChildren<SpriteRenderer>() : nullptr;
+    if (own) own->color = color;
+    if (lights) lights->color = color;
+}
+}
+
 void ShrapnelFan::Throw(const SceneObject& from) const {
     if (!shrapnelGameObject) return;
-    for (const Ref<Body>& body : GameplayTools::CreateProjectiles(
-             shrapnelGameObject, from.Position(), amountOfProjectiles, shrapnelAngleStart, shrapnelAngleEnd,
-             float(minShrapnelSpeed), float(maxShrapnelSpeed), randomizationAngle)) {
+    const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
+        shrapnelGameObject, from.Position(), amountOfProjectiles, shrapnelAngleStart, shrapnelAngleEnd,
+        float(minShrapnelSpeed), float(maxShrapnelSpeed), randomizationAngle);
+    for (const Ref<Body>& body : pieces) {
         SceneObject& piece = body->Object();
         piece.SetLocalScale(piece.LocalScale() * shapnelScaleModifier);
-        for (const Ref<SceneObject>& part : {Ref<SceneObject>(piece), piece.FindChild("Light")})
-            if (const auto picture = part ? part->GetComponentInChildren<SpriteRenderer>() : nullptr;
-                picture && shrapnelColor.a > 0)
-                picture->color = shrapnelColor;
-        const Ref<Ammo> shot = piece.GetComponent<Ammo>();
-        shot->sourcePlayer = owner;
-        shot->hitDamage = Round(strength * float(shot->hitDamage));
-        shot->damageInfo.weaponType = WeaponType::Grenade;
-        shot->damageInfo.elementalType = element;
-        shot->maxNumCollisions = 1;
-        if (!mayBeCritical) shot->canCritical = shot->isCritical = false;
+        const bool isTinted = shrapnelColor.a > 0;
+        if (isTinted) Tint(piece, shrapnelColor);
+        PrepareShot(*piece.GetComponent<Ammo>());
         DestroyableBossAmmo::Mark(piece, DestroyableBossAmmo::IsOn(from));
     }
 }
 
+// A piece hits like a small grenade, and ends at the first thing that it meets.
+void ShrapnelFan::PrepareShot(Ammo& shot) const {
+    shot.sourcePlayer = owner;
+    shot.hitDamage = Round(strength * float(shot.hitDamage));
+    shot.damageInfo.weaponType = WeaponType::Grenade;
+    shot.damageInfo.elementalType = element;
+    shot.maxNumCollisions = 1;
+    if (mayBeCritical) return;
+    shot.canCritical = false;
+    shot.isCritical = false;
+}
+
+// Takes over the explosion's shrapnel. Series after series flies in the same directions.
 void SpawnMultipleShrapnelsInTime::GetShrapnelParameters(const Explosion& explosion) {
     fan = explosion.Shrapnel();
     fan.randomizationAngle = 0;
@@ -38,12 +55,14 @@ void SpawnMultipleShrapnelsInTime::GetShrapnelParameters(const Explosion& explos
     timeBetweenSpawns = explosion.timeBetweenSpawns;
 }
 
+// Begins the series with the first fan.
 void SpawnMultipleShrapnelsInTime::SpawnShrapnelsInTime() {
     lifeTime = 0;
     invokedSeries = 0;
     CreateShrapnelBullets();
 }
 
+// Throws the next fan.
 void SpawnMultipleShrapnelsInTime::CreateShrapnelBullets() {
     ++invokedSeries;
     fan.Throw(Object());
@@ -51,6 +70,7 @@ void SpawnMultipleShrapnelsInTime::CreateShrapnelBullets() {
 
 void SpawnMultipleShrapnelsInTime::Update() {
     lifeTime += Time::Delta();
+    // After a long frame several fans are due at once.
     while (invokedSeries < numberOfShrapnelSeries && lifeTime >= timeBetweenSpawns * float(invokedSeries))
         CreateShrapnelBullets();
     if (invokedSeries >= numberOfShrapnelSeries) Destroy(Object());

@@ -2,6 +2,7 @@
 #include "common/types/damage_info.h"
 #include "engine/objects/component.h"
 
+class Ammo;
 class Explosion;
 class PlatformerCharacter2D;
 
@@ -19,6 +20,9 @@ struct ShrapnelFan {
     float strength = 1; // multiplies the damage that the pieces have by themselves
 
     void Throw(const SceneObject& from) const;
+
+private:
+    void PrepareShot(Ammo& shot) const;
 };
 
 // Stays where an explosion was, throws its shrapnel several times, and then disappears.

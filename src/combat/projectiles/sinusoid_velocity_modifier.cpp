@@ -15,39 +15,48 @@ void SinusoidVelocityModifier::Created() {
 }
 
 void SinusoidVelocityModifier::Enabled() {
-    if (ammo && ammo->isLockedOnLevel) return;
+    const bool fliesOn = ammo && ammo->isLockedOnLevel; // the heroes are back in its room
+    if (fliesOn) return;
     additionalVelocity = initialAdditionalVelocity;
-    initialized = isInFan = false;
+    initialized = false;
+    isInFan = false;
 }
 
+// Several that are shot together swing to different sides, and by different amounts.
 void SinusoidVelocityModifier::SwingInFan(float amplitude) {
     additionalVelocity = amplitude;
     isInFan = true;
 }
 
+// Begins the wave, about the line on which the projectile has been shot.
 void SinusoidVelocityModifier::Initialize() {
-    if (std::exchange(initialized, true)) return;
+    if (initialized) return;
+    initialized = true;
     cycle = initialCycle * Random(1.f, 1.25f);
     currentTime = cycle / 4; // fastest to the side, so that it swings as far up as down
     initialVelocityPerpendicular = {0, 1};
     Steer(thisRigidbody->velocity);
 }
 
+// Gives the wave another line to fly about. Its height stays as it is.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     initialVelocity = velocity;
-    if (velocity != Vec2()) isFlipped = velocity.x < 0;
-    const float side = isFlipped && !isInFan ? -1 : 1;
-    initialVelocityPerpendicular =
-        CommonTools::Perpendicular(velocity.Unit()) * (side * initialVelocityPerpendicular.Length());
+    const bool isFlying = velocity != Vec2();
+    if (isFlying) isFlipped = velocity.x < 0;
+    const float height = initialVelocityPerpendicular.Length();
+    const float side = isFlipped && !isInFan ? -1 : 1; // a single shot swings up first, also to the left
+    initialVelocityPerpendicular = CommonTools::Perpendicular(velocity.Unit()) * (side * height);
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({std::copysign(scale.x, isFlipped ? -1.f : 1.f), scale.y, scale.z});
-    if (velocity != Vec2()) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
+    if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
 }
 
+// Tilts the picture to the way that it flies. To the left it is mirrored, and so stays upright.
 void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
     Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
 }
 
+// Gives the projectile the velocity of this moment of the wave.
 void SinusoidVelocityModifier::Calculate() {
     const float swing = std::sin(2 * kPi * currentTime / cycle) * additionalVelocity;
     thisRigidbody->velocity = initialVelocity + initialVelocityPerpendicular * swing;
@@ -57,10 +66,12 @@ void SinusoidVelocityModifier::Calculate() {
 // A step is flown with the velocity of its middle: the wave is then the same at any frame rate.
 void SinusoidVelocityModifier::FixedUpdate() {
     Initialize();
-    if (initialVelocity == Vec2() || (ammo && ammo->pausedVelocity)) return;
-    const float half = Time::FixedDelta() * GameMaster::EnemiesGlobalDangerFactor / 2;
-    currentTime += half;
+    const bool isHeld = ammo && ammo->pausedVelocity;
+    const bool hasStopped = initialVelocity == Vec2();
+    if (isHeld || hasStopped) return;
+    const float halfStep = Time::FixedDelta() * GameMaster::EnemiesGlobalDangerFactor / 2;
+    currentTime += halfStep;
     Calculate();
-    currentTime += half;
+    currentTime += halfStep;
 }
 COMPONENT(SinusoidVelocityModifier)

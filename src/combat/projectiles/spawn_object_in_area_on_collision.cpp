@@ -22,13 +22,24 @@ public:
 
     void Start() override { Effects::Prepare(spawnedObjectPrefab, maxNumberOfObjects); }
 
+    // A projectile tells of its contacts; anything else feels them itself.
     void TriggerEntered(const Ref<Collider>& other) override {
         if (!GetComponent<Ammo>()) OnAmmoContact(other, {});
     }
 
     void OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) override {
-        if (other->Object().tag != "Collision" || !spawnedObjectPrefab) return;
-        const Vec2 place = Position(), way = velocity.Unit();
+        const bool isWall = other->Object().tag == "Collision";
+        if (!isWall || !spawnedObjectPrefab) return;
+        const Ref<SceneObject> last = SpawnOnArc(velocity);
+        if (soundTriggerOnCollision && last) soundTriggerOnCollision->Play(last);
+        if (disableOnCollision) Object().SetActive(false);
+    }
+
+private:
+    // Returns the last of the new things.
+    Ref<SceneObject> SpawnOnArc(Vec2 velocity) const {
+        const Vec2 place = Position();
+        const Vec2 way = velocity.Unit();
         const Vec2 normal = Physics::Ray(place - way * 2, way, 4, kWalls).normal;
         const int count = Random(minNumberOfObjects, maxNumberOfObjects + 1);
         // The arc begins one step in, and so leans to a side: mirrored for a shot to the right.
@@ -38,22 +49,26 @@ public:
             const Rotation turn(side * angleRange * (float(i) / float(count) - 0.5f));
             last = Spawn(place + turn * normal * kArcRadius);
         }
-        if (soundTriggerOnCollision && last) soundTriggerOnCollision->Play(last);
-        if (disableOnCollision) Object().SetActive(false);
+        return last;
     }
 
-private:
     Ref<SceneObject> Spawn(Vec2 place) const {
-        // In a corner the arc leads through another wall, where no projectile can get.
-        const Vec2 way = place - Vec2(Position());
-        if (const RayHit wall = Physics::Ray(Position(), way, way.Length(), kWalls);
-            wall && wall.distance > 0 && spawnedObjectPrefab->GetComponent<Ammo>())
-            place = wall.point - way.Unit() * std::min(kBeforeWall, wall.distance);
-        const Ref<SceneObject> spawned = Effects::Show(spawnedObjectPrefab, place);
-        const Ref<Ammo> own = GetComponent<Ammo>(), shot = spawned ? spawned->GetComponent<Ammo>() : nullptr;
-        if (shot) shot->disableInsteadOfDestroy = true;
-        if (shot && own) shot->sourcePlayer = own->sourcePlayer;
+        const bool isProjectile = bool(spawnedObjectPrefab->GetComponent<Ammo>());
+        const Ref<SceneObject> spawned = Effects::Show(spawnedObjectPrefab, isProjectile ? BeforeWalls(place) : place);
+        const Ref<Ammo> shot = spawned ? spawned->GetComponent<Ammo>() : nullptr;
+        if (!shot) return spawned;
+        shot->disableInsteadOfDestroy = true;
+        if (const Ref<Ammo> own = GetComponent<Ammo>()) shot->sourcePlayer = own->sourcePlayer;
         return spawned;
+    }
+
+    // In a corner the arc leads through another wall, where no projectile can get. Returns the place before that wall.
+    Vec2 BeforeWalls(Vec2 place) const {
+        const Vec2 way = place - Vec2(Position());
+        const RayHit wall = Physics::Ray(Position(), way, way.Length(), kWalls);
+        const bool isBehindWall = wall && wall.distance > 0;
+        if (!isBehindWall) return place;
+        return wall.point - way.Unit() * std::min(kBeforeWall, wall.distance);
     }
 };
 COMPONENT(SpawnObjectInAreaOnCollision)

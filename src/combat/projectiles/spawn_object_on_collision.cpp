@@ -17,60 +17,76 @@ constexpr float kWaspDazed = 0.7f; // seconds
 constexpr size_t kMostFans = 3;    // of lasers at a time: more would leave a hero nowhere to stand
 
 bool HasRoomFor(const SceneObject& spawned) {
-    if (!spawned.GetComponent<W03LaserExplosion>()) return true;
+    const bool isFanOfLasers = bool(spawned.GetComponent<W03LaserExplosion>());
+    if (!isFanOfLasers) return true;
     return FindAllIn<W03LaserExplosion>(Scenes::Active()).size() < kMostFans;
 }
 }
 
+// A projectile tells of its contacts; anything else feels them itself.
 void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
-    if (GetComponent<Ammo>()) return; // which tells of it
+    const bool isProjectile = bool(GetComponent<Ammo>());
+    if (isProjectile || Object().IsDoomed()) return;
     const Ref<Body> body = GetComponent<Body>();
-    if (!Object().IsDoomed()) OnAmmoContact(other, body ? body->velocity : Vec2());
+    OnAmmoContact(other, body ? body->velocity : Vec2());
 }
 
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
-    const std::string& tag = other->Object().tag;
-    const bool isWanted = (spawnOnWallCollision && tag == "Collision") || (spawnOnEnemyCollision && tag == "Enemy") ||
-                          (spawnOnPlayerColision && tag == "PlayerTrigger");
-    if (!isWanted || !spawnedObjectPrefab) return;
-    if (!HasRoomFor(*spawnedObjectPrefab)) return EndProjectile();
-    spawnedGameObject = isSpawnedBefore ? spawnedObjectPrefab : Instantiate(spawnedObjectPrefab, Position());
-    if (isSpawnedBefore) {
-        spawnedGameObject->SetPosition(Position());
-        spawnedGameObject->SetWorldRotation(Rotation(0));
-        spawnedGameObject->SetActive(true);
+    if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
+    if (HasRoomFor(*spawnedObjectPrefab)) {
+        spawnedGameObject = Spawn();
+        ReleaseWasp();
+        HandOver(*other);
+        TurnFromWall(*other, velocity);
+        if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
     }
-    ReleaseWasp();
-    HandOver(*other);
-    TurnFromWall(*other, velocity);
-    if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
     EndProjectile();
 }
 
-// The wasp is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss.
+bool SpawnObjectOnCollision::SpawnsAt(const std::string& tag) const {
+    if (tag == "Collision") return spawnOnWallCollision;
+    if (tag == "Enemy") return spawnOnEnemyCollision;
+    return tag == "PlayerTrigger" && spawnOnPlayerColision;
+}
+
+// Makes the object here, or brings the one that exists already.
+Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
+    if (!isSpawnedBefore) return Instantiate(spawnedObjectPrefab, Position());
+    spawnedObjectPrefab->SetPosition(Position());
+    spawnedObjectPrefab->SetWorldRotation(Rotation(0));
+    spawnedObjectPrefab->SetActive(true);
+    return spawnedObjectPrefab;
+}
+
+// If it is a wasp, it is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with
+// its boss.
 void SpawnObjectOnCollision::ReleaseWasp() const {
     const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
     const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
     if (!flyer || !wasp || !DamageInfo::IsW01Wasp(wasp->damageInfo.source)) return;
     wasp->isSpawn = true;
     wasp->StartRoutine(wasp->StunAfterFrame(true, kWaspDazed));
-    flyer->isFollowingPlayer = flyer->alwaysGoToPlayer = true;
+    flyer->isFollowingPlayer = true;
+    flyer->alwaysGoToPlayer = true;
     DestroyableBossAmmo::Mark(*spawnedGameObject, true);
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
     if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
 }
 
+// A turret or lightning belongs to the hero whose shot it came from.
 void SpawnObjectOnCollision::HandOver(const Collider& other) const {
     const Ref<Ammo> shot = GetComponent<Ammo>();
-    const Ref<PlatformerCharacter2D> hero = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
-    if (const Ref<TargetEnemies> turret = spawnedGameObject->GetComponent<TargetEnemies>()) turret->sourcePlayer = hero;
-    const Ref<DamageNearbyEnemies> lightning = spawnedGameObject->GetComponent<DamageNearbyEnemies>();
-    if (!lightning) return;
-    lightning->sourcePlayer = hero;
-    if (shot) lightning->damageInfo = shot->damageInfo;
-    lightning->originalTargetEnemy = other.GetComponent<DamageableObjectEnemy>();
+    const Ref<PlatformerCharacter2D> owner = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
+    if (const Ref<TargetEnemies> turret = spawnedGameObject->GetComponent<TargetEnemies>())
+        turret->sourcePlayer = owner;
+    if (const Ref<DamageNearbyEnemies> lightning = spawnedGameObject->GetComponent<DamageNearbyEnemies>()) {
+        lightning->sourcePlayer = owner;
+        if (shot) lightning->damageInfo = shot->damageInfo;
+        lightning->originalTargetEnemy = other.GetComponent<DamageableObjectEnemy>();
+    }
 }
 
+// Lasers spread away from the wall at which they begin.
 void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) const {
     const Ref<W03LaserExplosion> lasers = spawnedGameObject->GetComponent<W03LaserExplosion>();
     if (!lasers) return;
@@ -78,6 +94,7 @@ void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) c
     lasers->wallBasicAngle = Ammo::NormalOf(wall, Position(), velocity.Unit()).Angle();
 }
 
+// The projectile has done its work, and goes if it isn't needed any more. Its trail stays behind.
 void SpawnObjectOnCollision::EndProjectile() {
     if (autoDestroy)
         for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();

@@ -19,6 +19,8 @@ public:
     void TriggerEntered(const Ref<Collider>& other) override;
 
 private:
+    bool SpawnsAt(const std::string& tag) const;
+    Ref<SceneObject> Spawn() const;
     void ReleaseWasp() const;
     void HandOver(const Collider& other) const;
     void TurnFromWall(const Collider& wall, Vec2 velocity) const;
