@@ -47,6 +47,17 @@ void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hi
     }
 }
 
+void DoubleBlood(const DamageableObjectBase& dead) {
+    if (const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>())
+        blood->bloodDebrisCount *= 2;
+}
+
+// The ink comes only when the object is destroyed. It must know by then whose items count for it.
+void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObjectBase& dead) {
+    if (const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>())
+        ink->killerPlatformerCharacter2D = killer;
+}
+
 // After every so many kills there is a potion. Only enemies with ink leave one, but in the epilogue everybody does.
 void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
@@ -55,6 +66,12 @@ void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2
     if (!potions || !leavesPotions) return;
     if (IsInEpilogue()) potions->consumableTransform2 = dead.onDeathParticlePoint; // else it comes where the ink does
     potions->OnDestroyCustom(dead.Object(), killer);
+}
+
+void CountDeath(const DamageableObjectBase& dead) {
+    HeroStats::DecrementStat(StatsNames::ExecutionAfter);
+    const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
+    if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 void PlayDeadAnimation(const DamageableObjectBase& it) {
@@ -112,20 +129,15 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     }
     if (soundDeath) soundDeath->Play(Object());
     const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(damageInfo.source);
-    const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>();
-    if (blood && isSquashed) blood->bloodDebrisCount *= 2;
-    const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>();
-    if (ink) ink->killerPlatformerCharacter2D = killer; // it comes when the object is destroyed
+    if (isSquashed) DoubleBlood(*this);
+    LeaveInkTo(killer, *this);
     DropPotion(*this, killer);
 
     PlayDeadAnimation(*this);
     if (!destroyOnDeadAnimationEnd) DestroyMe();
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
-
-    HeroStats::DecrementStat(StatsNames::ExecutionAfter);
-    if (counted && GetComponentInChildren<InvisibleObject>())
-        HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
+    CountDeath(*this);
     killer->jumpCountNow = 0; // he may jump again in the air
 }
 

@@ -95,6 +95,7 @@ void Ammo::Enabled() {
         Reset();
 }
 
+// It flies on as it did when the heroes left. What lay still then is gone.
 void Ammo::FlyOn() {
     if (ownBody) ownBody->velocity = storedVelocity;
     const bool layStill = storedVelocity.Length() < 0.01f;
@@ -238,6 +239,7 @@ void Ammo::FixedUpdate() {
     if (hasTrigger && ownBody && !feelsByItself) FeelAhead();
 }
 
+// A flight ends when its time is over, and that of an enemy's shot also outside the room.
 void Ammo::Update() {
     if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();

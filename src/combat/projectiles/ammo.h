@@ -177,7 +177,8 @@ private:
     void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
     void HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part);
     void Wound(DamageableObjectBase& target, const Collider& part);
-    void FadeWithDistance();
+    int TakeDamageFor(const Collider& part);
+    int LeftOnWay(int damage) const;
     void ApplyElements(DamageableObjectBase& target) const;
     Elements ElementsOfGrenade(const DamageableObjectBase& target) const;
     Elements ElementsOfPotion() const;

@@ -33,6 +33,10 @@ namespace {
 constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
+
+void AddBulletTo(const PlatformerCharacter2D& hero) {
+    if (const Ref<Firearm> gun = GunInHand(hero)) ++gun->actualClipSize;
+}
 }
 
 // It has met something, which may be the end of the flight.
@@ -158,16 +162,9 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
 
 // Takes health, and does what comes of that: elements, and rewards for a kill.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
-    const bool isBulletFree = Rolls(Item(Modifier::SoulAmmo));
-    if (isBulletFree)
-        if (const Ref<Firearm> gun = GunInHand(*sourcePlayer)) ++gun->actualClipSize;
-
-    const bool isWeakSpot = IsWeakSpot(part.Object());
-    if (isWeakSpot) hitDamage *= 2;
-    if (!dontDealDamageOnHit) FadeWithDistance();
-    const int damage = dontDealDamageOnHit ? 0 : hitDamage;
-    if (isWeakSpot) hitDamage /= 2; // the next enemy is hit as usual
-
+    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo));
+    if (givesBulletBack) AddBulletTo(*sourcePlayer);
+    const int damage = dontDealDamageOnHit ? 0 : TakeDamageFor(part);
     if (dontDealDamageOnHit || damage >= 1) {
         DamageInfo info = damageInfo;
         info.isCritical = isCritical;
@@ -178,12 +175,20 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
-// The shots of some guns lose damage on their way.
-void Ammo::FadeWithDistance() {
+// Returns the damage to this part of an enemy. What the shot has lost on its way, it has lost for the next enemy, too.
+int Ammo::TakeDamageFor(const Collider& part) {
+    const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
+    const int damage = LeftOnWay(hitDamage * factor);
+    hitDamage = damage / factor;
+    return damage;
+}
+
+// The shots of some guns lose damage on their way. Returns what is left of it here.
+int Ammo::LeftOnWay(int damage) const {
     const bool fades = reduceDamageOverDistance && damageReductionFactor > 0;
-    if (!fades || flyingDistance <= 1 || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return;
-    const int left = int(1 / flyingDistance * float(hitDamage) * 10 / damageReductionFactor);
-    hitDamage = std::max(1, std::min(hitDamage, left));
+    if (!fades || flyingDistance <= 1 || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return damage;
+    const int left = int(1 / flyingDistance * float(damage) * 10 / damageReductionFactor);
+    return std::max(1, std::min(damage, left));
 }
 
 // Sets whom it has hit on fire, freezes or poisons him, or does none of that.

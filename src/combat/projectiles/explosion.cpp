@@ -99,6 +99,7 @@ void Explosion::Enabled() {
     if (isUsedAgain) Reset();
 }
 
+// Goes back to the template's values.
 void Explosion::Reset() {
     damage = authored_.damage;
     radius = authored_.radius;

@@ -19,6 +19,7 @@ void Tint(const SceneObject& piece, Color color) {
 }
 }
 
+// Throws all pieces at once, from where something has exploded.
 void ShrapnelFan::Throw(const SceneObject& from) const {
     if (!shrapnelGameObject) return;
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(

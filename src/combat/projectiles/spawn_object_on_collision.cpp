@@ -31,6 +31,7 @@ void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
     OnAmmoContact(other, body ? body->velocity : Vec2());
 }
 
+// Spawns the object if this is a thing for it, and then the projectile has done its work.
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
     if (HasRoomFor(*spawnedObjectPrefab)) {
@@ -94,7 +95,7 @@ void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) c
     lasers->wallBasicAngle = Ammo::NormalOf(wall, Position(), velocity.Unit()).Angle();
 }
 
-// The projectile has done its work, and goes if it isn't needed any more. Its trail stays behind.
+// The projectile goes, if it is one that isn't needed any more. Its trail stays behind.
 void SpawnObjectOnCollision::EndProjectile() {
     if (autoDestroy)
         for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();
