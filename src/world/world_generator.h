@@ -32,11 +32,13 @@ private:
     using Descriptions = std::vector<const LevelDescription*>;
 
     // The page: generator/page.cpp
+    void CreateEmptyPage();
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
     void CollectPool();
     void PlaceStartRoom();
     void LayOutRooms();
+    void CloseEntrancesOffPage(Level& room) const;
     void DestroyLayout();
     void FinishPage();
     void CreateGrid(int width, int height);
@@ -45,31 +47,39 @@ private:
     Room CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition);
     static void RollEntrances(Level& level);
     void RemoveLevelFromWorld(const Room& level);
-    std::vector<Room> RoomsOnGrid() const; // each once, column by column
-    Room RandomCell() const;               // the room of any cell; none for an empty one
+    Room RandomCell() const; // the room of any cell; none for an empty one
     Vec2 RandomGridPosition(int firstColumn = 0) const;
     bool IsComicBook() const;
 
     // Filling the grid and connecting its rooms: generator/placement.cpp
     void Fill();
     float ChanceInFill(const LevelDescription& description) const;
-    void GenerateLevel(int iX, int iY, int maxAttempts);
-    Room PlaceWhereItFits(int tries, const std::function<Room()>& candidate);
+    bool GenerateLevel(int iX, int iY, int maxAttempts);
+    bool TryInCell(Vec2 gridPosition, int indexInPool, Room& made);
+    Room PlaceWhereItFits(int tries, const std::function<Room()>& makeCandidate);
     bool AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const;
     bool RespectsPageEdges(const Level& level) const;
     bool CanLevelBePlaced(Level& level);
     bool AlignsWithNeighbor(Level& level, int gridX, int gridY);
-    Room RoomBehind(const Level& level, size_t entrance) const; // none behind a closed one
+    Room RoomBehind(const Level& level, int entrance) const; // none behind a closed one
     std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
+    bool WasReached(const Level& room) const;
     bool TestReachability();
     bool TryOpenLevel();
+    std::vector<Level*> ListCutOffNeighbours() const;
     void RemoveEpilogueLevels();
+    void KeepSideBranches(int keptCells);
+    void CloseEntrancesToRemoved(Level& room) const;
+    bool HasUnvisitedNeighbour(const Level& room) const;
 
     // Rooms with a role: generator/special_rooms.cpp
     void PlaceSpecialRooms();
+    void PlaceStoryFragments();
+    void PlaceGeneralByChance();
     void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
     void AllowOnlyGoRightOnInitialLevel();
     void GenerateSecretEntrance();
+    Room CreateAtOuterWall(const LevelDescription& description);
     void GenerateGoldLevel();
     void GenerateExitLevel();
     void GenerateGeneralLevel(GameData::ChallengeType challenge);
@@ -80,6 +90,7 @@ private:
     void GenerateBenchmarkLevel();
     void PlaceSketchTrapLevel();
     void PlaceDarkLevels();
+    Room FindRoomToDarken(int firstColumn) const;
 
     // Packages and NPCs: generator/packages.cpp
     void GeneratePackages();
@@ -87,13 +98,11 @@ private:
 
     // Bosses: generator/boss_rooms.cpp
     void GenerateMainBossWorld();
-    void GenerateBosses();
+    void GenerateBosses(int wanted);
     bool GenerateBoss(DamageSource chosenBoss);
     void GenerateEpilogueBosses();
 
     World& world;
-    int neededBosses = 0; // mini-boss rooms that the page still lacks
-    bool isMainBoss = false;
     Descriptions currentWorldLevels;  // the pool: the ordinary rooms of this book
     std::vector<float> chancesInFill; // for each room of the pool
     int reachabilitySearchID = 0;     // a room that the latest search reached has it in isReachable

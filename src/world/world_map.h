@@ -48,9 +48,9 @@ public:
         Vec2 fromCoords, toCoords;                 // the cells on both sides
         Direction direction = Direction::Right;    // or Up
         bool isOpened = false, tpButtonsCreated = false;
-        int entranceIndex = 0;   // in fromLevel's description
-        Ref<SceneObject> marker; // its fast-travel button
-        bool WereCoordsVisited(bool from) const;
+        int entranceIndex = 0;                   // in fromLevel's description
+        Ref<SceneObject> marker;                 // its fast-travel button
+        bool WereCoordsVisited(bool from) const; // the cell at fromCoords, or with false that at toCoords
     };
     struct PackageIcon {
         NPCType npc = NPCType::None;
@@ -126,7 +126,7 @@ public:
 
     // Opening and closing. Online, the host does both for both devices.
     bool IsShown() const;
-    void ShowMap(const Hero& actualPlayerControllingMap);
+    void ShowMap(const Hero& opener);
     void HideMap();
     void Abandon(); // the page is cleared away while the map shows it, as when an online session is lost
     void OnClickHideMap(bool canBeVisible = true);
@@ -154,35 +154,49 @@ private:
     void CleanIntrestPoints();
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);
+    void PlacePassage(const std::shared_ptr<Level>& level, int entrance);
     void PlaceMarkers(Level& level, int levelX, int levelY);
 
-    void ShowCell(const Level& room, int x, int y);
+    void ShowTile(const Level& room, int x, int y);
+    void ShowMarkers(const Level& room, int x, int y);
+    void ShowExit(const EntranceImage& exit);
     void ShowPassage(EntranceImage& passage);
+    void MarkPackageWhereItStands();
     Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
-    void UpdatePackageMarker(Level& room, IntrestPoint& slot);
-    void NameMarker(Level& room, IntrestPoint& slot);
-    void UpdateSecretMarker(const Level& room, int x, int y);
+    void UpdateMarkersOf(Level& room, int x, int y);
+    void UpdatePackageMarker(Level& room, IntrestPoint& package);
+    void ShowWhoIsIn(Level& room, IntrestPoint& package);
+    void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
     void UpdatePlayerIcons();
 
     Hero ControllingHero() const;
     bool ReadMapKeys();
+    void ReadTapOrLongPress(const Hero& holder);
+    bool AnswersSomethingElse(const Hero& presser) const;
     bool CanBeVisible(const PlatformerCharacter2D& hero) const;
     void OpenOrClose();
     void OfferFastTravel();
+    void ShowHints();
     void RefreshDisplayedChapterText();
     static UIButtons& Prompts();
 
     void RefreshFastTravel(const Hero& hero);
     void RefreshFastTravelCounter();
     void ShowFastTravelPrompts(const Hero& hero);
+    void ShowFastTravelHint(const Hero& hero);
     void CreateFastTravelButtons(const Hero& hero);
+    void CreateFastTravelButton(int passageIndex, const Hero& hero);
+    static bool CanBeChosen(const EntranceImage& passage);
     void ClearFastTravelButtons();
     void DeactivateArrows();
     void ActivateArrows();
     void UpdateFastTravel();
+    void ChooseByPad(const InputPlayer& controller);
+    void ChooseByPointer();
     void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);
     void SetDefaultFastTravelButtonSelection();
-    void DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done);
+    Ref<FastTravelButton> TakeChosenArrow();
+    void DoTeleport(const FastTravelButton& chosen);
 
     Ref<World> world; // none until a page is drawn
     Ref<SceneObject> tilesGroup, entrancesGroup, entrancesGroupFastTravel;

@@ -4,5 +4,6 @@
 #include <vector>
 
 std::vector<DamageSource> MiniBossesOfBook(int worldIndex);
-std::vector<DamageSource>
-AllBosses(); // book by book: its mini-bosses, then its main bosses; last those of the epilogue
+
+// Book by book: its mini-bosses, then its main bosses; last those of the epilogue.
+std::vector<DamageSource> AllBosses();

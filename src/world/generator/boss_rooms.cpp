@@ -31,29 +31,39 @@ bool ProfileSeeksRevenge(GameData::BossRandomizationMode onTheseBosses) {
     return mode == onTheseBosses || mode == GameData::BossRandomizationMode::AlwaysUndefeatedAllBosses;
 }
 
-// Prefers a boss that the player never met (or, if the profile says so, lost to), then any unbeaten one. Counts from 1.
-int ChooseMainBossNumber(int worldIndex) {
-    using Preference = bool (*)(DamageSource);
-    const Preference neverMet = [](DamageSource boss) { return !WasBeaten(boss) && !HasKilledHero(boss); };
-    const Preference preferences[] = {
-        ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses) ? AwaitsRevenge : neverMet,
-        [](DamageSource boss) { return !WasBeaten(boss); }};
-    const int book = worldIndex < kEpilogue ? worldIndex + 1 : 1;
-    for (const Preference isPreferred : preferences) {
-        std::vector<int> odds;
-        for (int number = 1; number <= kMainBossesOfABook; ++number)
-            odds.push_back(isPreferred(DamageInfo::GetMainBossDamageSource(book, number)));
-        if (const int chosen = GameplayTools::ChooseFromOddsTable(odds); chosen >= 0) return chosen + 1;
+bool WasNeverMet(DamageSource boss) {
+    return !HasKilledHero(boss) && !WasBeaten(boss);
+}
+
+std::vector<DamageSource> MainBossesOfBook(int worldIndex) {
+    std::vector<DamageSource> bosses;
+    for (int number = 1; number <= kMainBossesOfABook; ++number)
+        bosses.push_back(DamageInfo::GetMainBossDamageSource(worldIndex + 1, number));
+    return bosses;
+}
+
+// Prefers a boss that the player never met (or, if the profile says so, lost to), then any unbeaten one.
+DamageSource ChooseMainBoss(int worldIndex) {
+    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses);
+    const std::vector<DamageSource> all = MainBossesOfBook(worldIndex);
+
+    std::vector<DamageSource> candidates = all;
+    std::erase_if(candidates, std::not_fn(seeksRevenge ? AwaitsRevenge : WasNeverMet));
+    if (candidates.empty()) {
+        candidates = all;
+        std::erase_if(candidates, WasBeaten);
     }
-    return Random(1, kMainBossesOfABook + 1);
+    if (candidates.empty()) candidates = all;
+    return RandomOf(candidates);
 }
 
 // Leaves out the bosses that this run has had, as long as another one remains.
 DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
-    for (const DamageSource had : SessionData::FindInstance()->generatedBosses)
-        if (candidates.size() > 1) std::erase(candidates, had);
-    if (ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMinibosses) &&
-        std::ranges::any_of(candidates, AwaitsRevenge))
+    for (const DamageSource hadBefore : SessionData::FindInstance()->generatedBosses)
+        if (candidates.size() > 1) std::erase(candidates, hadBefore);
+
+    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMinibosses);
+    if (seeksRevenge && std::ranges::any_of(candidates, AwaitsRevenge))
         std::erase_if(candidates, std::not_fn(AwaitsRevenge));
     return RandomOf(candidates);
 }
@@ -62,6 +72,23 @@ bool CanHost(const LevelDescription& room, DamageSource boss) {
     return std::ranges::find(room.bosses, boss) != room.bosses.end();
 }
 
+// Returns the last arena of the catalogue in which this boss can fight. Without one the page couldn't be made.
+const LevelDescription& FindEpilogueArena(const std::vector<LevelDescription>& catalogue, DamageSource boss) {
+    for (size_t i = catalogue.size(); i-- > 0;)
+        if (CanHost(catalogue[i], boss)) return catalogue[i];
+    throw GameError(Join("the catalogue has no room for ", NameOf(boss)));
+}
+
+// Returns the cell in which a room of that size stands on the ring around the middle of the page. The ring is wider
+// than the page, so most rooms are moved back to its edge.
+Vec2 CellOnRing(Vec2 pageSize, float angle, Vec2 roomSize) {
+    const Vec2 middle{float(int(pageSize.x) / 2), float(int(pageSize.y) / 2)};
+    const Vec2 onRing = middle + Vec2{std::sin(angle), std::cos(angle)} * pageSize * kRingReach;
+    const Vec2 farthest = pageSize - roomSize;
+    return {float(Round(std::clamp(onRing.x, 0.f, farthest.x))), float(Round(std::clamp(onRing.y, 0.f, farthest.y)))};
+}
+
+// Makes this the room of that boss.
 void GiveBoss(Level& room, DamageSource boss) {
     room.chosenBoss = boss;
     ++GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals]; // every boss leaves a package
@@ -85,45 +112,50 @@ std::vector<DamageSource> AllBosses() {
     std::vector<DamageSource> all;
     for (int book = 0; book < kEpilogue; ++book) {
         std::ranges::copy(MiniBossesOfBook(book), std::back_inserter(all));
-        for (int number = 1; number <= kMainBossesOfABook; ++number)
-            all.push_back(DamageInfo::GetMainBossDamageSource(book + 1, number));
+        std::ranges::copy(MainBossesOfBook(book), std::back_inserter(all));
     }
     all.insert(all.end(), {W04DemonBoss, W04VampireBoss, W04VikingBoss, W04FinalBoss});
     return all;
 }
 
+// The last page of a book is a single room, in which its main boss waits.
 void WorldGenerator::GenerateMainBossWorld() {
-    const bool isLow = world.worldIndex == kJungle;
     world.isTutorial = false;
-    CreateGrid(2, isLow ? 1 : 2);
+    const int height = world.worldIndex == kJungle ? 1 : 2;
+    CreateGrid(2, height);
 
-    const int number = world.cheatedChosenBoss != DamageSource::NotSet
-                           ? DamageInfo::GetMainBossNumber(world.cheatedChosenBoss)
-                           : ChooseMainBossNumber(world.worldIndex);
+    const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
+    const DamageSource boss = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
+    const int number = DamageInfo::GetMainBossNumber(boss);
     initialLevel = MainBossRoomName(world.worldIndex, number);
-    world.currentLevel = nullptr;
-    const Room room = CreateLevel(FindDescription(initialLevel), {0, 0});
-    AddLevelToWorld(room);
-    room->isMainBossLevel = true;
-    room->mainBoss = room->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
 
-    neededBosses = 0;
+    world.currentLevel = nullptr; // the room that is made next takes this place
+    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
+    AddLevelToWorld(arena);
+    arena->isMainBossLevel = true;
+    arena->mainBoss = arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
 }
 
-void WorldGenerator::GenerateBosses() {
-    if (!IsComicBook()) return GenerateEpilogueBosses();
-    std::vector<DamageSource> bosses = MiniBossesOfBook(world.worldIndex);
-    if (world.worldIndex == kJungle && GameData::FindInstance()->BuildVersion()->isExpoBuild)
-        bosses.resize(kMiniBossesOfExpo);
-    while (neededBosses > 0 && !bosses.empty()) {
-        const DamageSource boss = ChooseMiniBoss(bosses);
-        if (!GenerateBoss(boss)) std::erase(bosses, boss);
+// Places as many of the book's mini-bosses as fit on the page, `wanted` at most.
+void WorldGenerator::GenerateBosses(int wanted) {
+    std::vector<DamageSource> candidates = MiniBossesOfBook(world.worldIndex);
+    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    if (isExpo && world.worldIndex == kJungle) candidates.resize(kMiniBossesOfExpo);
+
+    int placed = 0;
+    while (placed < wanted && !candidates.empty()) {
+        const DamageSource boss = ChooseMiniBoss(candidates);
+        const bool hasRoom = GenerateBoss(boss);
+        if (hasRoom)
+            ++placed;
+        else
+            std::erase(candidates, boss);
     }
-    if (neededBosses > 0) Log("Unable to generate new boss");
-    neededBosses = 0;
+    if (placed < wanted) Log("Unable to generate new boss");
 }
 
+// Puts one of the boss's arenas on the page. Returns false if none fits.
 bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     const Descriptions arenas = PoolWhere([&](auto& room) { return CanHost(room, chosenBoss); });
     if (arenas.empty()) {
@@ -141,32 +173,25 @@ bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     }
     GiveBoss(*room, chosenBoss);
     SessionData::FindInstance()->generatedBosses.push_back(chosenBoss);
-    --neededBosses;
     return true;
 }
 
 // The three bosses stand on a ring around the start room, about a third of a turn apart.
 void WorldGenerator::GenerateEpilogueBosses() {
-    const Vec2 page{float(world.worldWidth), float(world.worldHeight)};
-    const Vec2 middle{float(world.worldWidth / 2), float(world.worldHeight / 2)};
+    const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
     float angle = Random(0.f, 2 * kPi);
     for (const DamageSource boss :
          {DamageSource::W04DemonBoss, DamageSource::W04VampireBoss, DamageSource::W04VikingBoss}) {
-        const auto arena = std::find_if(world.levelDescriptions.rbegin(), world.levelDescriptions.rend(),
-                                        [&](const LevelDescription& room) { return CanHost(room, boss); });
-        if (arena == world.levelDescriptions.rend())
-            throw GameError(Join("the catalogue has no room for ", NameOf(boss)));
-
-        const float own = angle + Random(0.f, kRingJitter);
-        const Vec2 onRing = middle + Vec2{std::sin(own), std::cos(own)} * page * kRingReach;
-        const Vec2 farthest = page - arena->RoundedSize();
-        const Vec2 cell{float(Round(std::clamp(onRing.x, 0.f, farthest.x))),
-                        float(Round(std::clamp(onRing.y, 0.f, farthest.y)))};
-        const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(*arena, cell); });
-        // Without the room the run couldn't be won. A fight that is only tried out starts in a corner, and may be in
-        // its way.
-        if (!room && !world.isCheatedLevel) throw GameError(Join(arena->name, " doesn't fit on the page"));
-        if (room) GiveBoss(*room, boss);
+        const LevelDescription& arena = FindEpilogueArena(world.levelDescriptions, boss);
+        const Vec2 cell = CellOnRing(pageSize, angle + Random(0.f, kRingJitter), arena.RoundedSize());
+        const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(arena, cell); });
+        if (room) {
+            GiveBoss(*room, boss);
+        } else if (!world.isCheatedLevel) {
+            // Without the room the run couldn't be won. Only a fight that a developer tries out can do without: it
+            // starts in a corner, and may be in this room's way.
+            throw GameError(Join(arena.name, " doesn't fit on the page"));
+        }
         angle += 2 * kPi / 3;
     }
 }

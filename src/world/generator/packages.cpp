@@ -26,10 +26,12 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
 
 // Returns 0 to 3, mostly 1.
 int FewMore() {
-    return Random(0, 2) + Random(0, 2) + Random(0, Random(1, 3));
+    const int twoCoins = Random(0, 2) + Random(0, 2);
+    const int belowLast = Random(1, 3);
+    return twoCoins + Random(0, belowLast);
 }
 
-// Deals out the packages of one page.
+// Deals out the packages of one page. In some of them somebody waits for the heroes.
 class PackageDealer {
 public:
     int packagesLeft = 0;
@@ -40,17 +42,23 @@ public:
             npcsLeft = 1 + FewMore();
         }
         if (run.IsCoOp()) packagesLeft += 2;
+
+        // This mode and the epilogue have numbers of their own.
         if (isTimeShift) {
             packagesLeft = 2 + Random(0, 2);
             npcsLeft = 1 + Random(0, 2);
         }
-        if (world.worldIndex == kEpilogue)
-            packagesLeft = IsHardOrHarder() || profile.GetCurrentDeathsInEpilogue() > 1 ? Random(2, 4) : 0;
+        if (world.worldIndex == kEpilogue) {
+            const bool needsHelp = IsHardOrHarder() || profile.GetCurrentDeathsInEpilogue() > 1;
+            packagesLeft = needsHelp ? Random(2, 4) : 0;
+        }
     }
 
     static bool HasPlaceForOne(const Level& room) {
-        return !room.forceNoEnemies && !room.hasPackage && !room.isSketchTrapLevel && room.hasNPC != NPCType::General &&
-               room.hasNPC != NPCType::MrScrivo && room.description.bosses.empty() && room.description.numPackages > 0;
+        const bool isTaken = room.hasPackage || room.isSketchTrapLevel || room.hasNPC == NPCType::General ||
+                             room.hasNPC == NPCType::MrScrivo;
+        const bool isArena = !room.description.bosses.empty();
+        return room.description.numPackages > 0 && !isTaken && !isArena && !room.forceNoEnemies;
     }
 
     void DealTo(Level& room) {
@@ -61,50 +69,65 @@ public:
             return;
         }
         // A book begins with plain packages: the heroes have nothing to pay with yet.
-        const bool isEarly =
-            world.worldSubIndex == 0 && Round(room.gridPosition.x) < Round(float(world.worldWidth) / 2);
+        const bool isInLeftHalf = Round(room.gridPosition.x) < Round(float(world.worldWidth) / 2);
+        const bool isEarly = world.worldSubIndex == 0 && isInLeftHalf;
         if (npcsLeft > 0 && !isEarly) room.hasNPC = ChooseNpc();
         if (room.hasNPC == NPCType::None) room.hasNPC = ChooseChest(isEarly);
         placed.insert(room.hasNPC);
     }
 
 private:
+    // Returns somebody who isn't on this page yet, or None when nobody is left to come.
     NPCType ChooseNpc() {
-        using enum NPCType;
-        const bool isLaterPage = world.worldSubIndex >= 1;
-        const bool maySellInk = isLaterPage && !WasPlaced(Inkmaster, Vlad);
-        const bool mayChallenge = !isLaterPage && world.worldIndex == kJungle && !WasPlaced(Gunlord, Ninja) &&
-                                  profile.IsPersistentUpgradesMode();
-        const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
-        std::vector<NpcOffer> offers{
-            {Inkmaster, GameData::HasBlueprint() || HasLastBlueprint() ? kCertain : 10, maySellInk},
-            {Vlad, 5, maySellInk && !isTimeShift && TutorialUI::WasFollowed(TutorialUI::Hint::Shop)},
-            {Armorer, 2, !isTimeShift && (isLaterPage || world.worldIndex > world.startingWorldIndex)},
-            {GunlordShop, 5, isLaterPage && !isRhythm && !profile.AreWeaponChallengeActive()},
-            {Doc, 2, !isTimeShift},
-            {Devil, 7, isLaterPage && !isTimeShift && !run.wasDevilInWorld},
-            {Ninja, 8, mayChallenge && !profile.AreAllMeleeChallengeComplete() && !profile.AreMeleeChallengeActive()},
-            {Monk, run.wasMonkPaidLastTime ? kMoreCertain : 7, !isTimeShift},
-            {Gunlord, 8,
-             mayChallenge && !profile.AreAllWeaponChallengeComplete() && !profile.AreWeaponChallengeActive()}};
-        run.wasMonkPaidLastTime = false;
-        std::erase_if(offers, [&](const NpcOffer& offer) { return placed.contains(offer.type); });
-
-        const NPCType chosen = ChooseOffer(offers).value_or(None);
-        if (chosen == None) {
+        const NPCType chosen = ChooseOffer(ListNpcs()).value_or(NPCType::None);
+        run.wasMonkPaidLastTime = false; // it has raised his chance this once
+        if (chosen == NPCType::None) {
             npcsLeft = 0;
-            return None;
+            return NPCType::None;
         }
         --npcsLeft;
         --profile.heroStats[StatsNames::OnPagePlacedPortals]; // whoever comes brings no box
-        if (chosen == Devil) run.wasDevilInWorld = true;
+        if (chosen == NPCType::Devil) run.wasDevilInWorld = true;
         return chosen;
     }
 
-    // Returns who is in the package; nobody in a plain one, as the first of a page always is.
+    std::vector<NpcOffer> ListNpcs() const {
+        using enum NPCType;
+        const bool isLaterPage = world.worldSubIndex >= 1;
+        const bool isLaterBook = world.worldIndex > world.startingWorldIndex;
+        const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
+
+        // These two keep a shop, and a page has only one of them. It is also where a blueprint is handed over.
+        const bool mayHaveShop = isLaterPage && !WasPlaced(Inkmaster, Vlad);
+        const bool isShopNeeded = GameData::HasBlueprint() || HasLastBlueprint();
+        const bool knowsShops = TutorialUI::WasFollowed(TutorialUI::Hint::Shop);
+
+        // These two give the challenges of the first page, and it has only one of them.
+        const bool mayChallenge = !isLaterPage && world.worldIndex == kJungle && !WasPlaced(Gunlord, Ninja) &&
+                                  profile.IsPersistentUpgradesMode();
+        const bool hasMeleeChallenge = !profile.AreAllMeleeChallengeComplete() && !profile.AreMeleeChallengeActive();
+        const bool hasWeaponChallenge = !profile.AreAllWeaponChallengeComplete() && !profile.AreWeaponChallengeActive();
+
+        std::vector<NpcOffer> offers{
+            {Inkmaster, isShopNeeded ? kCertain : 10, mayHaveShop},
+            {Vlad, 5, mayHaveShop && !isTimeShift && knowsShops},
+            {Armorer, 2, !isTimeShift && (isLaterPage || isLaterBook)},
+            {GunlordShop, 5, isLaterPage && !isRhythm && !profile.AreWeaponChallengeActive()},
+            {Doc, 2, !isTimeShift},
+            {Devil, 7, isLaterPage && !isTimeShift && !run.wasDevilInWorld},
+            {Ninja, 8, mayChallenge && hasMeleeChallenge},
+            {Monk, run.wasMonkPaidLastTime ? kMoreCertain : 7, !isTimeShift},
+            {Gunlord, 8, mayChallenge && hasWeaponChallenge},
+        };
+        std::erase_if(offers, [&](const NpcOffer& offer) { return placed.contains(offer.type); });
+        return offers;
+    }
+
+    // Returns who is in the package. Nobody is in a plain one, and the first of a page is always plain.
     NPCType ChooseChest(bool isEarly) {
         using enum NPCType;
-        const bool mayBeChest = placed.contains(None) && !isEarly;
+        const bool hasPlainOne = placed.contains(None);
+        const bool mayBeChest = hasPlainOne && !isEarly;
         const bool maySell = mayBeChest && !WasPlaced(VampireChest, InkmasterChest);
         const bool mayChallenge = mayBeChest && !WasPlaced(GeneralChest, NinjaChest);
         const bool isGeneralFree = !world.hasGeneral && profile.AreAllBasicGeneralChallengeComplete() &&
@@ -137,7 +160,7 @@ private:
     SessionData& run = *SessionData::FindInstance();
     const bool isTimeShift = profile.gameMode == GameData::GameMode::TimeShift;
     int npcsLeft = 0;
-    std::set<NPCType> placed;
+    std::set<NPCType> placed; // None stands for plain packages
 };
 }
 
@@ -148,25 +171,30 @@ void WorldGenerator::GeneratePackages() {
         stats[StatsNames::OnPagePortalsOpened] = 0;
         stats[StatsNames::OnPagePlacedPortals] += dealer.packagesLeft;
     }
-    for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws)
-        if (const Room room = RandomCell(); room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room);
+    for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
+        const Room room = RandomCell();
+        if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room);
+    }
 }
 
-// A run may begin with the unlocker of blueprints; later pages with a challenge, but never two pages in a row.
+// Decides who waits in the start room. A run may begin with the unlocker of blueprints; later pages with a challenge,
+// but never two pages in a row.
 void WorldGenerator::GenerateFirstRoomNpc() {
     if (!IsComicBook()) return;
     const GameData& profile = *GameData::FindInstance();
     NPCType& npc = world.initialLvl->hasNPC;
     // A portal begins a run in a book that the player didn't choose.
-    const bool isRunsFirst =
+    const bool isFirstBook =
         world.worldIndex == world.startingWorldIndex || SessionData::FindInstance()->sessionRuntime == 0;
-    if (isRunsFirst && world.worldSubIndex == 0) {
-        if (GameData::HasBlueprintDelivered() && profile.gameMode != GameData::GameMode::RhythmBased)
-            npc = NPCType::InkmasterUnlocker;
-    } else if (!world.lastPageHasChallenge && Rolls(kStartRoomNpcChance)) {
-        const bool hasGeneral = world.worldSubIndex <= 1 && profile.AreAllBasicGeneralChallengeComplete();
-        npc = ChooseOffer({{NPCType::GeneralStartPage, 5, hasGeneral},
-                           {NPCType::NinjaStartPage, 5, !profile.AreMeleeChallengeActive()}})
-                  .value_or(NPCType::None);
+    const bool isRunsFirstPage = isFirstBook && world.worldSubIndex == 0;
+    if (isRunsFirstPage) {
+        const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
+        if (GameData::HasBlueprintDelivered() && !isRhythm) npc = NPCType::InkmasterUnlocker;
+        return;
     }
+    if (world.lastPageHasChallenge || !Rolls(kStartRoomNpcChance)) return;
+    const bool hasGeneral = world.worldSubIndex <= 1 && profile.AreAllBasicGeneralChallengeComplete();
+    const bool hasNinja = !profile.AreMeleeChallengeActive();
+    npc = ChooseOffer({{NPCType::GeneralStartPage, 5, hasGeneral}, {NPCType::NinjaStartPage, 5, hasNinja}})
+              .value_or(NPCType::None);
 }

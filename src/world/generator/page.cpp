@@ -19,39 +19,50 @@ bool HasSpecialRooms() {
     return Scenes::BuildList().size() > kScenesOfSmallBuild;
 }
 
+// Such rooms have a role, and never just fill a page.
 bool IsPlacedByName(std::string_view name) {
     return name.ends_with('_') || name.starts_with("W00_") ||
            NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
 }
 }
 
+// Builds the page that begins with the room named initialLevel.
 void WorldGenerator::Generate() {
-    isMainBoss = world.worldSubIndex == kMainBossPage;
     GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0;
-    for (int index = 0; index <= kEpilogue; ++index)
-        if (initialLevel.starts_with(WorldPrefix(index))) world.worldIndex = index;
+    for (int book = 0; book <= kEpilogue; ++book)
+        if (initialLevel.starts_with(WorldPrefix(book)))
+            world.worldIndex = book; // the start room says which book it is
 
-    bool needsStartRoom = true;
-    if (initialLevel == kTutorialStart) {
-        GenerateTutorial();
-    } else if (isMainBoss) {
+    const bool isTutorial = initialLevel == kTutorialStart;
+    const bool isMainBossPage = !isTutorial && world.worldSubIndex == kMainBossPage;
+    if (isMainBossPage) {
         GenerateMainBossWorld();
         return;
-    } else {
-        world.isTutorial = false;
-        IsComicBook() ? CreateGrid(6, 4) : CreateGrid(14, 9);
-        needsStartRoom = !world.isCheatedLevel;
-        if (world.isCheatedLevel) GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
     }
+    const bool isBossTest = !isTutorial && world.isCheatedLevel;
+    if (isTutorial)
+        GenerateTutorial();
+    else
+        CreateEmptyPage();
+    if (isBossTest) GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
     world.placeAtClosestEntrance = false;
     if (initialLevel.empty()) initialLevel = Scenes::Active().name;
 
     CollectPool();
-    if (needsStartRoom) PlaceStartRoom();
+    if (!isBossTest) PlaceStartRoom(); // a test begins in the boss's room
     LayOutRooms();
     FinishPage();
 }
 
+void WorldGenerator::CreateEmptyPage() {
+    world.isTutorial = false;
+    if (IsComicBook())
+        CreateGrid(6, 4);
+    else
+        CreateGrid(14, 9);
+}
+
+// Places all rooms of the tutorial but the first, which becomes the start room.
 void WorldGenerator::GenerateTutorial() {
     GameData::FindInstance()->wasTutorialCompleted = true;
     world.isTutorial = true;
@@ -66,15 +77,16 @@ void WorldGenerator::GenerateTutorial() {
     GenerateBenchmarkLevel();
 }
 
+// Begins the page with the arena of a boss whom a developer wants to try out.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const LevelDescription& description = FindDescription(levelName);
     const Room room = CreateLevel(description, {0, float(world.worldHeight) - description.RoundedSize().y});
     room->isMainBossLevel = NameHas(levelName, "Main");
     room->chosenBoss = bossSource;
     AddLevelToWorld(room);
-    neededBosses = 0;
 }
 
+// Lists the ordinary rooms of this book, with which the page is filled.
 void WorldGenerator::CollectPool() {
     currentWorldLevels.clear();
     chancesInFill.clear();
@@ -83,13 +95,15 @@ void WorldGenerator::CollectPool() {
         if (IsPlacedByName(description.name)) continue;
         if (NameHas(description.name, ".yaml")) {
             LogError("Level descriptions contains scene ", description.name);
-        } else if (description.name.starts_with(prefix)) {
-            currentWorldLevels.push_back(&description);
-            chancesInFill.push_back(ChanceInFill(description));
+            continue;
         }
+        if (!description.name.starts_with(prefix)) continue;
+        currentWorldLevels.push_back(&description);
+        chancesInFill.push_back(ChanceInFill(description));
     }
 }
 
+// Puts the room in which the heroes begin on the page, and decides who waits there.
 void WorldGenerator::PlaceStartRoom() {
     const LevelDescription& description = FindDescription(initialLevel);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
@@ -101,41 +115,45 @@ void WorldGenerator::PlaceStartRoom() {
     world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None;
 }
 
+// Fills the page around the start room, anew until all its rooms are connected. The last attempt stays as it is.
 void WorldGenerator::LayOutRooms() {
-    Level& start = *world.currentLevel;
-    const Rect page{0, 0, float(world.worldWidth), float(world.worldHeight)};
-    for (size_t i = 0; i < start.areEntrancesDisabled.size(); ++i)
-        if (!page.Contains(start.GetEntranceTargetGridPosition(i))) start.areEntrancesDisabled[i] = true;
-
+    CloseEntrancesOffPage(*world.currentLevel);
     for (attempts = 1;; ++attempts) {
         if (HasSpecialRooms()) PlaceSpecialRooms();
         Fill();
-        if (TestReachability() || attempts == kMostAttempts) return;
+        const bool isConnected = TestReachability();
+        if (isConnected || attempts == kMostAttempts) return;
         Log("Destroying the world...");
         DestroyLayout();
     }
+}
+
+void WorldGenerator::CloseEntrancesOffPage(Level& room) const {
+    const Rect page{0, 0, float(world.worldWidth), float(world.worldHeight)};
+    for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i)
+        if (!page.Contains(room.GetEntranceTargetGridPosition(i))) room.areEntrancesDisabled[i] = true;
 }
 
 // Removes all rooms but the start room, and takes back what the run has counted of their bosses.
 void WorldGenerator::DestroyLayout() {
     GameData& profile = *GameData::FindInstance();
     std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
-    for (const Room& room : RoomsOnGrid()) {
+    for (const Room& room : world.RoomsOfGrid()) {
         if (room == world.currentLevel) continue;
         RemoveLevelFromWorld(room);
         if (!room->HasBoss()) continue;
         --profile.heroStats[StatsNames::OnPagePlacedPortals];
-        if (auto listed = std::ranges::find(bossesOfRun, room->chosenBoss); listed != bossesOfRun.end())
-            bossesOfRun.erase(listed);
+        const auto listed = std::ranges::find(bossesOfRun, room->chosenBoss);
+        if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
     }
 }
 
-// The order matters: packages avoid the sketch traps, and darkness avoids both these and some NPCs.
+// All that follows once the rooms of the page are certain.
 void WorldGenerator::FinishPage() {
     const bool isEpilogueStory = initialLevel.starts_with("W04") && NameHas(initialLevel, "Story");
     if (!IsComicBook() && !isEpilogueStory) RemoveEpilogueLevels();
-    if (const Room& corner = world.levelsGrid.At(world.worldWidth - 1, 0); corner && IsComicBook())
-        corner->isExitLevel = true;
+    const Room& bottomRight = world.levelsGrid.At(world.worldWidth - 1, 0);
+    if (bottomRight && IsComicBook()) bottomRight->isExitLevel = true;
 
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
@@ -143,6 +161,7 @@ void WorldGenerator::FinishPage() {
     world.enteredEntranceWorldPosition = {-100, 0};
     world.isCheatedLevel = false;
 
+    // The order matters: packages avoid the sketch traps, and darkness avoids both these and some NPCs.
     const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_");
     if (hasHazards) PlaceSketchTrapLevel();
     GeneratePackages();
@@ -157,6 +176,7 @@ void WorldGenerator::CreateGrid(int width, int height) {
     world.loadedWorldArea = 0;
 }
 
+// Looks a room up in the catalogue. Throws if it isn't there.
 const LevelDescription& WorldGenerator::FindDescription(std::string_view name) const {
     const auto found = std::ranges::find(world.levelDescriptions, name, &LevelDescription::name);
     if (found != world.levelDescriptions.end()) return *found;
@@ -164,6 +184,7 @@ const LevelDescription& WorldGenerator::FindDescription(std::string_view name) c
     throw GameError(Join("the room catalogue has no room ", name));
 }
 
+// Returns the rooms of the pool that are wanted.
 WorldGenerator::Descriptions
 WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const {
     Descriptions wanted;
@@ -177,7 +198,8 @@ WorldGenerator::Room WorldGenerator::CreateLevel(const LevelDescription& levelDe
     const Vec2 position =
         gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2 - levelDescription.center;
     const Room room = std::make_shared<Level>(levelDescription, position, gridPosition);
-    if (!world.currentLevel) {
+    const bool isFirstOfPage = !world.currentLevel;
+    if (isFirstOfPage) {
         world.currentLevel = room;
         room->isLeftTopLevel = true;
     }
@@ -185,6 +207,7 @@ WorldGenerator::Room WorldGenerator::CreateLevel(const LevelDescription& levelDe
     return room;
 }
 
+// Opens each entrance of the room by chance, so that the same room can fit between other neighbours.
 void WorldGenerator::RollEntrances(Level& level) {
     const size_t count = level.description.entrancesDirections.size();
     level.areEntrancesDisabled.resize(count);
@@ -192,6 +215,7 @@ void WorldGenerator::RollEntrances(Level& level) {
     for (size_t i = 0; i < count; ++i) level.areEntrancesDisabled[i] = Random(0, 2) == 1;
 }
 
+// Writes the room into each cell that it covers.
 void WorldGenerator::AddLevelToWorld(const Room& level) {
     const int left = Round(level->gridPosition.x), bottom = Round(level->gridPosition.y);
     const int width = Round(level->gridSize.x), height = Round(level->gridSize.y);
@@ -200,18 +224,13 @@ void WorldGenerator::AddLevelToWorld(const Room& level) {
         for (int y = bottom; y < bottom + height; ++y) world.levelsGrid.At(x, y) = level;
 }
 
+// Empties the cells that the room covers.
 void WorldGenerator::RemoveLevelFromWorld(const Room& level) {
     world.loadedWorldArea -= Round(level->gridSize.x * level->gridSize.y);
     std::ranges::replace(world.levelsGrid.array2DAsList, level, Room());
 }
 
-std::vector<WorldGenerator::Room> WorldGenerator::RoomsOnGrid() const {
-    std::vector<Room> rooms;
-    for (const Room& room : world.levelsGrid.array2DAsList)
-        if (room && std::ranges::find(rooms, room) == rooms.end()) rooms.push_back(room);
-    return rooms;
-}
-
+// Returns the room of a random cell; none if that is empty.
 WorldGenerator::Room WorldGenerator::RandomCell() const {
     return world.GetLevelFromGridPosition(RandomGridPosition());
 }

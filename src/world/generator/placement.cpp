@@ -10,6 +10,7 @@ constexpr int kScatteredTries = 1000, kTriesForACell = 50000;
 constexpr size_t kPoolOfFewRooms = 40; // from a pool of no more than these, rooms of one family may be neighbours
 constexpr int kEpilogueArea = 44;      // cells; the epilogue gets side branches until it has more
 constexpr int kMostSideBranches = 50;
+constexpr float kEntrancesMeet = 0.1f; // cells between two entrances that face each other
 
 // The chance that the fill tries a room that it has drawn. Small rooms fit everywhere: without this a page would have
 // hardly any large ones.
@@ -29,16 +30,39 @@ struct CellBox {
     }
 };
 
-// Opens the closed entrance of `reached` that faces this entrance of `room`, and the entrance itself.
-bool OpenPair(Level& room, size_t entrance, Level& reached) {
-    for (size_t facing = 0; facing < reached.areEntrancesDisabled.size(); ++facing) {
-        const Vec2 gap = reached.entrancesCastOntoGridPositions[facing] - room.entrancesCastOntoGridPositions[entrance];
-        if (gap.Length() >= 0.1f || !reached.areEntrancesDisabled[facing]) continue;
-        reached.areEntrancesDisabled[facing] = false;
+bool LeadsOffPage(const CellBox& room, Direction side, const World& world) {
+    switch (side) {
+    case Direction::Up: return room.top == world.worldHeight;
+    case Direction::Down: return room.bottom == 0;
+    case Direction::Left: return room.left == 0;
+    case Direction::Right: return room.right == world.worldWidth;
+    default: return false;
+    }
+}
+
+// Opens this entrance of the room, and the one that faces it in the next room. Returns false if that has none, or if
+// it is open already.
+bool OpenPair(Level& room, int entrance, Level& next) {
+    for (int facing = 0; facing < int(next.areEntrancesDisabled.size()); ++facing) {
+        const Vec2 gap = next.entrancesCastOntoGridPositions[facing] - room.entrancesCastOntoGridPositions[entrance];
+        const bool canBeOpened = gap.Length() < kEntrancesMeet && next.areEntrancesDisabled[facing];
+        if (!canBeOpened) continue;
+        next.areEntrancesDisabled[facing] = false;
         room.areEntrancesDisabled[entrance] = false;
         return true;
     }
     return false;
+}
+
+// Keeps this room and those on the way to it from where the last search began. Returns how many cells that adds.
+int KeepWayTo(Level* room) {
+    int cells = 0;
+    while (room && !room->isImportantInEpilogue) {
+        room->isImportantInEpilogue = true;
+        cells += Round(room->gridSize.x * room->gridSize.y);
+        room = room->reachabilityPath;
+    }
+    return cells;
 }
 }
 
@@ -49,47 +73,58 @@ void WorldGenerator::Fill() {
         GenerateLevel(column, Random(0, world.worldHeight), 1);
     }
     for (int x = 0; x < world.worldWidth; ++x)
-        for (int y = 0; y < world.worldHeight; ++y) GenerateLevel(x, y, kTriesForACell);
+        for (int y = 0; y < world.worldHeight; ++y) {
+            const bool isFilled = GenerateLevel(x, y, kTriesForACell);
+            if (!isFilled) Log("Unable to generate room ", x, "/", y);
+        }
 }
 
+// Returns the chance with which the fill tries such a room when it has drawn it. Some rooms are placed by other rules.
 float WorldGenerator::ChanceInFill(const LevelDescription& description) const {
-    if (!description.bosses.empty() || NameHasAny(description.name, {kChaosRoom, kComboArena, kSpeedCourse})) return 0;
+    const bool hasRole =
+        !description.bosses.empty() || NameHasAny(description.name, {kChaosRoom, kComboArena, kSpeedCourse});
+    if (hasRole) return 0;
     float chance = 1;
-    for (const ShapeChance& shape : kShapeChances)
-        if (NameHas(description.name, shape.kind) && !(shape.inEpilogueOnly && IsComicBook()))
-            chance *= IsTrailerBuild() ? shape.inTrailer : shape.usual;
+    for (const ShapeChance& shape : kShapeChances) {
+        const bool applies = NameHas(description.name, shape.kind) && !(shape.inEpilogueOnly && IsComicBook());
+        if (applies) chance *= IsTrailerBuild() ? shape.inTrailer : shape.usual;
+    }
     return chance;
 }
 
-// Most tries fail, so the cheap tests come first, and a room that was made for this cell is only rolled anew.
-void WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
-    const Room& cell = world.levelsGrid.At(iX, iY);
-    if (cell) return;
+// Tries random rooms of the pool in this cell until one fits. Returns whether the cell is filled.
+bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
+    if (world.levelsGrid.At(iX, iY)) return true;
     if (currentWorldLevels.empty()) throw GameError(Join("the catalogue has no rooms for book ", world.worldIndex + 1));
 
-    const Vec2 gridPosition{float(iX), float(iY)};
-    std::vector<Room> candidates(currentWorldLevels.size());
-    int tries = 0;
-    for (; tries < maxAttempts && !cell; ++tries) {
-        const size_t drawn = size_t(Random(0, int(candidates.size())));
-        const LevelDescription& description = *currentWorldLevels[drawn];
-        if (chancesInFill[drawn] == 0 || Random(0.f, 1.f) > chancesInFill[drawn]) continue;
-        if (!AreCellsFree(gridPosition, description.RoundedSize())) continue;
-
-        Room& candidate = candidates[drawn];
-        if (candidate)
-            RollEntrances(*candidate);
-        else
-            candidate = CreateLevel(description, gridPosition);
-        if (CanLevelBePlaced(*candidate)) AddLevelToWorld(candidate);
+    std::vector<Room> madeForCell(currentWorldLevels.size()); // in the order of the pool
+    for (int tries = 0; tries < maxAttempts; ++tries) {
+        const int drawn = Random(0, int(currentWorldLevels.size()));
+        if (TryInCell({float(iX), float(iY)}, drawn, madeForCell[drawn])) return true;
     }
-    if (maxAttempts > 1 && tries == maxAttempts) Log("Unable to generate room ", iX, "/", iY);
+    return false;
+}
+
+// Most tries fail, so the cheap tests come first, and a room that was made for this cell before is only rolled anew.
+bool WorldGenerator::TryInCell(Vec2 gridPosition, int indexInPool, Room& made) {
+    const LevelDescription& description = *currentWorldLevels[indexInPool];
+    const float chance = chancesInFill[indexInPool];
+    if (chance == 0 || Random(0.f, 1.f) > chance) return false;
+    if (!AreCellsFree(gridPosition, description.RoundedSize())) return false;
+
+    if (made)
+        RollEntrances(*made);
+    else
+        made = CreateLevel(description, gridPosition);
+    if (!CanLevelBePlaced(*made)) return false;
+    AddLevelToWorld(made);
+    return true;
 }
 
 // Puts the first candidate that fits on the grid and returns it; none when the tries run out.
-WorldGenerator::Room WorldGenerator::PlaceWhereItFits(int tries, const std::function<Room()>& candidate) {
+WorldGenerator::Room WorldGenerator::PlaceWhereItFits(int tries, const std::function<Room()>& makeCandidate) {
     for (int i = 0; i < tries; ++i) {
-        const Room room = candidate();
+        const Room room = makeCandidate();
         if (!CanLevelBePlaced(*room)) continue;
         AddLevelToWorld(room);
         return room;
@@ -97,33 +132,35 @@ WorldGenerator::Room WorldGenerator::PlaceWhereItFits(int tries, const std::func
     return nullptr;
 }
 
+// Returns false also when a part of the room would lie off the page.
 bool WorldGenerator::AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const {
     const CellBox box(gridPosition, gridSize);
     for (int x = box.left; x < box.right; ++x)
-        for (int y = box.bottom; y < box.top; ++y)
-            if (!world.levelsGrid.Has(x, y) || world.levelsGrid.At(x, y)) return false;
+        for (int y = box.bottom; y < box.top; ++y) {
+            const bool isFree = world.levelsGrid.Has(x, y) && !world.levelsGrid.At(x, y);
+            if (!isFree) return false;
+        }
     return true;
 }
 
 // No entrance may lead off the page, except the exit, which the room in the bottom right corner must have.
 bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     const CellBox box(level.gridPosition, level.gridSize);
-    const Vec2 beyondExit{float(world.worldWidth) + 0.5f, 0.5f};
+    const Vec2 behindExit{float(world.worldWidth) + 0.5f, 0.5f};
     bool hasExit = false;
-    for (size_t i = 0; i < level.areEntrancesDisabled.size(); ++i) {
+    for (int i = 0; i < int(level.areEntrancesDisabled.size()); ++i) {
         if (level.areEntrancesDisabled[i]) continue;
-        const Direction side = level.description.entrancesDirections[i];
-        if (side == Direction::Up && box.top == world.worldHeight) return false;
-        if (side == Direction::Down && box.bottom == 0) return false;
-        if (side == Direction::Left && box.left == 0) return false;
-        if (side != Direction::Right || box.right != world.worldWidth) continue;
-        if (!IsComicBook() || level.GetEntranceTargetGridPosition(i) != beyondExit) return false;
+        if (!LeadsOffPage(box, level.description.entrancesDirections[i], world)) continue;
+        const bool isExit = IsComicBook() && level.GetEntranceTargetGridPosition(i) == behindExit;
+        if (!isExit) return false;
         hasExit = true;
     }
-    const bool isInExitCorner = IsComicBook() && box.bottom == 0 && box.right == world.worldWidth;
-    return hasExit || !isInExitCorner;
+    const bool needsExit = IsComicBook() && box.bottom == 0 && box.right == world.worldWidth;
+    return hasExit || !needsExit;
 }
 
+// The room's cells must be free, and each open entrance must lead to an open one of the neighbour, and back. An
+// entrance that hardly ever fits is closed by this, so that the search ends.
 bool WorldGenerator::CanLevelBePlaced(Level& level) {
     if (!AreCellsFree(level.gridPosition, level.gridSize) || !RespectsPageEdges(level)) return false;
     const CellBox box(level.gridPosition, level.gridSize);
@@ -134,29 +171,39 @@ bool WorldGenerator::CanLevelBePlaced(Level& level) {
     return true;
 }
 
-// The neighbour is asked first: it closes an entrance that a thousand candidates couldn't answer.
+// Asks whether the room fits beside the one in this cell, if there is any.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
+    if (!neighbour) return true;
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    return !neighbour || (neighbour->AlignsWith(level, checkFamily) && level.AlignsWith(*neighbour, checkFamily));
+    // The neighbour is asked first: it closes an entrance that a thousand candidates couldn't answer.
+    return neighbour->AlignsWith(level, checkFamily) && level.AlignsWith(*neighbour, checkFamily);
 }
 
-WorldGenerator::Room WorldGenerator::RoomBehind(const Level& level, size_t entrance) const {
+// Returns the room to which an entrance leads; none if the entrance is closed.
+WorldGenerator::Room WorldGenerator::RoomBehind(const Level& level, int entrance) const {
     if (level.areEntrancesDisabled[entrance]) return nullptr;
     return world.GetLevelFromGridPosition(level.GetEntranceTargetGridPosition(entrance));
 }
 
-// Returns the rooms that can be reached through open entrances, nearest first, and marks them with a new search id.
+// Asks about the last search.
+bool WorldGenerator::WasReached(const Level& room) const {
+    return room.isReachable == reachabilitySearchID;
+}
+
+// Returns the rooms that can be reached through open entrances, nearest first. Each remembers that this search got
+// there, and from which room.
 std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
                                                          const std::function<bool(const Level&)>& mayEnter) {
-    from->isReachable = ++reachabilitySearchID;
+    ++reachabilitySearchID;
+    from->isReachable = reachabilitySearchID;
     std::vector<Room> reached{from};
-    for (size_t next = 0; next < reached.size(); ++next) {
+    for (size_t next = 0; next < reached.size(); ++next) { // the list grows meanwhile
         const Room room = reached[next];
-        for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i) {
+        for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
             const Room behind = RoomBehind(*room, i);
-            if (!behind || behind->isReachable == reachabilitySearchID) continue;
+            if (!behind || WasReached(*behind)) continue;
             if (mayEnter && !mayEnter(*behind)) continue;
             behind->isReachable = reachabilitySearchID;
             behind->reachabilityPath = room.get();
@@ -166,91 +213,111 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
+// Returns true when the page is full and each room can be reached. Opens closed entrances where that helps.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
-    if (std::ranges::find(cells, nullptr) != cells.end()) return false;
-    for (;;) {
+    const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
+    if (hasGap) return false;
+    while (true) {
         Spread(world.currentLevel);
-        const auto cutOff =
-            std::ranges::find_if(cells, [&](const Room& room) { return room->isReachable != reachabilitySearchID; });
+        const auto cutOff = std::ranges::find_if(cells, [&](const Room& room) { return !WasReached(*room); });
         if (cutOff == cells.end()) return true;
-        if (TryOpenLevel()) continue;
-        LogWarning("Unable to reach level ", (*cutOff)->description.name);
-        return false;
+        if (!TryOpenLevel()) {
+            LogWarning("Unable to reach level ", (*cutOff)->description.name);
+            return false;
+        }
     }
 }
 
-// Opens one way from the rooms that the last search reached to one that it didn't.
+// Opens one way from the rooms that the last search reached to one that it didn't. Returns false if there is none.
 bool WorldGenerator::TryOpenLevel() {
-    const auto isReached = [&](const Room& room) { return room && room->isReachable == reachabilitySearchID; };
-    std::vector<Level*> candidates; // a room stands here the more often, the larger it is and the more ways it has
-    for (const Room& room : world.levelsGrid.array2DAsList) {
-        if (isReached(room)) continue;
-        for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i)
-            if (isReached(world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i))))
-                candidates.push_back(room.get());
-    }
+    std::vector<Level*> candidates = ListCutOffNeighbours();
     while (!candidates.empty()) {
         const auto drawn = candidates.begin() + Random(0, int(candidates.size()));
         Level& room = **drawn;
         candidates.erase(drawn);
-        for (size_t i = 0; i < room.areEntrancesDisabled.size(); ++i) {
-            const Room neighbour = world.GetLevelFromWorldPosition(room.GetEntranceTargetWorldPosition(i));
-            if (isReached(neighbour) && OpenPair(room, i, *neighbour)) return true;
+        for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
+            const Room next = world.GetLevelFromWorldPosition(room.GetEntranceTargetWorldPosition(i));
+            if (next && WasReached(*next) && OpenPair(room, i, *next)) return true;
         }
     }
     return false;
 }
 
-// Keeps only the ways from the start to the bosses, and some side branches to the right and bottom edges.
-void WorldGenerator::RemoveEpilogueLevels() {
-    world.currentLevel->reachabilityPath = nullptr;
-    Spread(world.currentLevel);
-    int area = 0;
-    const auto keepWayTo = [&](Level* room) {
-        for (; room && !room->isImportantInEpilogue; room = room->reachabilityPath) {
-            room->isImportantInEpilogue = true;
-            area += Round(room->gridSize.x * room->gridSize.y);
+// Returns the rooms that the last search didn't reach, though they have an entrance to one that it did. A room is
+// listed once for each such entrance and for each of its cells, so large rooms are drawn more often.
+std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
+    std::vector<Level*> found;
+    for (const Room& room : world.levelsGrid.array2DAsList) {
+        if (WasReached(*room)) continue;
+        for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
+            const Room next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i));
+            if (next && WasReached(*next)) found.push_back(room.get());
         }
-    };
-    const std::vector<Room> rooms = RoomsOnGrid();
-    keepWayTo(world.currentLevel.get());
-    for (const Room& room : rooms)
-        if (room->HasBoss()) keepWayTo(room.get());
-
-    int branches = 0;
-    while (area <= kEpilogueArea && branches < kMostSideBranches) {
-        const Room& end = branches % 2 == 1 ? world.levelsGrid.At(world.worldWidth - 1, Random(0, world.worldHeight))
-                                            : world.levelsGrid.At(Random(0, world.worldWidth), 0);
-        if (end && end->HasBoss()) continue;
-        ++branches;
-        Log("Adding important level, area ", area);
-        keepWayTo(end.get());
     }
-    if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
+    return found;
+}
 
+// Keeps only the ways from the start to the bosses, and some side branches.
+void WorldGenerator::RemoveEpilogueLevels() {
+    world.currentLevel->reachabilityPath = nullptr; // the ways end here
+    Spread(world.currentLevel);
+    const std::vector<Room> rooms = world.RoomsOfGrid();
+    int keptCells = KeepWayTo(world.currentLevel.get());
     for (const Room& room : rooms)
-        for (size_t i = 0; i < room->areEntrancesDisabled.size(); ++i)
-            if (const Room behind = RoomBehind(*room, i); behind && !behind->isImportantInEpilogue)
-                room->areEntrancesDisabled[i] = true;
+        if (room->HasBoss()) keptCells += KeepWayTo(room.get());
+    KeepSideBranches(keptCells);
+
+    for (const Room& room : rooms) CloseEntrancesToRemoved(*room);
     for (const Room& room : rooms)
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
-// A comic's page only needs its end. In the epilogue the bosses are anywhere.
+// Keeps ways to random cells at the right and the bottom edge, in turns, until the page is large enough.
+void WorldGenerator::KeepSideBranches(int keptCells) {
+    int branches = 0;
+    while (keptCells <= kEpilogueArea && branches < kMostSideBranches) {
+        const bool isAtRightEdge = branches % 2 == 1;
+        const Room& end = isAtRightEdge ? world.levelsGrid.At(world.worldWidth - 1, Random(0, world.worldHeight))
+                                        : world.levelsGrid.At(Random(0, world.worldWidth), 0);
+        if (end && end->HasBoss()) continue;
+        ++branches;
+        Log("Adding important level, area ", keptCells);
+        keptCells += KeepWayTo(end.get());
+    }
+    if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
+}
+
+void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
+    for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
+        const Room behind = RoomBehind(room, i);
+        if (behind && !behind->isImportantInEpilogue) room.areEntrancesDisabled[i] = true;
+    }
+}
+
+// A comic's page only needs its end. In the epilogue the bosses are anywhere, so every room must be within reach.
 bool WorldGenerator::CanBeFinishedFrom(const Room& room) {
     const std::vector<Room> reached = Spread(room);
     if (!IsComicBook()) return reached.size() == world.RoomsOfGrid().size();
-    return std::ranges::count(reached, world.levelsGrid.At(world.worldWidth - 1, 0)) > 0;
+    const Room& lastRoom = world.levelsGrid.At(world.worldWidth - 1, 0);
+    return std::ranges::find(reached, lastRoom) != reached.end();
 }
 
+// Returns true when the heroes have visited every room within two steps of theirs.
 bool WorldGenerator::IsPlayerInADeadEnd() const {
-    const auto areNeighbours = [&](const Level& room, const auto& holds) {
-        for (size_t i = 0; i < room.areEntrancesDisabled.size(); ++i)
-            if (const Room behind = RoomBehind(room, i); behind && !holds(*behind)) return false;
-        return true;
-    };
-    const auto wasVisited = [&](const Level& room) { return room.wasVisited || &room == world.currentLevel.get(); };
-    return areNeighbours(*world.currentLevel,
-                         [&](const Level& room) { return wasVisited(room) && areNeighbours(room, wasVisited); });
+    const Level& here = *world.currentLevel;
+    if (HasUnvisitedNeighbour(here)) return false;
+    for (int i = 0; i < int(here.areEntrancesDisabled.size()); ++i) {
+        const Room next = RoomBehind(here, i);
+        if (next && HasUnvisitedNeighbour(*next)) return false;
+    }
+    return true;
+}
+
+bool WorldGenerator::HasUnvisitedNeighbour(const Level& room) const {
+    for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
+        const Room next = RoomBehind(room, i);
+        if (next && next != world.currentLevel && !next->wasVisited) return true;
+    }
+    return false;
 }

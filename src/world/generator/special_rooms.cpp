@@ -47,11 +47,37 @@ int DrawSecretNumber(int worldIndex) {
     const GameData& profile = *GameData::FindInstance();
     int number = Random(1, kSecretsOfABook + 1);
     for (int redraws = 0; redraws < kMostSecretRedraws; ++redraws) {
-        const bool wasLast = number == profile.secretLevelsLastVisitedInWorldsIndex.at(size_t(worldIndex));
-        if (!wasLast && !profile.CheckLastSecretTypes(GameData::GetSecretType(number))) break;
+        const bool wasLast = number == profile.secretLevelsLastVisitedInWorldsIndex.at(worldIndex);
+        const bool wouldBeThirdOfKind = profile.CheckLastSecretTypes(GameData::GetSecretType(number));
+        if (!wasLast && !wouldBeThirdOfKind) break;
         number = Random(1, kSecretsOfABook + 1);
     }
     return number;
+}
+
+template <class T> void EraseAt(std::vector<T>& list, int index) {
+    list.erase(list.begin() + index);
+}
+
+// A sketch trap needs a small room in which nothing else happens.
+bool CanBecomeSketchTrap(const Level& room, Vec2 startCell) {
+    const bool isSmall = room.gridSize.Length() < 2.3f && room.gridSize.y < 2; // one cell, or two side by side
+    const bool isTaken = room.hasNPC != NPCType::None || room.isSketchTrapLevel || room.hasSecretEntrance ||
+                         room.isDarkLevel || room.HasBoss();
+    return isSmall && !isTaken && room.gridPosition != startCell;
+}
+
+// Each hero who has asked for more chaos brings another one.
+int CountSketchTraps() {
+    int count = 1;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (MoreChaosOf(hero) > 0) ++count;
+    return count;
+}
+
+bool MayBeDark(const Level& room, int firstColumn) {
+    const bool isStage = room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo || room.isSketchTrapLevel;
+    return !isStage && room.gridPosition.x >= float(firstColumn);
 }
 
 void LogAdded(std::string_view role, const Level& room) {
@@ -60,36 +86,50 @@ void LogAdded(std::string_view role, const Level& room) {
 }
 }
 
-// The order decides who gets a cell that two of them want.
+// Places the rooms that have a role on this page. The order decides who gets a cell that two of them want.
 void WorldGenerator::PlaceSpecialRooms() {
     GameData& profile = *GameData::FindInstance();
     const bool isExpo = profile.BuildVersion()->isExpoBuild;
     const bool isPageOfBook = IsComicBook() && !world.isTutorial;
 
-    for (const GameData::StoryFragmentPlacement& fragment : profile.storyFragmentsList) {
-        const bool isHere =
-            fragment.worldIndex == world.worldIndex + 1 && fragment.worldSubIndex == world.worldSubIndex + 1;
-        if (isPageOfBook && !isExpo && isHere && !fragment.visited) GenerateMrScrivoLevel(fragment);
+    if (isPageOfBook) {
+        if (!isExpo) PlaceStoryFragments();
+        const bool hasSecret = Rolls(kSecretChance) && profile.gameMode != GameData::GameMode::RhythmBased;
+        if (hasSecret) GenerateSecretEntrance();
+        if (Rolls(kGoldChance)) GenerateGoldLevel();
     }
-    if (isPageOfBook && Rolls(kSecretChance) && profile.gameMode != GameData::GameMode::RhythmBased)
-        GenerateSecretEntrance();
-    if (isPageOfBook && Rolls(kGoldChance)) GenerateGoldLevel();
-    if (IsComicBook() && (world.worldSubIndex == kPageBeforeMainBoss || isExpo)) GenerateExitLevel();
+    const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
+    if (IsComicBook() && leadsToMainBoss) GenerateExitLevel();
 
-    neededBosses = world.worldSubIndex;
-    if (!world.isTutorial) GenerateBosses();
+    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
+    if (isPageOfBook) GenerateBosses(wantedBosses);
+    if (!IsComicBook() && !world.isTutorial) GenerateEpilogueBosses();
 
-    const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
     world.hasGeneral = false;
-    if (isPageOfBook && world.worldIndex == kJungle && !challenges.empty() && Rolls(kGeneralChance) &&
-        profile.IsPersistentUpgradesMode())
-        GenerateGeneralLevel(RandomOf(challenges));
-
-    if (isPageOfBook && Rolls(ChaosChance()) && profile.heroStats.GetDeaths() >= 1 &&
-        world.chaosMonsterWorld != world.worldIndex)
-        GenerateChaosPackageMonsterLevel();
+    if (!isPageOfBook) return;
+    PlaceGeneralByChance();
+    const bool hasChaosMonster = Rolls(ChaosChance()) && profile.heroStats.GetDeaths() >= 1;
+    if (hasChaosMonster && world.chaosMonsterWorld != world.worldIndex) GenerateChaosPackageMonsterLevel();
 }
 
+// The profile knows on which page each piece of the story is told, and which ones the player has seen.
+void WorldGenerator::PlaceStoryFragments() {
+    for (const GameData::StoryFragmentPlacement& fragment : GameData::FindInstance()->storyFragmentsList) {
+        const bool isHere =
+            fragment.worldIndex == world.worldIndex + 1 && fragment.worldSubIndex == world.worldSubIndex + 1;
+        if (isHere && !fragment.visited) GenerateMrScrivoLevel(fragment);
+    }
+}
+
+// The General comes to the first book only, while he still has a challenge for the player.
+void WorldGenerator::PlaceGeneralByChance() {
+    const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
+    if (world.worldIndex != kJungle || challenges.empty()) return;
+    const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
+    if (comes) GenerateGeneralLevel(RandomOf(challenges));
+}
+
+// Places the room in which the author tells a piece of the story.
 void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom) {
     const Descriptions found =
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
@@ -110,37 +150,44 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
 // Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
-    std::vector<Direction>& sides = start.description.entrancesDirections; // the room's own copy
-    const auto lastDown = std::find(sides.rbegin(), sides.rend(), Direction::Down);
-    if (lastDown == sides.rend()) return;
+    LevelDescription& description = start.description; // the room's own copy
+    int floorEntrance = int(description.entrancesDirections.size()) - 1;
+    while (floorEntrance >= 0 && description.entrancesDirections[floorEntrance] != Direction::Down) --floorEntrance;
+    if (floorEntrance < 0) return;
 
-    const auto erase = [index = sides.rend() - lastDown - 1](auto&... lists) {
-        (lists.erase(lists.begin() + index), ...);
-    };
-    erase(sides, start.description.entrancesPositions, start.areEntrancesDisabled, start.entrancesCastOntoGridPositions,
-          start.numAttemptsToMatchEntrance);
+    // All these lists have a line for each entrance.
+    EraseAt(description.entrancesDirections, floorEntrance);
+    EraseAt(description.entrancesPositions, floorEntrance);
+    EraseAt(start.areEntrancesDisabled, floorEntrance);
+    EraseAt(start.entrancesCastOntoGridPositions, floorEntrance);
+    EraseAt(start.numAttemptsToMatchEntrance, floorEntrance);
     start.isBeforeStoryInitialLevelClosedDown = true;
 }
 
-// The secret entrance is in an outer wall, so its room stands at the left or right edge of the page.
+// Places a room from which a hidden way leads to the page's secret room.
 void WorldGenerator::GenerateSecretEntrance() {
-    using enum LevelDescription::SecretsAvailable;
-    const Descriptions candidates = PoolWhere([](auto& room) { return room.secretsAvailable != SecretsNone; });
+    const Descriptions candidates =
+        PoolWhere([](auto& room) { return room.secretsAvailable != LevelDescription::SecretsAvailable::SecretsNone; });
     if (candidates.empty()) return LogWarning("Unable to generate secret");
 
     const LevelDescription& description = *RandomOf(candidates);
-    const Vec2 size = description.RoundedSize();
-    const int rowsToSpare = world.worldHeight - Round(size.y);
-    const Room room = PlaceWhereItFits(kTriesForARoom, [&] {
-        const bool isRight = description.secretsAvailable == SecretsRight ||
-                             (description.secretsAvailable == SecretsBoth && Random(0, 2) == 0);
-        return CreateLevel(description, isRight ? Vec2{float(world.worldWidth) - size.x, float(Random(1, rowsToSpare))}
-                                                : Vec2{0, float(Random(0, rowsToSpare - 1))});
-    });
+    const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateAtOuterWall(description); });
     if (!room) return Log("The page has no place for its secret entrance");
     room->hasSecretEntrance = true;
 }
 
+// A secret entrance is in an outer wall, so its room stands at the left or right edge of the page.
+WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& description) {
+    using enum LevelDescription::SecretsAvailable;
+    const bool isRight = description.secretsAvailable == SecretsRight ||
+                         (description.secretsAvailable == SecretsBoth && Random(0, 2) == 0);
+    const Vec2 size = description.RoundedSize();
+    const int rowsToSpare = world.worldHeight - Round(size.y);
+    if (isRight) return CreateLevel(description, {float(world.worldWidth) - size.x, float(Random(1, rowsToSpare))});
+    return CreateLevel(description, {0, float(Random(0, rowsToSpare - 1))});
+}
+
+// Places the dark room full of gold.
 void WorldGenerator::GenerateGoldLevel() {
     const auto found =
         std::ranges::find(world.levelDescriptions, kGoldRoomByBook[world.worldIndex], &LevelDescription::name);
@@ -152,9 +199,10 @@ void WorldGenerator::GenerateGoldLevel() {
     LogAdded("Gold", *room);
 }
 
-// The last room before the main boss carries a warning sign.
+// The last room before the main boss carries a warning sign. It stands in the bottom right corner, if that is free.
 void WorldGenerator::GenerateExitLevel() {
-    if (world.levelsGrid.At(world.worldWidth - 1, 0)) return;
+    const bool isCornerTaken = bool(world.levelsGrid.At(world.worldWidth - 1, 0));
+    if (isCornerTaken) return;
     const Descriptions candidates = PoolWhere([](auto& room) { return room.hasWarningSign > 0; });
     if (candidates.empty()) return LogWarning("Unable to generate exit level");
 
@@ -168,6 +216,7 @@ void WorldGenerator::GenerateExitLevel() {
     LogAdded("Exit", *room);
 }
 
+// Only two of the General's challenges have a room of their own.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
     // The first speed challenge has no room, and counts as completed, as later ones wait for it.
@@ -177,21 +226,23 @@ void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
-    if (const Room room = PlaceChallengeRoom(*found[0], NPCType::General)) {
-        world.hasGeneral = true;
-        LogAdded("General", *room);
-    }
+    const Room room = PlaceChallengeRoom(*found[0], NPCType::General);
+    if (!room) return;
+    world.hasGeneral = true;
+    LogAdded("General", *room);
 }
 
+// Places a room whose package turns out to be a monster.
 void WorldGenerator::GenerateChaosPackageMonsterLevel() {
     const Descriptions candidates = PoolWhere([](auto& room) { return NameHas(room.name, kChaosRoom); });
     if (candidates.empty()) return;
-    if (const Room room = PlaceChallengeRoom(*RandomOf(candidates), NPCType::ChaosPackageMonster)) {
-        world.chaosMonsterWorld = world.worldIndex;
-        LogAdded("Chaos Package Monster", *room);
-    }
+    const Room room = PlaceChallengeRoom(*RandomOf(candidates), NPCType::ChaosPackageMonster);
+    if (!room) return;
+    world.chaosMonsterWorld = world.worldIndex; // a book has it only once
+    LogAdded("Chaos Package Monster", *room);
 }
 
+// Places the room with its host's package in it. Returns none when the page has no place for it.
 WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& description, NPCType host) {
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] {
         return CreateLevel(description, {kChallengeColumn, float(Random(0, world.worldHeight))});
@@ -218,10 +269,12 @@ void WorldGenerator::CreateRoomsOffGrid() {
     world.storyLevel->isStoryLevel = true;
 }
 
+// Makes a room that has no place on the page.
 WorldGenerator::Room WorldGenerator::CreateOffGrid(std::string_view name) const {
     return std::make_shared<Level>(FindDescription(name), Vec2{-1, -1}, Vec2{-1, -1});
 }
 
+// Developers measure the game's speed in these rooms.
 void WorldGenerator::GenerateBenchmarkLevel() {
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
     if (world.worldIndex != kJungle) return; // they are rooms of the first book, whose bundle is closed in the others
@@ -230,25 +283,19 @@ void WorldGenerator::GenerateBenchmarkLevel() {
     world.benchmarkLevel.resize(kBenchmarkSlots);
 }
 
+// Turns some small rooms into traps, in which enemies come in waves. Books have none on their first page.
 void WorldGenerator::PlaceSketchTrapLevel() {
     const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
-    if (world.worldSubIndex == 0 || GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased || isClient)
-        return;
+    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    if (world.worldSubIndex == 0 || isRhythm || isClient) return;
 
-    const Vec2 startCell{0, float(world.worldHeight - 1)};
-    const auto suits = [&](const Level& room) {
-        const bool isSmall = room.gridSize.Length() < 2.3f && room.gridSize.y < 2; // one cell, or two side by side
-        return isSmall && room.hasNPC == NPCType::None && room.gridPosition != startCell && !room.isSketchTrapLevel &&
-               !room.hasSecretEntrance && !room.isDarkLevel && !room.HasBoss();
-    };
     const bool offersBlueprint = GameData::HasSomethingToUnlock(world.worldIndex + 1) && !GameData::HasBlueprint() &&
                                  !GameData::HasBlueprintDelivered();
-
-    auto wanted = 1 + std::ranges::count_if(SessionData::FindInstance()->activePlayers,
-                                            [](auto& hero) { return MoreChaosOf(hero) > 0; });
+    const Vec2 startCell{0, float(world.worldHeight - 1)};
+    int wanted = CountSketchTraps();
     for (int draws = 0; draws < kTriesForARoom && wanted > 0; ++draws) {
         const Room room = RandomCell();
-        if (!room || !suits(*room)) continue;
+        if (!room || !CanBecomeSketchTrap(*room, startCell)) continue;
         room->isSketchTrapLevel = true;
         room->sketchTrapInstantStart = Random(0, 2) == 1;
         if (offersBlueprint) room->hasNPC = NPCType::FateSketchTrap;
@@ -259,17 +306,25 @@ void WorldGenerator::PlaceSketchTrapLevel() {
 // Half the pages have up to five connected dark rooms. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const int firstColumn = world.worldSubIndex == 0 ? 2 : 0;
-    const auto mayBeDark = [&](const Level& room) {
-        return room.hasNPC != NPCType::General && room.hasNPC != NPCType::MrScrivo && !room.isSketchTrapLevel &&
-               room.gridPosition.x >= float(firstColumn);
-    };
-    Room seed;
-    for (int draws = 0; draws < kTriesForARoom && !(seed && mayBeDark(*seed)); ++draws)
-        seed = world.GetLevelFromGridPosition(RandomGridPosition(firstColumn));
-    const int count = Random(0, 2) == 0 ? 0 : Random(1, 6);
-    if (!seed) return;
+    const Room first = FindRoomToDarken(firstColumn);
+    const bool hasDarkness = Random(0, 2) != 0;
+    const int wanted = hasDarkness ? Random(1, 6) : 0;
+    if (!first) return;
 
-    const std::vector<Room> nearest =
-        Spread(seed, [&](const Level& room) { return &room != world.currentLevel.get() && mayBeDark(room); });
-    for (size_t i = 0; i < std::min(size_t(count), nearest.size()); ++i) nearest[i]->isDarkLevel = true;
+    const std::vector<Room> nearest = Spread(first, [&](const Level& room) {
+        const bool isStart = &room == world.currentLevel.get();
+        return !isStart && MayBeDark(room, firstColumn);
+    });
+    const int count = std::min(wanted, int(nearest.size()));
+    for (int i = 0; i < count; ++i) nearest[i]->isDarkLevel = true;
+}
+
+// Draws a room from which darkness can spread; the last one drawn if none suits.
+WorldGenerator::Room WorldGenerator::FindRoomToDarken(int firstColumn) const {
+    Room drawn;
+    for (int draws = 0; draws < kTriesForARoom; ++draws) {
+        drawn = world.GetLevelFromGridPosition(RandomGridPosition(firstColumn));
+        if (drawn && MayBeDark(*drawn, firstColumn)) break;
+    }
+    return drawn;
 }

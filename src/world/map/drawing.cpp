@@ -16,10 +16,12 @@ namespace {
 constexpr Vec2 kTileSize{WorldMap::tileSizeX, WorldMap::tileSizeY};
 constexpr float kHeroInside = 0.1f, kMarkInside = 0.26f; // cells from the room's border, which a mark must not cover
 
-Vec2 PlaceOnGrid(const Level& room, Vec2 inRoom, float inside) {
+// Returns where a point of the room's scene is on the page, in cells, but no nearer to the room's border than `margin`.
+Vec2 PlaceOnGrid(const Level& room, Vec2 inRoom, float margin) {
     constexpr Vec2 kCell = LevelDescription::LevelSegmentSize;
-    const Vec2 onPage = room.position + inRoom, border{inside, inside};
-    const Vec2 least = room.gridPosition + border, most = room.gridPosition + room.gridSize - border;
+    const Vec2 onPage = room.position + inRoom;
+    const Vec2 least = room.gridPosition + Vec2{margin, margin};
+    const Vec2 most = room.gridPosition + room.gridSize - Vec2{margin, margin};
     return {std::clamp(onPage.x / kCell.x, least.x, most.x), std::clamp(onPage.y / kCell.y, least.y, most.y)};
 }
 
@@ -27,52 +29,64 @@ void DestroyChildren(const Ref<SceneObject>& layer) {
     for (const Ref<SceneObject>& child : layer->Children()) DestroyNow(child);
 }
 
-// Puts a marker at the middle of a room that wants one and has none yet. Returns none otherwise.
-Ref<SceneObject> MarkRoom(const Level& room, bool isWanted, bool& isPlaced, std::string_view icon,
-                          const Ref<SceneObject>& layer) {
-    if (!isWanted || std::exchange(isPlaced, true)) return {};
+// Puts a marker at the middle of the room, and returns it. The map comes to a room once for each of its cells, but only
+// the first time gives it one.
+Ref<SceneObject> MarkOnce(const Level& room, bool& isMarked, std::string_view icon, const Ref<SceneObject>& layer) {
+    if (isMarked) return {};
+    isMarked = true;
     return PutOnMap(PrefabReference::GetPrefab(icon), layer, (room.gridPosition + room.gridSize / 2) * kTileSize);
 }
 
 // Returns 0 for the first of a row of cells, 2 for the last, and 1 between.
 int PlaceInRow(float cell, float length) {
-    return cell == 0 ? 0 : cell == length - 1 ? 2 : 1;
+    if (cell == 0) return 0;
+    return cell == length - 1 ? 2 : 1;
 }
 }
 
+// Copies a template into a layer of the map, and returns the copy.
 Ref<SceneObject> PutOnMap(const Ref<SceneObject>& original, const Ref<SceneObject>& layer, Vec2 position) {
     const Ref<SceneObject> copy = Instantiate(original, layer);
     copy->SetLocalPosition(position);
     return copy;
 }
 
+// Returns where the mark of something in a room stands on the map: inside that room, off its border.
 Vec2 PlaceOnMap(const Level& room, Vec2 inRoom) {
     return PlaceOnGrid(room, inRoom, kMarkInside) * kTileSize;
 }
 
+// Returns where an object of the current room is on the page, in cells.
 Vec3 WorldMap::TransformToGridPosition(const SceneObject& objectTransform) {
     return PlaceOnGrid(*CurrentRoom(), objectTransform.Position(), kHeroInside);
 }
 
+// Returns the same place in the units of the map.
 Vec3 WorldMap::TransformToCanvasPosition(const SceneObject& objectTransform) {
     return Vec2(TransformToGridPosition(objectTransform)) * kTileSize;
 }
 
+// Returns which picture shows this cell of a room. The room's shape and the cell's place in it decide:
+//
 //     0 1 2      12
 //     3 4 5   9  11   13 14 15
 //     6 7 8      10
 int WorldMap::TileIndex(Vec2 cellInRoom, Vec2 roomSize) {
     const int column = PlaceInRow(cellInRoom.x, roomSize.x), row = PlaceInRow(cellInRoom.y, roomSize.y);
-    if (roomSize.x > 1 && roomSize.y > 1) return 3 * (2 - row) + column;
-    if (roomSize.y > 1) return 10 + row;
-    return roomSize.x > 1 ? 13 + column : 9;
+    const bool isWide = roomSize.x > 1, isHigh = roomSize.y > 1;
+    if (isWide && isHigh) return 3 * (2 - row) + column;
+    if (isHigh) return 10 + row;
+    if (isWide) return 13 + column;
+    return 9;
 }
 
+// Returns the picture with this number, in ink or in the epilogue's pencil.
 Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
-    if (world->worldIndex == kEpilogue) return (filled ? sketchMapTilesFilled : sketchMapTiles).at(size_t(idx));
-    return (filled ? mapTilesFilled : mapTiles).at(size_t(idx));
+    if (world->worldIndex == kEpilogue) return filled ? sketchMapTilesFilled.at(idx) : sketchMapTiles.at(idx);
+    return filled ? mapTilesFilled.at(idx) : mapTiles.at(idx);
 }
 
+// Draws the map of a new page. All of it begins hidden, and OnShow shows what the heroes know.
 void WorldMap::Generate(World& pageOwner) {
     world = pageOwner;
     const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
@@ -99,12 +113,14 @@ void WorldMap::Generate(World& pageOwner) {
     inGameMap->SetActive(false);
 }
 
+// Takes away all that was drawn of the last page.
 void WorldMap::CleanIntrestPoints() {
     for (const Ref<SceneObject>& layer : {tilesGroup, entrancesGroup, entrancesGroupFastTravel, packagesGroup,
                                           bossesGroup, secretGroup, ninjaMarkerGroup, epilogueDoorGroup})
         DestroyChildren(layer);
 }
 
+// Draws one cell. Its picture shows on which sides the room goes on.
 void WorldMap::PlaceTiles(int levelX, int levelY) {
     const Level& room = *world->levelsGrid.At(levelX, levelY);
     const Vec2 cell{float(levelX), float(levelY)};
@@ -115,76 +131,95 @@ void WorldMap::PlaceTiles(int levelX, int levelY) {
     mapTilesImagesGrid.At(levelX, levelY) = tile;
 }
 
+// Draws the room's passages to the right and upward, once. Its neighbours draw the others.
 void WorldMap::PlaceEntrances(const std::shared_ptr<Level>& level) {
-    if (std::exchange(level->haveEntrancesBeenPlacedOnMap, true)) return;
+    if (level->haveEntrancesBeenPlacedOnMap) return;
+    level->haveEntrancesBeenPlacedOnMap = true;
     for (int i = 0; i < int(level->description.entrancesDirections.size()); ++i) {
-        const Direction side = level->description.entrancesDirections[size_t(i)];
-        if (side == Direction::Down || side == Direction::Left || level->IsEntranceClosed(i)) continue;
-
-        const Vec2 onBorder = level->entrancesCastOntoGridPositions.at(size_t(i));
-        const Vec2 beyond = level->GetEntranceTargetGridPosition(i);
-        const Ref<SceneObject> passage =
-            PutOnMap(PrefabReference::GetPrefab("Entrance"), entrancesGroup, onBorder * kTileSize);
-        passage->GetComponent<Image>()->sprite = entrancesSprites[side == Direction::Up];
-        if (world->worldIndex >= kEpilogue) { // its gutters are wider
-            passage->SetLocalScale(side == Direction::Right ? Vec3{2, 1, 1} : Vec3{1, 2, 1});
-            passage->Child(0)->SetLocalScale({0.5f, 1, 1});
-        }
-        entrancesImages.push_back({.image = passage->GetComponent<Image>(),
-                                   .fromLevel = level,
-                                   .toLevel = world->GetLevelFromGridPosition(beyond),
-                                   .fromCoords = onBorder * 2 - beyond,
-                                   .toCoords = beyond,
-                                   .direction = side,
-                                   .entranceIndex = i});
+        const Direction side = level->description.entrancesDirections[i];
+        const bool isDrawnHere = side == Direction::Right || side == Direction::Up;
+        if (isDrawnHere && !level->IsEntranceClosed(i)) PlacePassage(level, i);
     }
 }
 
-void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
-    const auto placeHidden = [&](Grid<IntrestPoint>& slots, const Ref<SceneObject>& marker) {
-        slots.At(levelX, levelY).markerObject = marker;
-        slots.At(levelX, levelY).SetActive(false);
-    };
-    const bool isArena = !level.description.bosses.empty();
-    const Ref<SceneObject> package =
-        MarkRoom(level, level.hasPackage || level.hadPackage, level.packagePlacedOnMap, "Icon_Package", packagesGroup);
-    if (package && level.packageMark.place != Vec3()) package->SetLocalPosition(level.packageMark.place);
-    placeHidden(packageMarkers, package);
-    placeHidden(bossMarkers, MarkRoom(level, isArena, level.bossPlacedOnMap, "Icon_Boss", bossesGroup));
-    placeHidden(secretMarkers,
-                MarkRoom(level, level.hasSecretEntrance, level.secretPlacedOnMap, "Icon_Secret", secretGroup));
+void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
+    const Direction side = level->description.entrancesDirections[entrance];
+    const Vec2 onBorder = level->entrancesCastOntoGridPositions.at(entrance);
+    const Vec2 beyond = level->GetEntranceTargetGridPosition(entrance);
+    const Vec2 inside = onBorder * 2 - beyond; // as far from the border, on its other side
 
-    const bool hasDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
-    epilogueDoorMarkers.At(levelX, levelY) =
-        MarkRoom(level, hasDoors, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
+    const Ref<SceneObject> drawn =
+        PutOnMap(PrefabReference::GetPrefab("Entrance"), entrancesGroup, onBorder * kTileSize);
+    drawn->GetComponent<Image>()->sprite = entrancesSprites[side == Direction::Up ? 1 : 0];
+    if (world->worldIndex >= kEpilogue) { // its gutters are wider
+        drawn->SetLocalScale(side == Direction::Right ? Vec3{2, 1, 1} : Vec3{1, 2, 1});
+        drawn->Child(0)->SetLocalScale({0.5f, 1, 1});
+    }
+    entrancesImages.push_back({.image = drawn->GetComponent<Image>(),
+                               .fromLevel = level,
+                               .toLevel = world->GetLevelFromGridPosition(beyond),
+                               .fromCoords = inside,
+                               .toCoords = beyond,
+                               .direction = side,
+                               .entranceIndex = entrance});
 }
 
+// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for.
+void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
+    IntrestPoint& package = packageMarkers.At(levelX, levelY);
+    if (level.hasPackage || level.hadPackage)
+        package.markerObject = MarkOnce(level, level.packagePlacedOnMap, "Icon_Package", packagesGroup);
+    const bool isPlaceKnown = level.packageMark.place != Vec3();
+    if (package.markerObject && isPlaceKnown) package.markerObject->SetLocalPosition(level.packageMark.place);
+    package.SetActive(false);
+
+    IntrestPoint& boss = bossMarkers.At(levelX, levelY);
+    const bool isArena = !level.description.bosses.empty();
+    if (isArena) boss.markerObject = MarkOnce(level, level.bossPlacedOnMap, "Icon_Boss", bossesGroup);
+    boss.SetActive(false);
+
+    IntrestPoint& secret = secretMarkers.At(levelX, levelY);
+    if (level.hasSecretEntrance)
+        secret.markerObject = MarkOnce(level, level.secretPlacedOnMap, "Icon_Secret", secretGroup);
+    secret.SetActive(false);
+
+    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
+    if (hasEpilogueDoors)
+        epilogueDoorMarkers.At(levelX, levelY) =
+            MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
+}
+
+// Marks the room of an enemy whom a hero has promised to kill, with the time that is left for it.
 void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, int levelX, int levelY) {
+    if (!level->hasNinjaTarget) return;
     const Ref<SceneObject> marker =
-        MarkRoom(*level, level->hasNinjaTarget, level->ninjaTargetPlacedOnMap, "Icon_Ninja_Target", ninjaMarkerGroup);
+        MarkOnce(*level, level->ninjaTargetPlacedOnMap, "Icon_Ninja_Target", ninjaMarkerGroup);
     if (!marker) return;
     ninjaTargetMarkers.At(levelX, levelY) = marker;
 
     ninjaMarkerTimer = nullptr;
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>()) {
-            connectedChallengeComponent = contract;
-            ninjaMarkerTimer = marker->FindChild("TimerText")->GetComponent<Text>();
-            ninjaMarkerTimer->Object().SetActive(true);
-        }
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
+        if (!contract) continue;
+        connectedChallengeComponent = contract;
+        ninjaMarkerTimer = marker->FindChild("TimerText")->GetComponent<Text>();
+        ninjaMarkerTimer->Object().SetActive(true);
+    }
 }
 
+// Moves the marker to where the entrance really is, as soon as its room knows.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)
         marker->SetLocalPosition(PlaceOnMap(*CurrentRoom(), secretEntrance.Position()));
 }
 
+// Gives each living hero an icon. With two heroes they have different colours.
 void WorldMap::GeneratePlayerIcons() {
     DestroyChildren(playerIconParent);
     playerIcons.clear();
     iconOwners = SessionData::FindInstance()->alivePlayers;
-    for (size_t i = 0; i < iconOwners.size(); ++i) {
+    for (int i = 0; i < int(iconOwners.size()); ++i) {
         const Ref<SceneObject> icon = PutOnMap(PrefabReference::GetPrefab("Icon_Player"), playerIconParent, {});
         const bool isFirstOfTwo = i == 0 && iconOwners.size() > 1;
         for (const Ref<Image>& picture : icon->GetComponentsInChildren<Image>(kInactiveToo))

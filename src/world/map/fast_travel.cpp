@@ -33,12 +33,13 @@ constexpr float kPixelsForADegree = 10; // what distance weighs against directio
 constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must not shoot
 constexpr Color kNoChargesColor{1, 0, 0, 1};
 
-// The host may know a room that this device is still loading.
+// A client follows its host, who may already be in a room that this device is still loading.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
         co_await NextFrame();
-        if (World::FindInstance()->GetLevelFromGridPosition(target->gridPosition) != target) co_return; // it is lost
+        const bool isLost = World::FindInstance()->GetLevelFromGridPosition(target->gridPosition) != target;
+        if (isLost) co_return;
     }
     WorldMap::FinishDoTeleport(arrival, target);
 }
@@ -49,14 +50,39 @@ Ref<FastTravelButton> ArrowOf(const Ref<Button>& button) {
 
 // Selects the button with the lowest score. An infinite score rules a button out.
 void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<float(Vec2 position)>& score) {
-    const auto best = std::ranges::min_element(buttons, {}, [&](auto& button) { return score(button->Position()); });
-    if (best != buttons.end() && std::isfinite(score((*best)->Position()))) (*best)->Select();
+    Ref<Button> best;
+    float lowest = INFINITY;
+    for (const Ref<Button>& button : buttons) {
+        const float own = score(button->Position());
+        if (own >= lowest) continue;
+        lowest = own;
+        best = button;
+    }
+    if (best) best->Select();
+}
+
+// Returns how badly a button suits a push of the stick: it should lie in that direction, and near.
+float ScoreForPush(Vec2 stick, Vec2 wayToButton) {
+    const float angle = std::abs(std::atan2(stick.Cross(wayToButton), stick.Dot(wayToButton))) / kDegrees;
+    if (angle >= kWidestStickAngle) return INFINITY;
+    return angle + wayToButton.Length() / kPixelsForADegree;
+}
+
+// Some rooms don't let the heroes go, or are no place to leave by map.
+bool HoldsHeroes(const Level& room) {
+    const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster;
+    const bool hasStory = room.isStoryLevel || room.hasNPC == NPCType::MrScrivo;
+    // A room is inked again a moment after its event. The epilogue stays in pencil.
+    const bool hasEvent = room.isSketchActive && !IsInEpilogue();
+    return hasFight || hasStory || hasEvent;
 }
 }
 
+// Asks about the hero's own device, since a friend may use another kind.
 bool WorldMap::IsSteeredByPad(const Hero& hero) {
-    const Ref<Controller> last = hero->controller->LastActive(); // his own: a friend may use another kind of device
-    return hero->usesPad && !(last && last->type == ControllerType::Custom);
+    const Ref<Controller> last = hero->controller->LastActive();
+    const bool usesTouch = last && last->type == ControllerType::Custom;
+    return hero->usesPad && !usesTouch;
 }
 
 // Online the host leads the way, and a friend only after the host has fallen.
@@ -65,22 +91,21 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
+// Before the heroes have left the page's first room there is nowhere to go.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
-    // A room is inked again a moment after its event. The epilogue stays in pencil.
-    const bool isToBeInked = room.isSketchActive && page.worldIndex != kEpilogue;
-    const bool holdsHeroes = room.hasBlockedEnterances || room.isStoryLevel || room.HasBoss() ||
-                             room.hasNPC == NPCType::MrScrivo || room.hasNPC == NPCType::ChaosPackageMonster ||
-                             isToBeInked;
-    const bool hasJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
-    return MayLead() && !holdsHeroes && (!hasJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild);
+    if (!MayLead() || HoldsHeroes(room)) return false;
+    const bool hasPageJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
+    return !hasPageJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
+// Asks whether the heroes can travel now and have a charge left.
 bool WorldMap::MayTravel() {
     return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
 }
 
+// Shows beside the map how often the heroes can still travel, and how, or why they can't.
 void WorldMap::RefreshFastTravel(const Hero& hero) {
     teleportUsages->Object().Parent()->SetActive(true);
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
@@ -101,6 +126,7 @@ void WorldMap::RefreshFastTravelCounter() {
     teleportUsages->color = charges > 0 ? Color() : kNoChargesColor;
 }
 
+// Lets this hero choose a passage.
 void WorldMap::OpenFastTravel(const Hero& hero) {
     loadedLevel = false;
     fastTravel = true;
@@ -111,22 +137,30 @@ void WorldMap::OpenFastTravel(const Hero& hero) {
     CreateFastTravelButtons(hero);
     DeactivateArrows();
     soundTriggerTeleportSelect->Play(Object());
-
-    SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
-    hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !UIButtons::IsHiddenForDevelopers());
-    hint.GetComponentInChildren<RichText>(kInactiveToo)->text = CommonTools::ReplaceActionIdWithSpriteKey(
-        LocalizedText(IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel"), hero);
+    ShowFastTravelHint(hero);
 }
 
+// Explains fast travel until the player has used it once.
+void WorldMap::ShowFastTravelHint(const Hero& hero) {
+    SceneObject& hint = *Object().Parent()->FindChild("Tutorial_FastTravel");
+    hint.SetActive(!TutorialUI::WasFollowed(TutorialUI::Hint::FastTravel) && !UIButtons::IsHiddenForDevelopers());
+    const char* key = IsSteeredByPad(hero) ? "Tutorial.FastTravel.Pad" : "Tutorial.FastTravel";
+    hint.GetComponentInChildren<RichText>(kInactiveToo)->text =
+        CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText(key), hero);
+}
+
+// On a pad the prompts only name the buttons. Otherwise they are clicked.
 void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
+    constexpr int kPictureOfTurn = 3;
     UIButtons& prompts = Prompts();
-    const Ref<SceneObject> back = prompts.LeftButtons.at(0), confirm = prompts.RightButtons.at(0),
-                           turn = prompts.RightButtons.at(1);
+    const Ref<SceneObject> back = prompts.LeftButtons.at(0);
+    const Ref<SceneObject> confirm = prompts.RightButtons.at(0);
+    const Ref<SceneObject> turn = prompts.RightButtons.at(1);
     prompts.DeactivateAllButtons();
     prompts.SetSideButton(back, Prompt::Back);
     prompts.SetSideButton(confirm, Prompt::Confirm);
     if (IsSteeredByPad(hero)) {
-        prompts.SetSideButton(turn, "Direction", 3, Input::Find("MenuAdditionalAction")->id);
+        prompts.SetSideButton(turn, "Direction", kPictureOfTurn, Input::Find("MenuAdditionalAction")->id);
         for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
         return;
     }
@@ -135,71 +169,101 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.DeactivateButton(confirm); // until a passage is chosen
 }
 
-// Every known passage of a room that the heroes have passed through gets a button, which points to a visited side.
+// Gives each passage that can be chosen a button.
 void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     fastTravelButtons.clear();
-    for (size_t i = 0; i < entrancesImages.size(); ++i) {
-        EntranceImage& passage = entrancesImages[i];
-        if (!passage.toLevel || passage.tpButtonsCreated) continue;
-        const bool isKnown = passage.WereCoordsVisited(true) || passage.WereCoordsVisited(false);
-        const bool isAllowed = passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel;
-        if (!isDevModeMapRevealed && !(isKnown && isAllowed)) continue;
-
-        passage.tpButtonsCreated = true;
-        passage.marker = PutOnMap(PrefabReference::GetPrefab("FastTravel_Btn"), entrancesGroupFastTravel,
-                                  passage.image->Object().LocalPosition());
-        FastTravelButton& arrow = *passage.marker->GetComponent<FastTravelButton>();
-        arrow.index = i;
-        arrow.player = hero;
-        arrow.entranceRect = passage.image->GetRect();
-        arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
-        arrow.PointTo(passage.WereCoordsVisited(true) ? LevelEntrance::OppositeDirection(passage.direction)
-                                                      : passage.direction);
-        fastTravelButtons.push_back(arrow.button);
+    for (int i = 0; i < int(entrancesImages.size()); ++i) {
+        const EntranceImage& passage = entrancesImages[i];
+        const bool isExit = !passage.toLevel;
+        if (isExit || passage.tpButtonsCreated) continue;
+        if (isDevModeMapRevealed || CanBeChosen(passage)) CreateFastTravelButton(i, hero);
     }
+}
+
+// A passage can be chosen when the heroes have seen it, and have already passed through one of its rooms.
+bool WorldMap::CanBeChosen(const EntranceImage& passage) {
+    const bool wasVisited = passage.WereCoordsVisited(true) || passage.WereCoordsVisited(false);
+    return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
+}
+
+// The button points to a side on which the heroes have been.
+void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
+    EntranceImage& passage = entrancesImages[passageIndex];
+    passage.tpButtonsCreated = true;
+    passage.marker = PutOnMap(PrefabReference::GetPrefab("FastTravel_Btn"), entrancesGroupFastTravel,
+                              passage.image->Object().LocalPosition());
+    FastTravelButton& arrow = *passage.marker->GetComponent<FastTravelButton>();
+    arrow.index = passageIndex;
+    arrow.player = hero;
+    arrow.entranceRect = passage.image->GetRect();
+    arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
+    const bool wasFromVisited = passage.WereCoordsVisited(true);
+    arrow.PointTo(wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction);
+    fastTravelButtons.push_back(arrow.button);
 }
 
 void WorldMap::ClearFastTravelButtons() {
     for (EntranceImage& passage : entrancesImages) {
-        if (passage.marker) Destroy(std::exchange(passage.marker, nullptr));
+        if (passage.marker) Destroy(passage.marker);
+        passage.marker = nullptr;
         passage.tpButtonsCreated = false;
     }
     fastTravelButtons.clear();
 }
 
+// Hides the arrows to unexplored rooms while a passage is chosen, since its buttons are arrows, too.
 void WorldMap::DeactivateArrows() {
     arrowsList.clear();
-    for (const EntranceImage& passage : entrancesImages)
-        if (const Ref<SceneObject> arrow = passage.image->Object().Child(0); arrow->IsActive() && passage.toLevel) {
-            arrow->SetActive(false);
-            arrowsList.push_back(arrow);
-        }
+    for (const EntranceImage& passage : entrancesImages) {
+        const bool isExit = !passage.toLevel;
+        const Ref<SceneObject> arrow = passage.image->Object().Child(0);
+        if (isExit || !arrow->IsActive()) continue;
+        arrow->SetActive(false);
+        arrowsList.push_back(arrow);
+    }
 }
 
+// Shows them again.
 void WorldMap::ActivateArrows() {
     for (const Ref<SceneObject>& arrow : arrowsList)
         if (arrow) arrow->SetActive(true);
 }
 
+// The map's frame while a passage is being chosen.
 void WorldMap::UpdateFastTravel() {
-    if (!CanFastTravel()) return CancelFastTravel(); // the room has shut since
-    const Hero hero = ControllingHero();
-    const InputPlayer& keys = *hero->controller;
-    const Ref<EventSystem> ui = EventSystem::Current();
-    if (IsSteeredByPad(hero)) {
-        UpdateFastTravelButtonsPadNavigation(keys);
-        if (ui && ui->Selected() && ui->Selected() != UIRoot::Get()->previouslySelectedObject)
-            soundTriggerTeleportSelect->Play(Object());
-        if (keys.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
-    } else {
-        Prompts().RightButtons.at(0)->SetActive(ui && ui->Selected() &&
-                                                ui->Selected()->IsBelow(*entrancesGroupFastTravel));
-        if (Input::WasPointerPressed() && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
-        wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
+    const bool hasRoomShut = !CanFastTravel();
+    if (hasRoomShut) {
+        CancelFastTravel();
+        return;
     }
+    const Hero hero = ControllingHero();
+    if (IsSteeredByPad(hero))
+        ChooseByPad(*hero->controller);
+    else
+        ChooseByPointer();
+
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
     const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
-    if (keys.WasPressed("Cancel") || loadedLevel || isMapClosing || hasLostPad) CancelFastTravel();
+    const bool isCancelled = hero->controller->WasPressed("Cancel");
+    const bool haveTravelled = loadedLevel;
+    if (isCancelled || haveTravelled || isMapClosing || hasLostPad) CancelFastTravel();
+}
+
+void WorldMap::ChooseByPad(const InputPlayer& controller) {
+    UpdateFastTravelButtonsPadNavigation(controller);
+    const Ref<EventSystem> ui = EventSystem::Current();
+    const bool hasMoved = ui && ui->Selected() && ui->Selected() != UIRoot::Get()->previouslySelectedObject;
+    if (hasMoved) soundTriggerTeleportSelect->Play(Object());
+    if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
+}
+
+void WorldMap::ChooseByPointer() {
+    const Ref<EventSystem> ui = EventSystem::Current();
+    const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
+    const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
+    confirm->SetActive(isPassageChosen);
+    if (Input::WasPointerPressed() && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
+    wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
 }
 
 // A push of the stick selects the button that lies most nearly in its direction, and near.
@@ -207,56 +271,67 @@ void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controlle
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return;
     if (!ui->Selected()) SetDefaultFastTravelButtonSelection();
+
     const Vec2 stick{controller.Axis("HorizontalMenu"), controller.Axis("VerticalMenu")};
-    const bool wasPushed = std::exchange(previousPadInput, stick).Length() >= kStickPush;
-    if (wasPushed || stick.Length() < kStickPush || !ui->Selected()) return;
+    const bool isNewPush = stick.Length() >= kStickPush && previousPadInput.Length() < kStickPush;
+    previousPadInput = stick;
+    if (!isNewPush || !ui->Selected()) return;
 
     const Vec2 from = ui->Selected()->Position();
     SelectBest(fastTravelButtons, [&](Vec2 position) {
-        const Vec2 way = position - from;
-        const float angle = std::abs(std::atan2(stick.Cross(way), stick.Dot(way))) / kDegrees;
-        return position == from || angle >= kWidestStickAngle ? INFINITY : angle + way.Length() / kPixelsForADegree;
+        const bool isSelectedAlready = position == from;
+        return isSelectedAlready ? INFINITY : ScoreForPush(stick, position - from);
     });
 }
 
+// The choice begins at the button next to the first hero.
 void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
-    SelectBest(fastTravelButtons,
-               [&](Vec2 position) { return (position - Vec2(playerIcons[0]->Position())).Length(); });
+    const Vec2 hero = playerIcons[0]->Position();
+    SelectBest(fastTravelButtons, [&](Vec2 position) { return (position - hero).Length(); });
     for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
 }
 
+// Travels through the chosen passage, if there is one, and closes the map.
 void WorldMap::OnClickDoTeleportButton() {
-    const Ref<EventSystem> ui = EventSystem::Current();
-    if (!ui) return;
-    Ref<FastTravelButton> marked, focused;
-    for (const Ref<Button>& button : fastTravelButtons) {
-        if (std::exchange(ArrowOf(button)->isSelected, false)) marked = ArrowOf(button);
-        if (ui->Selected() == &button->Object()) focused = ArrowOf(button);
-    }
-    const Ref<FastTravelButton> chosen = focused ? focused : marked;
+    const Ref<FastTravelButton> chosen = TakeChosenArrow();
     if (!chosen || TargetOf(*chosen) == world->currentLevel) return;
     ViewingMapMessage::Send(false);
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
-    DoTeleport(*chosen, loadedLevel);
+    DoTeleport(*chosen);
+    loadedLevel = true;
     HideMap();
 }
 
+// Returns the arrow that has the focus, or else the one that was selected last. No arrow stays selected.
+Ref<FastTravelButton> WorldMap::TakeChosenArrow() {
+    const Ref<EventSystem> ui = EventSystem::Current();
+    if (!ui) return {};
+    Ref<FastTravelButton> focused, selected;
+    for (const Ref<Button>& button : fastTravelButtons) {
+        const Ref<FastTravelButton> arrow = ArrowOf(button);
+        if (ui->Selected() == &button->Object()) focused = arrow;
+        if (arrow->isSelected) selected = arrow;
+        arrow->isSelected = false;
+    }
+    return focused ? focused : selected;
+}
+
+// Returns the room in which the heroes would arrive.
 std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
     const EntranceImage& passage = entrancesImages.at(arrow.index);
     return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton, bool& done) {
+// Finds out where on the page the heroes arrive, and sends them there.
+void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     showMap = false;
-    const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
-    const std::shared_ptr<Level> target = TargetOf(selectedfastTravelButton);
-    Vec2 arrival = passage.fromLevel->position +
-                   passage.fromLevel->description.entrancesPositions.at(size_t(passage.entranceIndex));
-    if (target == passage.toLevel) passage.fromLevel->FindMatchingEntrance(passage.entranceIndex, *target, arrival);
-
+    const EntranceImage& passage = entrancesImages.at(chosen.index);
+    const std::shared_ptr<Level> target = TargetOf(chosen);
+    const Level& from = *passage.fromLevel;
+    Vec2 arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
+    if (target == passage.toLevel) from.FindMatchingEntrance(passage.entranceIndex, *target, arrival);
     TravelTo(arrival, target);
-    done = true;
 }
 
 // A client only asks: the host may just have gone elsewhere, or be shut in.
@@ -265,6 +340,7 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
+// Moves the heroes on this device.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     SessionData& run = *SessionData::FindInstance();
@@ -284,6 +360,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
+// Ends the choice of a passage. A pad goes back to the plain map; without one the map closes, too.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EventSystem::LetBothSteer();
@@ -293,27 +370,30 @@ void WorldMap::CancelFastTravel() {
     loadedLevel = fastTravel = false;
     Prompts().DeactivateAllButtons();
     ActivateArrows();
-    if (IsSteeredByPad(hero) || !IsShown()) return; // a pad goes back to the plain map
+    if (IsSteeredByPad(hero) || !IsShown()) return;
     HideMap();
     ViewingMapMessage::Send(false);
 }
 
+// A hero who leaves chooses no passage any more.
 void WorldMap::LetGo(const Hero& hero) {
     if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();
     activePlayerIdx = 0;
 }
 
+// A client follows its host. The host takes a client's wish, and sends both there.
 void FastTravelMessage::Process() {
-    const std::shared_ptr<Level> target =
-        World::FindInstance()->GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
+    World& page = *World::FindInstance();
+    const std::shared_ptr<Level> target = page.GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});
     if (!target) return LogWarning("The other device travels to a room that isn't here");
-    if (World::FindInstance()->goingToNextWorld) return LogWarning("The other device travels between two pages");
+    if (page.goingToNextWorld) return LogWarning("The other device travels between two pages");
+
     if (TorvexMultiplayer::IsClient()) {
-        World::FindInstance()->StartRoutine(FollowTraveller(enteredEntrancePosition, target));
-    } else if (target->wasSetup && WorldMap::MayTravel()) {
-        WorldMap::TravelTo(enteredEntrancePosition, target);
-    } else {
-        LogWarning("The client can't travel now");
+        page.StartRoutine(FollowTraveller(enteredEntrancePosition, target));
+        return;
     }
+    const bool canGo = target->wasSetup && WorldMap::MayTravel();
+    if (!canGo) return LogWarning("The client can't travel now");
+    WorldMap::TravelTo(enteredEntrancePosition, target);
 }

@@ -14,20 +14,25 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// The picture points to the left. Nobody travels to where he is, so no arrow points there.
+// Turns the arrow to this side of its passage. Nobody travels to where he is, so there it points to the other side.
 void FastTravelButton::PointTo(Direction side) {
     const World& world = *World::FindInstance();
     direction = side;
-    if (world.worldMap->TargetOf(*this) == world.currentLevel)
-        direction = side = LevelEntrance::OppositeDirection(side);
-    const bool isUpright = side == Direction::Up || side == Direction::Down;
-    const bool isMirrored = side == Direction::Up || side == Direction::Right;
+    const bool pointsToHeroes = world.worldMap->TargetOf(*this) == world.currentLevel;
+    if (pointsToHeroes) direction = LevelEntrance::OppositeDirection(side);
+
+    // The picture points to the left.
+    const bool isUpright = direction == Direction::Up || direction == Direction::Down;
+    const bool isMirrored = direction == Direction::Up || direction == Direction::Right;
     Object().SetLocalRotation(Rotation(isUpright ? 90 : 0));
     Object().SetLocalScale({isMirrored ? -scaleValue : scaleValue, scaleValue, 1});
 }
 
+// Turns the arrow to the other side of its passage.
 void FastTravelButton::ChangeDirection() {
-    if (!std::exchange(rotable, true) && wasClick) return; // the press that selects it doesn't turn it
+    const bool isPressThatSelects = wasClick && !rotable;
+    rotable = true;
+    if (isPressThatSelects) return; // it doesn't turn the arrow, too
     const Direction former = direction;
     PointTo(LevelEntrance::OppositeDirection(former));
     if (direction != former) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
@@ -38,13 +43,12 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
+// A pad selects an arrow and turns it with a button. Without one the arrow follows the pointer.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();
     wasClick = hasFocus && !isSelected;
-    if (wasClick)
-        for (const Ref<Button>& other : World::FindInstance()->worldMap->fastTravelButtons)
-            other->GetComponentInParent<FastTravelButton>()->isSelected = other == button;
+    if (wasClick) SelectThisAlone();
 
     if (WorldMap::IsSteeredByPad(player)) {
         if (hasFocus && player->controller->WasPressed("MenuAdditionalAction")) ChangeDirection();
@@ -55,11 +59,19 @@ void FastTravelButton::Update() {
     FollowPointer();
 }
 
+void FastTravelButton::SelectThisAlone() {
+    for (const Ref<Button>& other : World::FindInstance()->worldMap->fastTravelButtons)
+        other->GetComponentInParent<FastTravelButton>()->isSelected = other == button;
+}
+
+// Near the passage the pointer shows to which side the player wants to go.
 void FastTravelButton::FollowPointer() {
     const Vec2 toPointer = Input::Pointer() - entranceRect->Bounds().Center();
-    if (toPointer.Length() >= kPointerReach * float(Renderer::Height())) return;
+    const bool isNear = toPointer.Length() < kPointerReach * float(Renderer::Height());
+    if (!isNear) return;
     const bool isBehind = toPointer.Dot(LevelEntrance::DirectionToVector(direction)) < 0;
     if (isBehind) ChangeDirection();
 }
+
 // Runs before the map, so that one tap turns a button and travels.
 COMPONENT(FastTravelButton, Order{-1})

@@ -26,8 +26,9 @@ public:
     void Update() override;
 
 private:
+    void SelectThisAlone();
     void FollowPointer();
 
     bool wasClick = false; // it has been selected in this frame
-    bool rotable = false;
+    bool rotable = false;  // the next press turns it
 };

@@ -38,8 +38,48 @@ struct LayerPlacement {
 constexpr LayerPlacement kTutorialLayers{{1, 1, 1}, {0, 150}}, kComicLayers{{3.5f, 3.5f, 1.2f}, {850.6f, 241.9f}},
     kEpilogueLayers{{1.5f, 1.5f, 1}, {-53, -142}};
 
+const LayerPlacement& PlacementOnPage(const World& page) {
+    if (page.isTutorial) return kTutorialLayers;
+    return page.worldIndex >= kEpilogue ? kEpilogueLayers : kComicLayers;
+}
+
 bool IsUp(const Ref<Component>& panel) {
     return panel && panel->IsEnabled() && panel->Object().IsActive();
+}
+
+// Online the host plays the first hero, and the client the second.
+WorldMap::Hero OwnHeroOnline() {
+    return SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 0 : 1);
+}
+WorldMap::Hero FriendsHeroOnline() {
+    return SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 1 : 0);
+}
+
+// Returns the hero whose player holds the map's key. Without a pad there are two such keys.
+WorldMap::Hero FindHolderOfMapKey() {
+    WorldMap::Hero holder;
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        if (!hero->controller) continue;
+        const bool holdsSecondKey = hero->controller->IsHeld("QuickViewMap") && !WorldMap::IsSteeredByPad(hero);
+        if (holdsSecondKey || hero->controller->IsHeld("ShowMap")) holder = hero;
+    }
+    return holder;
+}
+
+// A pad has a second button, which shows the map only while it is held.
+WorldMap::Hero FindHolderOfPeekButton() {
+    WorldMap::Hero holder;
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        if (!hero->controller) continue;
+        if (hero->controller->IsHeld("QuickViewMap") && WorldMap::IsSteeredByPad(hero)) holder = hero;
+    }
+    return holder;
+}
+
+// Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
+bool IsOffMap(const Level& room) {
+    return room.isMainBossLevel || room.isSecretLevel || room.isStoryLevel ||
+           room.chosenBoss == DamageSource::W04FinalBoss;
 }
 }
 
@@ -51,17 +91,21 @@ bool WorldMap::IsShown() const {
     return canvas && canvas->IsEnabled();
 }
 
+// Returns whose buttons the map answers to: whoever opened it, or the first hero if that one has left.
 WorldMap::Hero WorldMap::ControllingHero() const {
     const SessionData& run = *SessionData::FindInstance();
-    return size_t(activePlayerIdx) < run.activePlayers.size() ? run.activePlayers[size_t(activePlayerIdx)] : run.player;
+    const bool isStillHere = activePlayerIdx >= 0 && activePlayerIdx < int(run.activePlayers.size());
+    return isStillHere ? run.activePlayers[activePlayerIdx] : run.player;
 }
 
 void WorldMap::Created() {
     if (canvas) canvas->SetEnabled(false);
 }
 
+// Runs each frame, also while the map is put away.
 void WorldMap::Update() {
-    if (!canvas || !world || !world->currentLevel || !GameMaster::HasSetMainController()) return;
+    const bool isInPlay = world && world->currentLevel && GameMaster::HasSetMainController();
+    if (!canvas || !isInPlay) return;
     if (isDevModeMapRevealed) RevealMap();
     if (fastTravel) {
         UpdateFastTravel();
@@ -73,65 +117,86 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// A tap opens the map until the next tap; a long press shows it as long as it lasts. A pad has a second button, which
-// shows it only while held, and which can be switched off. Returns whether a key is held.
+// Notes in showMap what the keys ask for. Returns whether one is held.
 bool WorldMap::ReadMapKeys() {
     if (DevicePopup::IsMenuCovered()) return false;
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
-    Hero holder, peeker;
-    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!hero->controller) continue;
-        const bool isPad = IsSteeredByPad(hero), isQuick = hero->controller->IsHeld("QuickViewMap");
-        if (isQuick && isPad && mayPeek) peeker = hero;
-        if (hero->controller->IsHeld("ShowMap") || (isQuick && !isPad)) holder = hero;
-    }
-    // A press that answers another menu, or this map's prompt for fast travel, means only that.
-    const bool isAnswer = IsShown() ? holder && IsSteeredByPad(holder) && MayTravel() &&
-                                          holder->controller->WasPressed("MenuAdditionalAction")
-                                    : Time::IsPaused();
-    if (holder && !wasShowMapInput && !isAnswer) {
-        showMap = !showMap;
-        if (showMap) activePlayerIdx = holder->playerIndex;
-    }
-    if (!holder && showMapTimer > kLongestTap) showMap = false;
-    if (IsShown() && (GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape)))
-        showMap = false;
-    // The frame before the press doesn't count: after a slow one every tap would be a long press.
-    showMapTimer = holder && wasShowMapInput ? showMapTimer + Time::UnscaledDelta() : 0;
+    const Hero holder = FindHolderOfMapKey();
+    const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
 
-    if (peeker || wasQuickViewMapInput) showMap = bool(peeker);
-    if (peeker) activePlayerIdx = peeker->playerIndex;
+    ReadTapOrLongPress(holder);
+    if (IsShown()) {
+        const bool isCancelled =
+            GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
+        if (isCancelled) showMap = false;
+    }
+
+    if (peeker) {
+        showMap = true;
+        activePlayerIdx = peeker->playerIndex;
+    } else if (wasQuickViewMapInput) {
+        showMap = false;
+    }
     wasQuickViewMapInput = bool(peeker);
     return holder || peeker;
 }
 
-bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
-    const Level& room = *world->currentLevel;
-    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
-    if (room.isMainBossLevel || room.isSecretLevel || room.isStoryLevel ||
-        room.chosenBoss == DamageSource::W04FinalBoss)
-        return false;
-    if (room.HasBoss() && world->levelTimer < kBossRoomOpening) return false;
-    if (world->waitingForRewardsCollection) return false; // the page turns as soon as they are chosen
-    if (hero.isDead || GameOptions::FindInstance()->blockInput || (pageTurn && pageTurn->IsActive())) return false;
-    return !IsUp(UIRoot::Get()->MainMenu()) && !(room.HasBoss() && IsUp(UIRoot::Get()->BossUI()));
+// A tap opens the map until the next tap; a long press shows it as long as it lasts.
+void WorldMap::ReadTapOrLongPress(const Hero& holder) {
+    const bool isNewPress = holder && !wasShowMapInput;
+    if (isNewPress && !AnswersSomethingElse(holder)) {
+        showMap = !showMap;
+        if (showMap) activePlayerIdx = holder->playerIndex;
+    }
+    const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
+    if (hasEndedLongPress) showMap = false;
+
+    // The frame before the press doesn't count: after a slow one every tap would be a long press.
+    const bool isStillHeld = holder && wasShowMapInput;
+    showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
 }
 
+// A press that answers another menu, or this map's prompt for fast travel, means only that.
+bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
+    const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
+    if (isOtherMenuOpen) return true;
+    return IsShown() && IsSteeredByPad(presser) && MayTravel() &&
+           presser->controller->WasPressed("MenuAdditionalAction");
+}
+
+// Asks whether nothing that is going on now forbids the map to this hero.
+bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
+    const Level& room = *world->currentLevel;
+    if (IsOffMap(room) || hero.isDead || GameOptions::FindInstance()->blockInput) return false;
+
+    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    const bool isPageTurning = pageTurn && pageTurn->IsActive();
+    const bool isPageAboutToTurn = world->waitingForRewardsCollection; // as soon as the rewards are chosen
+    if (isPageTurning || isPageAboutToTurn) return false;
+
+    const bool mayIntroBegin = room.HasBoss() && world->levelTimer < kBossRoomOpening;
+    const bool isIntroShown = room.HasBoss() && IsUp(UIRoot::Get()->BossUI());
+    return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
+}
+
+// Follows the wishes of the players of this device, and of a friend's.
 void WorldMap::OpenOrClose() {
     const bool isKeyHeld = ReadMapKeys();
-    const bool isHost = TorvexMultiplayer::IsHost();
-    const Hero hero = remotePlayerWantsShowMap ? SessionData::FindInstance()->players.at(isHost) : ControllingHero();
+    const Hero hero = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool canBeVisible = CanBeVisible(*hero);
     canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
 
     // A wish that can't be met lasts only as long as the key is held.
-    if (!isKeyHeld && !wasShowMapInput && !canShowMap && !IsShown()) showMap = false;
+    const bool isKeyReleased = !isKeyHeld && !wasShowMapInput;
+    if (isKeyReleased && !canShowMap && !IsShown()) showMap = false;
     wasShowMapInput = isKeyHeld;
-    if (std::exchange(remotePlayerWantsShowMap, false)) showMap = true;
-    if (std::exchange(remotePlayerWantsHideMap, false)) showMap = false;
+
+    if (remotePlayerWantsShowMap) showMap = true;
+    if (remotePlayerWantsHideMap) showMap = false;
+    remotePlayerWantsShowMap = remotePlayerWantsHideMap = false;
 
     if (showMap && canShowMap) {
-        if (isHost) ShowMap(hero);
+        if (TorvexMultiplayer::IsHost()) ShowMap(hero); // a client waits for the host's answer
         ViewingMapMessage::Send(true);
     } else if (!showMap && IsShown()) {
         OnClickHideMap(canBeVisible);
@@ -146,36 +211,32 @@ void WorldMap::OfferFastTravel() {
         if (isAsked && MayTravel()) OpenFastTravel(hero);
         return;
     }
-    if (const Ref<SceneObject>& back = Prompts().LeftButtons.at(0); !back->IsActiveSelf())
-        Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
+    const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
+    if (!back->IsActiveSelf()) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
     if (MayTravel())
         OpenFastTravel(hero);
     else
         Prompts().DeactivateButton(Prompts().RightButtons.at(0));
 }
 
-void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
-    const GameData& profile = *GameData::FindInstance();
+// Opens the map and pauses the game. An open map is only brought up to date.
+void WorldMap::ShowMap(const Hero& opener) {
     showMap = true;
     // A friend far away may have opened it, but here it answers to the keys of a hero who is played here.
-    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
+    if (opener->isLocalPlayer) activePlayerIdx = opener->playerIndex;
     const bool opens = !IsShown();
     if (opens) {
         OnShow();
         UpdatePlayerIcons();
         soundTriggerMapOn->Play(Object());
     }
-    tutorialEndPageMarker->SetActive(profile.heroStats.GetPagesCompleted() < kPagesWithExitHint &&
-                                     world->worldIndex < kEpilogue);
+    ShowHints();
     WorldMapScaling();
     RefreshDisplayedChapterText();
-    const SceneObject& sheet = *Object().Parent();
-    sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
-    // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
-    sheet.FindChild("Tutorial")->SetActive(profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map));
 
     inGameMap->SetActive(true);
-    if (opens && !actualPlayerControllingMap->isLocalPlayer) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
+    const bool isSurprise = opens && !opener->isLocalPlayer;
+    if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     Animator& animator = *inGameMap->GetComponent<Animator>();
     animator.SetBool("Show", true);
     animator.SetBool("Hide", false);
@@ -183,9 +244,23 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
-    RefreshFastTravel(actualPlayerControllingMap);
+    RefreshFastTravel(opener);
 }
 
+// Shows new players where the page ends, and what the map's arrows mean.
+void WorldMap::ShowHints() {
+    const GameData& profile = *GameData::FindInstance();
+    const bool isNewPlayer = profile.heroStats.GetPagesCompleted() < kPagesWithExitHint;
+    tutorialEndPageMarker->SetActive(isNewPlayer && world->worldIndex < kEpilogue);
+
+    const SceneObject& sheet = *Object().Parent();
+    sheet.FindChild("Tutorial_FastTravel")->SetActive(false);
+    // The lesson about the map ends in this very frame, so the player reads about its arrows only this once.
+    const bool isLesson = profile.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
+    sheet.FindChild("Tutorial")->SetActive(isLesson);
+}
+
+// Closes the map on this device alone.
 void WorldMap::HideMap() {
     showMap = false;
     Animator& animator = *inGameMap->GetComponent<Animator>();
@@ -200,22 +275,26 @@ void WorldMap::HideMap() {
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
 
+// The page is cleared away while the map may still show it, as when an online session is lost.
 void WorldMap::Abandon() {
     if (fastTravel) CancelFastTravel(); // with a pad this goes back to the plain map
     if (IsShown()) HideMap();
 }
 
+// A player wants to close the map. The host does so on both devices, and a client only asks him to.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) HideMap();
-    if (isHost || canBeVisible) ViewingMapMessage::Send(false);
+    if (TorvexMultiplayer::IsHost()) {
+        HideMap();
+        ViewingMapMessage::Send(false);
+    } else if (canBeVisible) {
+        ViewingMapMessage::Send(false);
+    }
 }
 
+// Fits the map to its sheet: pages differ in size.
 void WorldMap::WorldMapScaling() {
     if (!world) return;
-    const LayerPlacement& placement = world->isTutorial                ? kTutorialLayers
-                                      : world->worldIndex >= kEpilogue ? kEpilogueLayers
-                                                                       : kComicLayers;
+    const LayerPlacement& placement = PlacementOnPage(*world);
     for (const Ref<SceneObject>& layer :
          {Ref<SceneObject>(Object()), packagesGroup, bossesGroup, secretGroup, ninjaMarkerGroup, epilogueDoorGroup,
           entrancesGroupFastTravel, playerIconParent}) {
@@ -224,27 +303,36 @@ void WorldMap::WorldMapScaling() {
     }
 }
 
+// Writes the number of the page above the map.
 void WorldMap::RefreshDisplayedChapterText() {
     if (!world || CommonElementsLoader::isMainMenu) return;
-    chapterText->Object().Parent()->SetActive(world->worldSubIndex < kMainBossPage && world->worldIndex < kEpilogue);
+    const bool hasNumber = world->worldSubIndex < kMainBossPage && world->worldIndex < kEpilogue;
+    chapterText->Object().Parent()->SetActive(hasNumber);
     chapterText->text = LocalizedText("ComicStart.Chapter");
     CommonTools::ReplaceAll(chapterText->text, "[#V]", std::to_string(world->worldSubIndex + 1));
 }
 
+// The host only notes what a client wants: its next update decides. A client does what the host did.
 void ViewingMapMessage::Process() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
-    if (!map || !CurrentRoom() || showMap == map->IsShown()) return;
-    const bool isHost = TorvexMultiplayer::IsHost();
-    const WorldMap::Hero ownHero = SessionData::FindInstance()->players.at(!isHost);
-    if (isHost) {
-        (showMap ? map->remotePlayerWantsShowMap : map->remotePlayerWantsHideMap) = true;
-        if (!showMap) ownHero->AddHideMapInvulnerability();
+    if (!map || !CurrentRoom()) return;
+    const bool isDone = showMap == map->IsShown();
+    if (isDone) return;
+
+    const WorldMap::Hero ownHero = OwnHeroOnline();
+    if (TorvexMultiplayer::IsHost()) {
+        if (showMap) {
+            map->remotePlayerWantsShowMap = true;
+        } else {
+            map->remotePlayerWantsHideMap = true;
+            ownHero->AddHideMapInvulnerability();
+        }
     } else if (showMap) {
         map->ShowMap(ownHero);
     } else if (WorldMap::IsSteeredByPad(ownHero)) {
         map->HideMap();
         ownHero->AddHideMapInvulnerability();
     } else {
-        map->CancelFastTravel();
+        map->CancelFastTravel(); // without a pad this closes the map, too
     }
 }

@@ -12,98 +12,131 @@ constexpr float kCornerStand = 1.3f; // units: on the steepest slope the hero's 
 
 Clearance::Clearance(const RoomShape& shape) {
     if (shape.walls.empty()) return;
-    const auto [left, right] = std::ranges::minmax(shape.walls, {}, &Vec2::x);
-    left_ = left.x;
-    columns_.resize(size_t(ColumnAt(right.x) + 1));
-    AddRock(shape.walls, true);
-    for (const std::vector<Vec2>& rock : shape.rocks) AddRock(rock, false);
+    const auto [leftmost, rightmost] = std::ranges::minmax(shape.walls, {}, &Vec2::x);
+    left_ = leftmost.x;
+    columns_.resize(ColumnAt(rightmost.x) + 1);
 
-    for (int index = 0; index < Columns(); ++index) {
-        Column& column = columns_[size_t(index)];
-        const float x = Middle(index);
-        FindGaps(index);
-        for (const RoomShape::Floor& floor : shape.floors) {
-            if (x > floor.left - kHalfHero && x < floor.right + kHalfHero) column.floors.push_back(floor.y);
-            if (x >= floor.left && x <= floor.right) column.middleFloors.push_back(floor.y);
-        }
-        for (const Box& spikes : shape.spikes)
-            if (x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn)
-                column.spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
-    }
+    AddRockAround(shape.walls);
+    for (const std::vector<Vec2>& rock : shape.rocks) AddRockBetween(FindCrossings(rock));
+    for (int column = 0; column < Columns(); ++column) FindGaps(column);
+    for (const RoomShape::Floor& floor : shape.floors) AddFloor(floor);
+    for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
 
-void Clearance::AddRock(const std::vector<Vec2>& outline, bool isAround) {
-    std::vector<std::vector<float>> crossings(columns_.size());
+// Everything outside these walls is rock, as far as one can fall or fly.
+void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
+    HeightsBySlice crossings = FindCrossings(walls);
+    for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
+    AddRockBetween(std::move(crossings));
+}
+
+// Returns the heights at which the outline passes through each slice.
+Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outline) const {
+    HeightsBySlice crossings(columns_.size());
     for (size_t i = 0; i < outline.size(); ++i) {
-        Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
-        if (a.x > b.x) std::swap(a, b);
+        Vec2 left = outline[i], right = outline[(i + 1) % outline.size()];
+        if (left.x > right.x) std::swap(left, right);
         // A slice is measured in its middle, so it belongs to an edge that begins left of that and ends right of it.
-        for (int slice = std::max(0, ColumnAt(a.x)); slice < std::min(Columns(), ColumnAt(b.x)); ++slice)
-            crossings[size_t(slice)].push_back(Lerp(a.y, b.y, (Middle(slice) + kColumn / 2 - a.x) / (b.x - a.x)));
+        const int first = std::max(0, ColumnAt(left.x)), end = std::min(Columns(), ColumnAt(right.x));
+        for (int slice = first; slice < end; ++slice) {
+            const float part = (Middle(slice) + kColumn / 2 - left.x) / (right.x - left.x);
+            crossings[slice].push_back(Lerp(left.y, right.y, part));
+        }
     }
-    for (size_t slice = 0; slice < columns_.size(); ++slice) {
+    return crossings;
+}
+
+// From below, rock begins at one crossing and ends at the next.
+void Clearance::AddRockBetween(HeightsBySlice crossings) {
+    for (int slice = 0; slice < Columns(); ++slice) {
         std::vector<float>& heights = crossings[slice];
-        if (isAround) heights.insert(heights.end(), {-kEndless, kEndless});
         std::ranges::sort(heights);
         for (size_t i = 0; i + 1 < heights.size(); i += 2) columns_[slice].rock.push_back({heights[i], heights[i + 1]});
     }
 }
 
+// Finds the heights at which the hero's feet can be: all slices that it covers must be free up to its head.
 void Clearance::FindGaps(int column) {
-    if (column < kSlicesBeside || column + kSlicesBeside > Columns()) return;
+    const int first = column - kSlicesBeside, end = column + kSlicesBeside;
+    const bool isWithinRoom = first >= 0 && end <= Columns();
+    if (!isWithinRoom) return;
     std::vector<Span> barred;
-    for (int slice = column - kSlicesBeside; slice < column + kSlicesBeside; ++slice)
-        for (const Span& rock : columns_[size_t(slice)].rock)
-            barred.push_back({rock.low - hero_measures::kHeight, rock.high});
+    for (int slice = first; slice < end; ++slice)
+        for (const Span& rock : columns_[slice].rock) barred.push_back({rock.low - hero_measures::kHeight, rock.high});
     std::ranges::sort(barred, {}, &Span::low);
-    float top = -kEndless;
+
+    float top = -kEndless; // of what is barred so far
     for (const Span& span : barred) {
-        if (span.low > top) columns_[size_t(column)].gaps.push_back({top, span.low});
+        if (span.low > top) columns_[column].gaps.push_back({top, span.low});
         top = std::max(top, span.high);
     }
 }
 
+// Notes the floor in each column in which some part of the hero can stand on it.
+void Clearance::AddFloor(const RoomShape::Floor& floor) {
+    for (int column = 0; column < Columns(); ++column) {
+        const float x = Middle(column);
+        const bool isUnderHero = x > floor.left - kHalfHero && x < floor.right + kHalfHero;
+        const bool isUnderMiddle = x >= floor.left && x <= floor.right;
+        if (isUnderHero) columns_[column].floors.push_back(floor.y);
+        if (isUnderMiddle) columns_[column].middleFloors.push_back(floor.y);
+    }
+}
+
+// Notes in each column the heights at which feet are too near to these spikes.
+void Clearance::AddSpikes(const Box& spikes) {
+    for (int column = 0; column < Columns(); ++column) {
+        const float x = Middle(column);
+        const bool canTouch = x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn;
+        if (canTouch) columns_[column].spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
+    }
+}
+
+// Returns the free heights around `y`; null when the hero doesn't fit there.
 const Clearance::Span* Clearance::GapAt(int column, float y) const {
     if (column < 0 || column >= Columns()) return nullptr;
-    for (const Span& gap : columns_[size_t(column)].gaps)
+    for (const Span& gap : columns_[column].gaps)
         if (y >= gap.low - kOnFloor && y <= gap.high) return &gap;
     return nullptr;
 }
 
+// Returns the height at which feet come to rest that fall from `y` in this gap: on a floor, or on rock.
 float Clearance::SupportBelow(int column, const Span& gap, float y) const {
     float support = gap.low;
-    for (float floor : columns_[size_t(column)].floors)
+    for (float floor : columns_[column].floors)
         if (floor > support && floor <= y + kOnFloor) support = floor;
     return support;
 }
 
+// Asks whether a hero whose feet are there touches spikes.
 bool Clearance::Hurts(int column, float y) const {
-    for (const Span& spikes : columns_[size_t(column)].spikes)
+    for (const Span& spikes : columns_[column].spikes)
         if (y > spikes.low && y < spikes.high) return true;
     return false;
 }
 
+// Asks about the point itself, whether or not a hero fits there.
 bool Clearance::IsRock(int column, float y) const {
     if (column < 0 || column >= Columns()) return true;
-    return std::ranges::any_of(columns_[size_t(column)].rock,
-                               [&](const Span& rock) { return y > rock.low && y < rock.high; });
+    return std::ranges::any_of(columns_[column].rock, [&](const Span& rock) { return y > rock.low && y < rock.high; });
 }
 
+// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes.
 std::vector<float> Clearance::Footholds(int column) const {
     std::vector<float> heights;
-    for (const Span& gap : columns_[size_t(column)].gaps) {
-        const auto isGround = [&](float depth) {
-            return IsRock(column - 1, gap.low - depth) || IsRock(column, gap.low - depth);
-        };
-        if (isGround(kCornerStand)) heights.push_back(gap.low);
+    for (const Span& gap : columns_[column].gaps) {
+        const float inGround = gap.low - kCornerStand;
+        const bool isMiddleOverGround = IsRock(column - 1, inGround) || IsRock(column, inGround);
+        if (isMiddleOverGround) heights.push_back(gap.low);
     }
-    for (float floor : columns_[size_t(column)].middleFloors) {
+    for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });
         if (isNew && GapAt(column, floor)) heights.push_back(floor);
     }
     return heights;
 }
 
+// Looks for rock at points along the line.
 bool Clearance::IsInSight(Vec2 from, Vec2 to) const {
     const int steps = int((to - from).Length() / (2 * kColumn));
     for (int step = 1; step < steps; ++step) {

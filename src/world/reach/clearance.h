@@ -34,8 +34,14 @@ private:
         std::vector<float> floors, middleFloors; // under some part of the hero, and under its middle
     };
 
-    void AddRock(const std::vector<Vec2>& outline, bool isAround);
+    using HeightsBySlice = std::vector<std::vector<float>>;
+
+    void AddRockAround(const std::vector<Vec2>& walls);
+    HeightsBySlice FindCrossings(const std::vector<Vec2>& outline) const;
+    void AddRockBetween(HeightsBySlice crossings);
     void FindGaps(int column);
+    void AddFloor(const RoomShape::Floor& floor);
+    void AddSpikes(const Box& spikes);
 
     float left_ = 0;
     std::vector<Column> columns_;

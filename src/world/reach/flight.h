@@ -23,7 +23,8 @@ public:
 
     void Step();
     void PullInto(const RoomShape::Opening& ceilingOpening); // before a step: the help that a jump gets there
-    float RestingHeight() const;                             // where it would come down if it were steered no further
+    bool HasLanded() const { return hasFlown && isSupported; }
+    float RestingHeight() const; // where it would come down if it were steered no further
 
     Vec2 feet;
     float rising = 0; // units a second
@@ -35,6 +36,7 @@ public:
 
 private:
     void MoveSideways(float by);
+    void ClimbWall(int side);
     void MoveUpOrDown();
     float Support() const;
 

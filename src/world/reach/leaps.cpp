@@ -3,8 +3,6 @@
 #include "world/reach/hero_measures.h"
 #include "world/reach/reach_graph.h"
 
-#include <utility>
-
 namespace {
 using Start = Leap::Start;
 
@@ -37,97 +35,138 @@ constexpr float kOnPlatform = 0.6f;  // units from its middle
 constexpr float kOnSpring = 0.8f;    // units from its middle
 constexpr float kThroughOpening = 4; // units from its middle
 constexpr float kFarAway = 1000;     // units
+
+// Begins the leap as a hand would that slips: a little aside, and with a little less power.
+Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
+    leap.targetX += slip.aside;
+    const Vec2 aside = start + Vec2(slip.aside, 0);
+    // On a slope the ground is higher to one side; at a wall the hero can't be further.
+    const float aboveSlope = aside.y + 2 * std::abs(slip.aside);
+    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(aside.x), aboveSlope);
+    const Vec2 from = gap ? Vec2(aside.x, std::max(aside.y, gap->low)) : start;
+    return {clearance, from, leap, jumpSpeed * slip.power, slip.isHelped};
+}
 }
 
+// Finds where a hero gets from this spot through the air.
 void ReachGraph::FindLeaps(int from) {
-    const Spot& spot = (*this)[from];
-    if (spot.opening != kNone) return;
-    const Clearance::Span* gap = clearance_.GapAt(clearance_.ColumnAt(spot.feet.x), spot.feet.y);
-    const bool canDrop = gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
-    const auto endsToward = [&](float side) {
-        return spot.lift == kNone && std::ranges::none_of(spot.moves, [&](const Move& move) {
-                   return move.kind == Move::Kind::Walk && ((*this)[move.to].feet.x - spot.feet.x) * side > 0;
-               });
-    };
-    for (const Leap& leap : kLeaps) {
-        if (leap.start == Start::Drop && !canDrop) continue;
-        if (leap.releaseAt != Leap::kNever && JumpSpeedAt(spot.feet) != hero_measures::kJumpSpeed) continue;
+    const bool isOutsideRoom = (*this)[from].opening != kNone;
+    if (isOutsideRoom) return;
+    for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {
-            if (leap.start == Start::RunOff && !endsToward(side)) continue;
+            if (!CanBegin(leap, from, side)) continue;
             Scout(from, leap, side);
-            for (int to : spotsInAir_) {
-                const float ahead = ((*this)[to].feet.x - spot.feet.x) * side;
-                if (ahead >= 0 && ahead < kAimsWithin && to != from) TryLeap(from, leap, to);
-            }
+            AimAtSpotsInAir(from, leap, side);
         }
-    }
 }
 
+// Asks whether this leap is possible here, and no other one does the same.
+bool ReachGraph::CanBegin(const Leap& leap, int from, float side) const {
+    const Spot& spot = (*this)[from];
+    if (leap.start == Start::Drop) {
+        const Clearance::Span* gap = clearance_.GapAt(clearance_.ColumnAt(spot.feet.x), spot.feet.y);
+        return gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
+    }
+    if (leap.start == Start::RunOff) return spot.lift == kNone && !CanWalk(spot, side);
+    // A spring throws the hero up, however short the button is pressed.
+    const bool isOnSpring = JumpSpeedAt(spot.feet) != hero_measures::kJumpSpeed;
+    return !isOnSpring || leap.releaseAt == Leap::kNever;
+}
+
+// Asks whether the ground goes on to that side.
+bool ReachGraph::CanWalk(const Spot& spot, float side) const {
+    return std::ranges::any_of(spot.moves, [&](const Move& move) {
+        const float way = (*this)[move.to].feet.x - spot.feet.x;
+        return move.kind == Move::Kind::Walk && way * side > 0;
+    });
+}
+
+// Flies the leap far to one side, and tries to land on each ledge that it passes.
 void ReachGraph::Scout(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
     leap.targetX = start.x + side * kFarAway;
     Flight flight(clearance_, start, leap, JumpSpeedAt(start));
-    int tried = kNone;
-    while (!(flight.hasFlown && flight.isSupported) && flight.time < kLongestFlight) {
-        const bool isTooSoon = leap.dashAt != Leap::kNever && flight.time < leap.dashAt + hero_measures::kDashTime;
-        const int below = isTooSoon ? kNone : SpotAt({flight.feet.x, flight.RestingHeight()});
-        if (below != kNone && std::exchange(tried, below) != below) TryLeap(from, leap, below);
+    int lastTried = kNone;
+    while (!flight.HasLanded() && flight.time < kLongestFlight) {
+        const bool isBeforeDashEnds =
+            leap.dashAt != Leap::kNever && flight.time < leap.dashAt + hero_measures::kDashTime;
+        const int below = isBeforeDashEnds ? kNone : SpotAt({flight.feet.x, flight.RestingHeight()});
+        if (below != kNone && below != lastTried) {
+            lastTried = below;
+            TryLeap(from, leap, below);
+        }
         flight.Step();
     }
 }
 
+// Lifts and openings are no ledges, so a scout doesn't find them.
+void ReachGraph::AimAtSpotsInAir(int from, const Leap& leap, float side) {
+    for (int to : spotsInAir_) {
+        const float ahead = ((*this)[to].feet.x - (*this)[from].feet.x) * side;
+        if (ahead >= 0 && ahead < kAimsWithin && to != from) TryLeap(from, leap, to);
+    }
+}
+
+// Asks whether another leap from here to there would add nothing.
 bool ReachGraph::IsKnown(int from, int to) const {
     const Spot &start = (*this)[from], &goal = (*this)[to];
-    if (start.ledge == goal.ledge || (start.lift != kNone && start.lift == goal.lift)) return true;
+    const bool isSameLift = start.lift != kNone && start.lift == goal.lift;
+    if (start.ledge == goal.ledge || isSameLift) return true;
     return std::ranges::any_of(start.moves, [&](const Move& move) {
         const Spot& known = (*this)[move.to];
-        return known.ledge == goal.ledge && std::abs(known.feet.x - goal.feet.x) < kLandingsApart &&
-               (goal.hurts || start.hurts || !move.hurts) && (move.to == to || !move.climbs);
+        const bool endsThere = known.ledge == goal.ledge && std::abs(known.feet.x - goal.feet.x) < kLandingsApart;
+        const bool isSafe = !move.hurts || goal.hurts || start.hurts; // as safe as a leap between these can be
+        const bool isEasy = !move.climbs || move.to == to;
+        return endsThere && isSafe && isEasy;
     });
 }
 
+// Adds the leap if it gets there, also when it is flown badly.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
     if (IsKnown(from, to)) return;
     const Vec2 start = (*this)[from].feet;
     const float jumpSpeed = JumpSpeedAt(start);
-    const auto arrives = [&](const Landing& landing) {
+    leap.targetX = (*this)[to].feet.x;
+    const auto getsThere = [&](const Landing& landing) {
         return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[to].ledge;
     };
-    leap.targetX = (*this)[to].feet.x;
     const Landing planned = Fly({clearance_, start, leap, jumpSpeed}, to);
-    if (!arrives(planned) || IsKnown(from, planned.spot)) return;
+    if (!getsThere(planned) || IsKnown(from, planned.spot)) return;
 
-    Move move{Move::Kind::Leap, from,           planned.spot,    planned.seconds, leap,
-              planned.hurts,    planned.climbs, planned.doorways};
+    Move move{.kind = Move::Kind::Leap,
+              .from = from,
+              .to = planned.spot,
+              .seconds = planned.seconds,
+              .leap = leap,
+              .hurts = planned.hurts,
+              .climbs = planned.climbs,
+              .doorways = planned.doorways};
     for (const Slip& slip : kSlips) {
-        Leap missed = leap;
-        missed.targetX += slip.aside;
-        Vec2 beside = start + Vec2(slip.aside, 0);
-        // On a slope the ground is higher to one side; at a wall the hero can't be further.
-        const Clearance::Span* gap =
-            clearance_.GapAt(clearance_.ColumnAt(beside.x), beside.y + 2 * std::abs(slip.aside));
-        beside = gap ? Vec2(beside.x, std::max(beside.y, gap->low)) : start;
-        const Landing landing = Fly({clearance_, beside, missed, jumpSpeed * slip.power, slip.isHelped}, to);
-        if (!arrives(landing)) return;
-        move.hurts |= landing.hurts;
-        move.climbs |= landing.climbs && !slip.isHelped;
+        const Landing landing = Fly(BeginWithSlip(clearance_, start, leap, jumpSpeed, slip), to);
+        if (!getsThere(landing)) return;
+        if (landing.hurts) move.hurts = true;
+        if (landing.climbs && !slip.isHelped) move.climbs = true;
     }
-    spots_[size_t(from)].moves.push_back(move);
+    spots_[from].moves.push_back(move);
 }
 
+// Flies to the end, and returns where that is. It has no spot if the hero gets stuck.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     Landing landing;
     bool hasTouchedDown = false;
     while (landing.spot == kNone && flight.time < kLongestFlight) {
-        const Vec2 before = flight.feet;
+        const Vec2 feetBefore = flight.feet;
         for (const RoomShape::Opening& opening : shape_.openings)
             if (opening.side == RoomShape::Side::Up) flight.PullInto(opening);
         flight.Step();
         landing.doorways |= DoorwaysAt(flight.feet);
-        landing.spot = FindLanding(flight, before.y, goal);
-        if (flight.isSupported && flight.feet == before) break; // stuck on an edge
-        if (hasTouchedDown && !flight.isSupported) return {};   // it grazed one, and a real hero may stay there
-        hasTouchedDown = flight.hasFlown && flight.isSupported;
+        landing.spot = FindLanding(flight, feetBefore.y, goal);
+
+        const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
+        if (isStuckOnEdge) break;
+        const bool hasGrazedEdge = hasTouchedDown && !flight.isSupported;
+        if (hasGrazedEdge) return {}; // a real hero may stay there
+        hasTouchedDown = flight.HasLanded();
     }
     landing.seconds = flight.time;
     landing.hurts = flight.wasHurt;
@@ -135,23 +174,29 @@ ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     return landing;
 }
 
-// A platform is only there for a flight that is meant for it. An opening takes whoever comes.
+// Returns the spot that the last step has reached, if any. A platform is only there for a flight that is meant for it.
+// An opening takes whoever comes.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
     for (int index : spotsInAir_) {
         const Spot& spot = (*this)[index];
         const bool wasAbove = heightBefore > spot.feet.y, isAbove = flight.feet.y > spot.feet.y;
-        if (wasAbove == isAbove) continue;
+        const bool hasPassed = wasAbove != isAbove;
+        if (!hasPassed) continue;
         const float aside = std::abs(flight.feet.x - spot.feet.x);
-        if (spot.lift == kNone ? aside < kThroughOpening : index == goal && wasAbove && aside < kOnPlatform)
-            return index;
+        const bool isOpening = spot.lift == kNone;
+        const bool leavesRoom = isOpening && aside < kThroughOpening;
+        const bool landsOnPlatform = !isOpening && index == goal && wasAbove && aside < kOnPlatform;
+        if (leavesRoom || landsOnPlatform) return index;
     }
-    return flight.hasFlown && flight.isSupported ? SpotAt(flight.feet) : kNone;
+    return flight.HasLanded() ? SpotAt(flight.feet) : kNone;
 }
 
+// Springs throw a hero higher than he jumps.
 float ReachGraph::JumpSpeedAt(Vec2 feet) const {
-    for (const RoomShape::Spring& spring : shape_.springs)
-        if (std::abs(feet.x - spring.position.x) < kOnSpring &&
-            std::abs(feet.y - spring.position.y) < RoomDrawing::kRow)
-            return spring.speed;
+    for (const RoomShape::Spring& spring : shape_.springs) {
+        const Vec2 way = feet - spring.position;
+        const bool isOnSpring = std::abs(way.x) < kOnSpring && std::abs(way.y) < RoomDrawing::kRow;
+        if (isOnSpring) return spring.speed;
+    }
     return hero_measures::kJumpSpeed;
 }

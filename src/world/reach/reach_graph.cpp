@@ -20,8 +20,29 @@ constexpr float kHand = 1.8f;                                      // units abov
 float Beyond(const RoomShape::Opening& opening, Vec2 point) {
     constexpr float kCorridorHeight = 12;
     const Vec2 way = point - opening.position;
-    if (std::abs(way.y) > kCorridorHeight) return -Leap::kNever;
-    return opening.side == Side::Right ? way.x : opening.side == Side::Left ? -way.x : -Leap::kNever;
+    const bool isInCorridor = std::abs(way.y) <= kCorridorHeight;
+    if (isInCorridor && opening.side == Side::Right) return way.x;
+    if (isInCorridor && opening.side == Side::Left) return -way.x;
+    return -Leap::kNever;
+}
+
+// Beyond its openings nobody stands in this room any more.
+bool IsOutside(const RoomShape& shape, Vec2 feet) {
+    return std::ranges::any_of(shape.openings, [&](const RoomShape::Opening& opening) {
+        const bool isBelow = opening.side == Side::Down && feet.y < opening.position.y;
+        return isBelow || Beyond(opening, feet) > kExitBeyond;
+    });
+}
+
+// Returns the points along a lift's path at which heroes get on and off.
+std::vector<Vec2> StopsOf(const std::vector<Vec2>& path) {
+    std::vector<Vec2> stops;
+    for (size_t i = 0; i < path.size(); ++i) {
+        const Vec2 next = path[std::min(i + 1, path.size() - 1)];
+        const int pieces = std::max(1, int(std::ceil((next - path[i]).Length() / kStopEvery)));
+        for (int piece = 0; piece < pieces; ++piece) stops.push_back(Lerp(path[i], next, float(piece) / float(pieces)));
+    }
+    return stops;
 }
 }
 
@@ -34,45 +55,30 @@ ReachGraph::ReachGraph(RoomShape shape) : shape_(std::move(shape)), clearance_(s
 }
 
 int ReachGraph::AddSpot(Vec2 feet) {
-    spots_.push_back({.feet = feet, .ledge = int(spots_.size())});
-    return spots_.back().ledge;
+    const int index = int(spots_.size());
+    spots_.push_back({.feet = feet, .ledge = index}); // a ledge of its own, until a walk joins it to another
+    return index;
 }
 
+// Finds where a hero can stand on ground.
 void ReachGraph::FindSpots() {
-    spotsByColumn_.resize(size_t(clearance_.Columns()));
+    spotsByColumn_.resize(clearance_.Columns());
     for (int column = kFirstSpot; column < clearance_.Columns(); column += kSpotEvery)
         for (float y : clearance_.Footholds(column)) {
             const Vec2 feet(clearance_.Middle(column), y);
-            if (std::ranges::any_of(shape_.openings, [&](const auto& opening) {
-                    const bool isBelow = opening.side == Side::Down && y < opening.position.y;
-                    return isBelow || Beyond(opening, feet) > kExitBeyond;
-                }))
-                continue;
-            spotsByColumn_[size_t(column)].push_back(AddSpot(feet));
-            spots_.back().hurts = clearance_.Hurts(column, y);
+            if (IsOutside(shape_, feet)) continue;
+            const int spot = AddSpot(feet);
+            spots_[spot].hurts = clearance_.Hurts(column, y);
+            spotsByColumn_[column].push_back(spot);
         }
 }
 
+// Connects neighbouring spots. Those between which a hero walks to and fro are one ledge.
 void ReachGraph::FindWalks() {
-    const auto walk = [&](const Spot& from, int side) {
-        int column = clearance_.ColumnAt(from.feet.x);
-        float y = from.feet.y;
-        for (int step = 0; step < kSpotEvery; ++step) {
-            column += side;
-            const Clearance::Span* gap = clearance_.GapAt(column, y);
-            if (!gap) gap = clearance_.GapAt(column, y + kWalksOver);
-            if (!gap) return kNone;
-            const float ground = clearance_.SupportBelow(column, *gap, y);
-            if (ground < y - kWalksOver) return kNone;
-            y = ground;
-        }
-        return SpotAt({clearance_.Middle(column), y});
-    };
-    // Spots are numbered from left to right, so the one on the left knows its ledge already.
     for (int from = 0; from < int(spots_.size()); ++from)
         for (int side : {-1, 1}) {
-            Spot& spot = spots_[size_t(from)];
-            const int to = walk(spot, side);
+            Spot& spot = spots_[from];
+            const int to = WalkFrom(spot, side);
             if (to == kNone) continue;
             const Spot& next = (*this)[to];
             spot.moves.push_back({.kind = Move::Kind::Walk,
@@ -81,72 +87,106 @@ void ReachGraph::FindWalks() {
                                   .seconds = std::abs(next.feet.x - spot.feet.x) / hero_measures::kRunSpeed,
                                   .hurts = next.hurts,
                                   .doorways = DoorwaysAt(next.feet)});
-            if (side < 0 && next.hurts == spot.hurts && walk(next, 1) == from) spot.ledge = next.ledge;
+            // Spots are numbered from left to right, so the one on the left knows its ledge already.
+            const bool isSameLedge = side < 0 && next.hurts == spot.hurts && WalkFrom(next, 1) == from;
+            if (isSameLedge) spot.ledge = next.ledge;
         }
 }
 
+// Returns the next spot to that side; none if a wall or an edge is in the way.
+int ReachGraph::WalkFrom(const Spot& spot, int side) const {
+    int column = clearance_.ColumnAt(spot.feet.x);
+    float y = spot.feet.y;
+    for (int step = 0; step < kSpotEvery; ++step) {
+        column += side;
+        const Clearance::Span* gap = clearance_.GapAt(column, y);
+        if (!gap) gap = clearance_.GapAt(column, y + kWalksOver);
+        if (!gap) return kNone;
+        const float ground = clearance_.SupportBelow(column, *gap, y);
+        const bool wouldFall = ground < y - kWalksOver;
+        if (wouldFall) return kNone;
+        y = ground;
+    }
+    return SpotAt({clearance_.Middle(column), y});
+}
+
+// Finds the spot of each opening, at which a hero leaves the room.
 void ReachGraph::FindExits() {
-    for (const RoomShape::Opening& opening : shape_.openings) {
-        int exit = kNone;
-        if (opening.side == Side::Up || opening.side == Side::Down) {
-            exit = AddSpot(opening.position - Vec2(0, opening.side == Side::Up ? hero_measures::kLeavesBelow : 0));
-            spotsInAir_.push_back(exit);
-        } else {
-            const float outward = opening.side == Side::Right ? 1 : -1;
-            // In a low corridor only feet near the ground fit.
-            for (float below = 0; exit == kNone && below < hero_measures::kHeight; below += kSameGround)
-                exit = SpotBelow(opening.position + Vec2(outward * (kExitBeyond - 0.1f), -below));
-        }
-        if (exit != kNone) spots_[size_t(exit)].opening = int(exits_.size());
+    for (int opening = 0; opening < int(shape_.openings.size()); ++opening) {
+        const Side side = shape_.openings[opening].side;
+        const bool isInWall = side == Side::Left || side == Side::Right;
+        const int exit = isInWall ? FindExitInWall(shape_.openings[opening]) : AddExitInAir(shape_.openings[opening]);
+        if (exit != kNone) spots_[exit].opening = opening;
         exits_.push_back(exit);
     }
 }
 
+// Heroes leave through a floor or a ceiling while they fall or jump.
+int ReachGraph::AddExitInAir(const RoomShape::Opening& opening) {
+    const float below = opening.side == Side::Up ? hero_measures::kLeavesBelow : 0;
+    const int exit = AddSpot(opening.position - Vec2(0, below));
+    spotsInAir_.push_back(exit);
+    return exit;
+}
+
+// Returns the last spot of the corridor behind the opening.
+int ReachGraph::FindExitInWall(const RoomShape::Opening& opening) const {
+    const float outward = opening.side == Side::Right ? 1 : -1;
+    const Vec2 endOfCorridor = opening.position + Vec2(outward * (kExitBeyond - 0.1f), 0);
+    // In a low corridor only feet near the ground fit.
+    for (float below = 0; below < hero_measures::kHeight; below += kSameGround) {
+        const int exit = SpotBelow(endOfCorridor - Vec2(0, below));
+        if (exit != kNone) return exit;
+    }
+    return kNone;
+}
+
 // A platform is got on and off at stops along its path. One that goes one way has none where it comes and goes.
 void ReachGraph::FindRides(int lift) {
-    const auto& [path, isOneWay] = shape_.lifts[size_t(lift)];
-    std::vector<Vec2> stops;
-    for (size_t i = 0; i < path.size(); ++i) {
-        const Vec2 next = path[std::min(i + 1, path.size() - 1)];
-        const int pieces = std::max(1, int(std::ceil((next - path[i]).Length() / kStopEvery)));
-        for (int piece = 0; piece < pieces; ++piece) stops.push_back(Lerp(path[i], next, float(piece) / float(pieces)));
-    }
-    const size_t ends = isOneWay ? 1 : 0;
-    int before = kNone;
-    for (size_t i = ends; i + ends < stops.size(); ++i) {
-        const int column = clearance_.ColumnAt(stops[i].x);
-        if (!clearance_.GapAt(column, stops[i].y) || clearance_.Hurts(column, stops[i].y)) {
+    const RoomShape::Lift& shape = shape_.lifts[lift];
+    std::vector<Vec2> stops = StopsOf(shape.path);
+    if (shape.isOneWay && !stops.empty()) stops.erase(stops.begin());
+    if (shape.isOneWay && !stops.empty()) stops.pop_back();
+
+    int before = kNone; // the spot at the last stop, if a hero can ride on from there
+    for (const Vec2 place : stops) {
+        const int column = clearance_.ColumnAt(place.x);
+        const bool isSafe = clearance_.GapAt(column, place.y) && !clearance_.Hurts(column, place.y);
+        if (!isSafe) {
             before = kNone;
             continue;
         }
-        const int stop = AddSpot(stops[i]);
-        spots_.back().lift = lift;
+        const int stop = AddSpot(place);
+        spots_[stop].lift = lift;
         spotsInAir_.push_back(stop);
         if (before != kNone) {
-            const float seconds = (stops[i] - stops[i - 1]).Length() / kRideSpeed;
-            spots_[size_t(before)].moves.push_back({Move::Kind::Ride, before, stop, seconds});
-            if (!isOneWay) spots_.back().moves.push_back({Move::Kind::Ride, stop, before, seconds});
+            const float seconds = (place - spots_[before].feet).Length() / kRideSpeed;
+            spots_[before].moves.push_back({Move::Kind::Ride, before, stop, seconds});
+            if (!shape.isOneWay) spots_[stop].moves.push_back({Move::Kind::Ride, stop, before, seconds});
         }
         before = stop;
     }
 }
 
+// Returns a bit for each opening in whose doorway a hero at this place would be.
 uint32_t ReachGraph::DoorwaysAt(Vec2 feet) const {
     constexpr float kBrushes = 0.2f; // units of the hero that may reach into one
     const Box hero = Box::Of(feet - Vec2(hero_measures::kWidth / 2, 0),
                              feet + Vec2(hero_measures::kWidth / 2, hero_measures::kHeight))
                          .Grown(-kBrushes);
     uint32_t bits = 0;
-    for (size_t i = 0; i < shape_.openings.size(); ++i) bits |= uint32_t(shape_.openings[i].doorway.Meets(hero)) << i;
+    for (size_t i = 0; i < shape_.openings.size(); ++i)
+        if (shape_.openings[i].doorway.Meets(hero)) bits |= 1u << i;
     return bits;
 }
 
+// Returns the nearest spot on this ground, at most `within` units to the side; kNone if there is none.
 int ReachGraph::SpotAt(Vec2 feet, float within) const {
     int best = kNone;
     float nearest = Leap::kNever;
     const int last = std::min(clearance_.Columns() - 1, clearance_.ColumnAt(feet.x + within));
     for (int column = std::max(0, clearance_.ColumnAt(feet.x - within)); column <= last; ++column)
-        for (int spot : spotsByColumn_[size_t(column)]) {
+        for (int spot : spotsByColumn_[column]) {
             const Vec2 way = (*this)[spot].feet - feet;
             if (std::abs(way.y) > kSameGround || way.LengthSquared() >= nearest) continue;
             nearest = way.LengthSquared();
@@ -155,6 +195,7 @@ int ReachGraph::SpotAt(Vec2 feet, float within) const {
     return best;
 }
 
+// Returns where a hero lands who falls from that point.
 int ReachGraph::SpotBelow(Vec2 point) const {
     const int column = clearance_.ColumnAt(point.x);
     const Clearance::Span* gap = clearance_.GapAt(column, point.y);
@@ -162,46 +203,59 @@ int ReachGraph::SpotBelow(Vec2 point) const {
     return SpotAt({point.x, clearance_.SupportBelow(column, *gap, point.y)}, hero_measures::kWidth);
 }
 
-// Whoever comes in from below is lifted onto the first floor above the opening.
+// Returns where a hero first stands who comes in through this opening.
 int ReachGraph::Arrival(int opening) const {
-    const RoomShape::Opening& way = shape_.openings[size_t(opening)];
+    const RoomShape::Opening& way = shape_.openings[opening];
     if (way.side == Side::Up) return SpotBelow(way.position);
-    if (way.side != Side::Down) return Exit(opening);
-    float lowest = Leap::kNever;
-    for (const RoomShape::Floor& floor : shape_.floors)
-        if (floor.left < way.position.x && floor.right > way.position.x && floor.y >= way.position.y)
-            lowest = std::min(lowest, floor.y);
-    const Clearance::Span* shaft = clearance_.GapAt(clearance_.ColumnAt(way.position.x), way.position.y);
-    return shaft && lowest <= shaft->high ? SpotAt({way.position.x, lowest}) : kNone;
+    if (way.side == Side::Down) return ArrivalFromBelow(way.position);
+    return Exit(opening);
 }
 
+// Whoever comes in from below is lifted onto the first floor above the opening.
+int ReachGraph::ArrivalFromBelow(Vec2 opening) const {
+    float lowest = Leap::kNever;
+    for (const RoomShape::Floor& floor : shape_.floors) {
+        const bool isAbove = floor.left < opening.x && floor.right > opening.x && floor.y >= opening.y;
+        if (isAbove) lowest = std::min(lowest, floor.y);
+    }
+    const Clearance::Span* shaft = clearance_.GapAt(clearance_.ColumnAt(opening.x), opening.y);
+    const bool isWayFree = shaft && lowest <= shaft->high;
+    return isWayFree ? SpotAt({opening.x, lowest}) : kNone;
+}
+
+// Asks whether the target is near enough, with no rock in the way.
 bool ReachGraph::HasShot(int spot, Vec2 target, float range) const {
     const Vec2 hand = (*this)[spot].feet + Vec2(0, kHand);
     return (target - hand).LengthSquared() < range * range && clearance_.IsInSight(hand, target);
 }
 
+// Dijkstra's algorithm: the cheapest spot that is still open is settled next.
 ReachGraph::Routes ReachGraph::Search(int from, const std::function<float(const Move&)>& cost) const {
     Routes routes{std::vector(spots_.size(), Routes::kBarred), std::vector<const Move*>(spots_.size())};
-    using Entry = std::pair<float, int>;
+    using Entry = std::pair<float, int>; // the cost so far, and the spot
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
-    open.push({routes.costs[size_t(from)] = 0, from});
+    routes.costs[from] = 0;
+    open.push({0, from});
     while (!open.empty()) {
         const auto [soFar, spot] = open.top();
         open.pop();
-        if (soFar > routes.costs[size_t(spot)]) continue;
+        const bool isOutdated = soFar > routes.costs[spot]; // a cheaper way was found since
+        if (isOutdated) continue;
         for (const Move& move : (*this)[spot].moves) {
             const float total = soFar + cost(move);
-            if (total >= routes.costs[size_t(move.to)]) continue;
-            routes.lastMoves[size_t(move.to)] = &move;
-            open.push({routes.costs[size_t(move.to)] = total, move.to});
+            if (total >= routes.costs[move.to]) continue;
+            routes.costs[move.to] = total;
+            routes.lastMoves[move.to] = &move;
+            open.push({total, move.to});
         }
     }
     return routes;
 }
 
+// Follows the moves back from the end.
 std::vector<const ReachGraph::Move*> ReachGraph::Routes::To(int spot) const {
     std::vector<const Move*> moves;
-    for (const Move* move = lastMoves[size_t(spot)]; move; move = lastMoves[size_t(move->from)]) moves.push_back(move);
+    for (const Move* move = lastMoves[spot]; move; move = lastMoves[move->from]) moves.push_back(move);
     std::ranges::reverse(moves);
     return moves;
 }

@@ -34,7 +34,7 @@ public:
         std::vector<float> costs;           // by spot
         std::vector<const Move*> lastMoves; // by spot
 
-        bool Reaches(int spot) const { return spot != kNone && costs[size_t(spot)] < kBarred; }
+        bool Reaches(int spot) const { return spot != kNone && costs[spot] < kBarred; }
         std::vector<const Move*> To(int spot) const;
     };
 
@@ -42,13 +42,13 @@ public:
 
     const RoomShape& Shape() const { return shape_; }
     const std::vector<Spot>& Spots() const { return spots_; }
-    const Spot& operator[](int spot) const { return spots_[size_t(spot)]; }
+    const Spot& operator[](int spot) const { return spots_[spot]; }
 
     // These four give kNone where there is no such spot.
     int SpotAt(Vec2 feet, float within = 0.5f) const; // the nearest one on ground, at most so far to the side
     int SpotBelow(Vec2 point) const;                  // where a hero lands who falls from there
     int Arrival(int opening) const;                   // where a hero first stands who comes in there
-    int Exit(int opening) const { return exits_[size_t(opening)]; }
+    int Exit(int opening) const { return exits_[opening]; }
     bool HasShot(int spot, Vec2 target, float range) const; // the target is near, and no rock is in the way
 
     Routes Search(int from, const std::function<float(const Move&)>& cost) const; // a cost of kBarred forbids a move
@@ -62,17 +62,27 @@ private:
     };
 
     void FindSpots();
-    void FindExits();
     void FindWalks();
+    int WalkFrom(const Spot& spot, int side) const;
+    void FindExits();
+    int AddExitInAir(const RoomShape::Opening& opening);
+    int FindExitInWall(const RoomShape::Opening& opening) const;
     void FindRides(int lift);
+    int ArrivalFromBelow(Vec2 opening) const;
+
+    // Through the air: leaps.cpp. `side` is -1 for left and 1 for right.
     void FindLeaps(int from);
+    bool CanBegin(const Leap& leap, int from, float side) const;
+    bool CanWalk(const Spot& spot, float side) const;
     void Scout(int from, Leap leap, float side);
+    void AimAtSpotsInAir(int from, const Leap& leap, float side);
     void TryLeap(int from, Leap leap, int to);
     bool IsKnown(int from, int to) const;
     Landing Fly(Flight flight, int goal) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
-    int AddSpot(Vec2 feet);
     float JumpSpeedAt(Vec2 feet) const;
+
+    int AddSpot(Vec2 feet);
     uint32_t DoorwaysAt(Vec2 feet) const;
 
     RoomShape shape_;

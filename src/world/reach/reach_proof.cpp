@@ -1,7 +1,5 @@
 #include "world/reach/reach_proof.h"
 
-#include <utility>
-
 namespace {
 constexpr int kNoSpot = ReachGraph::kNone;
 constexpr float kUsesWithin = 2.5f; // units from a package
@@ -11,11 +9,17 @@ constexpr float kChest = 1;         // units above the place where an enemy stan
 using Routes = ReachGraph::Routes;
 using Marks = std::vector<bool>; // by spot
 
+// Where a hero begins: behind an opening or at a spawn point.
 struct Entry {
     Landmark landmark;
     int spot;
-    uint32_t doorway; // its own is open
+    uint32_t doorway; // the bit of its own opening, which is never walled up
 };
+
+constexpr uint32_t kNoDoorway = 0;
+uint32_t DoorwayOf(int opening) {
+    return 1u << opening;
+}
 
 Landmark Describe(const RoomShape::Opening& opening) {
     constexpr const char* kNames[] = {"the opening in the ceiling", "the opening on the right",
@@ -30,19 +34,22 @@ const char* ArrivalHint(RoomShape::Side side) {
     return "it must be 2 rows high and free of spikes";
 }
 
+// Notes the first way that fails.
 class Proof {
 public:
     Proof(const ReachGraph& graph, const RoomGoals& goals) : graph_(graph), openings_(graph.Shape().openings) {
         FindEntries(goals.spawnPoints);
-        for (size_t i = 0; i < openings_.size(); ++i) {
-            const int exit = graph.Exit(int(i));
-            if (exit != kNoSpot) Expect(Describe(openings_[i]), 1u << i, [&](int spot) { return spot == exit; });
+        for (int i = 0; i < int(openings_.size()); ++i) {
+            const int exit = graph.Exit(i);
+            if (exit != kNoSpot) Expect(Describe(openings_[i]), DoorwayOf(i), [&](int spot) { return spot == exit; });
         }
         for (const Landmark& package : goals.packages)
-            Expect(package, 0, [&](int spot) { return (graph[spot].feet - package.position).Length() < kUsesWithin; });
-        for (const Landmark& enemy : goals.enemies)
-            Expect(enemy, 0,
-                   [&](int spot) { return graph.HasShot(spot, enemy.position + Vec2(0, kChest), kShootsWithin); });
+            Expect(package, kNoDoorway,
+                   [&](int spot) { return (graph[spot].feet - package.position).Length() < kUsesWithin; });
+        for (const Landmark& enemy : goals.enemies) {
+            const Vec2 chest = enemy.position + Vec2(0, kChest);
+            Expect(enemy, kNoDoorway, [&](int spot) { return graph.HasShot(spot, chest, kShootsWithin); });
+        }
         if (!entries_.empty()) ExpectWayBack(entries_.front());
     }
 
@@ -54,53 +61,78 @@ private:
     }
 
     void FindEntries(const std::vector<Landmark>& spawnPoints) {
-        const auto add = [&](const Landmark& landmark, int spot, uint32_t doorway, const char* hint) {
-            if (spot == kNoSpot || graph_[spot].hurts)
-                Note({landmark, {"safe ground", landmark.position}, hint});
-            else
-                entries_.push_back({landmark, spot, doorway});
-        };
-        for (size_t i = 0; i < openings_.size(); ++i)
-            add(Describe(openings_[i]), graph_.Arrival(int(i)), 1u << i, ArrivalHint(openings_[i].side));
-        for (const Landmark& point : spawnPoints)
-            add(point, graph_.SpotBelow(point.position + Vec2(0, kChest)), 0, "a hero needs 3 columns and 2 rows");
-        for (const Entry& entry : entries_) reached_.push_back(Reach(entry, 0));
+        for (int i = 0; i < int(openings_.size()); ++i)
+            AddEntry({Describe(openings_[i]), graph_.Arrival(i), DoorwayOf(i)}, ArrivalHint(openings_[i].side));
+        for (const Landmark& point : spawnPoints) {
+            const int spot = graph_.SpotBelow(point.position + Vec2(0, kChest));
+            AddEntry({point, spot, kNoDoorway}, "a hero needs 3 columns and 2 rows");
+        }
+        for (const Entry& entry : entries_) reached_.push_back(FindRoutes(entry, kNoDoorway));
     }
 
-    Routes Reach(const Entry& entry, uint32_t alsoOpen) const {
-        return graph_.Search(entry.spot, [walled = ~(entry.doorway | alsoOpen)](const ReachGraph::Move& move) {
-            return move.hurts || move.climbs || (move.doorways & walled) ? Routes::kBarred : move.seconds;
+    void AddEntry(const Entry& entry, const char* hint) {
+        const bool isSafe = entry.spot != kNoSpot && !graph_[entry.spot].hurts;
+        if (isSafe)
+            entries_.push_back(entry);
+        else
+            Note({entry.landmark, {"safe ground", entry.landmark.position}, hint});
+    }
+
+    // Returns the safe and easy ways from there while all other openings are walled up, except `alsoOpen`.
+    Routes FindRoutes(const Entry& entry, uint32_t alsoOpen) const {
+        const uint32_t walled = ~(entry.doorway | alsoOpen);
+        return graph_.Search(entry.spot, [walled](const ReachGraph::Move& move) {
+            const bool isBarred = move.hurts || move.climbs || (move.doorways & walled);
+            return isBarred ? Routes::kBarred : move.seconds;
         });
     }
 
-    void Expect(const Landmark& goal, uint32_t doorway, const std::function<bool(int)>& isThere) {
+    // A hero must get from every entry to a spot that is at the goal. An opening is open when it is the goal.
+    void Expect(const Landmark& goal, uint32_t doorwayOfGoal, const std::function<bool(int spot)>& isAtGoal) {
         for (size_t i = 0; i < entries_.size(); ++i) {
-            const auto getsThere = [&](const Routes& routes) {
-                for (int spot = 0; spot < int(graph_.Spots().size()); ++spot)
-                    if (routes.Reaches(spot) && isThere(spot)) return true;
-                return false;
-            };
-            if (getsThere(reached_[i]) || (doorway && getsThere(Reach(entries_[i], doorway)))) continue;
+            if (LeadToGoal(reached_[i], isAtGoal)) continue;
+            const bool isOpening = doorwayOfGoal != kNoDoorway;
+            if (isOpening && LeadToGoal(FindRoutes(entries_[i], doorwayOfGoal), isAtGoal)) continue;
             Note({entries_[i].landmark, goal, "it jumps 4 rows up, and spikes are no floor"});
             return;
         }
     }
 
+    bool LeadToGoal(const Routes& routes, const std::function<bool(int spot)>& isAtGoal) const {
+        for (int spot = 0; spot < int(graph_.Spots().size()); ++spot)
+            if (routes.Reaches(spot) && isAtGoal(spot)) return true;
+        return false;
+    }
+
     // Any move will do here, since a player who has fallen into a pit tries everything.
     void ExpectWayBack(const Entry& home) {
         const Routes anywhere = graph_.Search(home.spot, [](const ReachGraph::Move& move) { return move.seconds; });
-        Marks getsBack(graph_.Spots().size());
-        getsBack[size_t(home.spot)] = true;
-        for (bool hasGrown = true; std::exchange(hasGrown, false);)
-            for (const ReachGraph::Spot& spot : graph_.Spots())
-                for (const ReachGraph::Move& move : spot.moves)
-                    if (getsBack[size_t(move.to)] && !getsBack[size_t(move.from)])
-                        hasGrown = getsBack[size_t(move.from)] = true;
+        const Marks getsBack = FindWaysTo(home.spot);
         for (int spot = 0; spot < int(getsBack.size()); ++spot) {
-            if (!anywhere.Reaches(spot) || getsBack[size_t(spot)] || graph_[spot].opening != kNoSpot) continue;
+            const bool leavesRoom = graph_[spot].opening != kNoSpot;
+            const bool isPit = anywhere.Reaches(spot) && !getsBack[spot] && !leavesRoom;
+            if (!isPit) continue;
             Note({{"the pit", graph_[spot].feet}, home.landmark, "give it a way out"});
             return;
         }
+    }
+
+    // Marks the spots from which a hero gets to this one.
+    Marks FindWaysTo(int goal) const {
+        Marks found(graph_.Spots().size());
+        found[goal] = true;
+        bool hasGrown = true;
+        while (hasGrown) {
+            hasGrown = false;
+            for (const ReachGraph::Spot& spot : graph_.Spots())
+                for (const ReachGraph::Move& move : spot.moves) {
+                    const bool isNew = found[move.to] && !found[move.from];
+                    if (!isNew) continue;
+                    found[move.from] = true;
+                    hasGrown = true;
+                }
+        }
+        return found;
     }
 
     const ReachGraph& graph_;

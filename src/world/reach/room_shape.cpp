@@ -7,7 +7,7 @@ constexpr float kSpikeHeight = 0.9f; // units
 Box Doorway(const RoomDrawing& drawing, const RoomDrawing::Opening& opening) {
     Box box = Box::Of(opening.position, opening.position);
     for (int index : opening.vertices) {
-        const Vec2 corner = drawing.walls[size_t(index)];
+        const Vec2 corner = drawing.walls[index];
         box = {Box::Of(box.min, corner).min, Box::Of(box.max, corner).max};
     }
     return box;
@@ -23,5 +23,6 @@ RoomShape::RoomShape(const RoomDrawing& drawing) : walls(drawing.walls), rocks(d
 
 void RoomShape::AddSpikes(Vec2 from, Vec2 to) {
     const Vec2 along = (to - from).Unit();
-    spikes.push_back(Box::Of(from, to + Vec2(-along.y, along.x) * kSpikeHeight));
+    const Vec2 toPoints = Vec2(-along.y, along.x) * kSpikeHeight;
+    spikes.push_back(Box::Of(from, to + toPoints));
 }
