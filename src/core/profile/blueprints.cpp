@@ -19,6 +19,11 @@ void SetStatusOfGroup(ItemGroup group, BlueprintStatus status) {
 bool IsAny(BlueprintStatus status) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) { return one.blueprintStatus == status; });
 }
+
+// Firearms are noted as three numbers ("6-12-3"), everything else as two.
+bool IsFirearmRecord(const std::string& collectedItem) {
+    return std::ranges::count(collectedItem, '-') >= 2;
+}
 }
 
 void Blueprint::Advance(BlueprintStatus status) {
@@ -26,10 +31,13 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
+// Returns what the save file says of a blueprint. The run may be lost, so what only the run has isn't written as won.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
-    if (blueprint.itemGroup == unstoredGift) return BlueprintStatus::blueprintDelivered;
-    const bool isCarried = blueprint.blueprintStatus == BlueprintStatus::hasBlueprint; // and lost with the run
-    return isCarried ? BlueprintStatus::isLocked : blueprint.blueprintStatus;
+    const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;
+    if (isGiftUnstored) return BlueprintStatus::blueprintDelivered; // the next run can unlock it again, with its gift
+    const bool isCarriedByHero = blueprint.blueprintStatus == BlueprintStatus::hasBlueprint;
+    if (isCarriedByHero) return BlueprintStatus::isLocked;
+    return blueprint.blueprintStatus;
 }
 
 void ProfileBlueprints::ResetBlueprints() {
@@ -85,10 +93,10 @@ float ProfileBlueprints::CalculateItemsUnlockedRatio() {
     return float(unlocked) / float(Blueprints().size());
 }
 
+// A new player is offered guns that he hasn't seen yet. After a few of them he counts as one who knows them all.
 bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
-    // Firearms are noted as three numbers ("6-12-3"), everything else as two.
-    return std::ranges::count_if(collectedItemsIndexList,
-                                 [](const std::string& item) { return std::ranges::count(item, '-') >= 2; }) > 3;
+    constexpr int kEnough = 4;
+    return std::ranges::count_if(collectedItemsIndexList, IsFirearmRecord) >= kEnough;
 }
 
 // Counts how many items of each group can be found in the worlds.

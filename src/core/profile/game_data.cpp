@@ -37,6 +37,37 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
         LogError(whatIfNot, "\n", error.what());
     }
 }
+
+// Notes how many heads and colours the game has of its own. Those that players have made are added later.
+void CountLooks(ProfileLooks& looks) {
+    using enum ProfileLooks::PlayerColorType;
+    looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
+    for (size_t i = 0; i < looks.colorsLists.size(); ++i)
+        looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
+    const int skins = looks.playerCustomColors[Index(Skin)].numElements;
+    CustomizeHeroUI::initialSkinColorsCount = skins;
+    // A special body has a skin of its own, and the usual one is remembered here meanwhile.
+    looks.playerCustomColors[Index(SavedSkin)].numElements = skins;
+}
+
+// The world counts each room that the heroes walk into. This one the program was started in.
+void CountStartingRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (room && room->isEditorStartingLevel)
+        HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room->gridSize.x * room->gridSize.y));
+}
+
+void TakeOverLooksOfFirstHero(GameData& data) {
+    const PlatformerCharacter2D& first = *data.sessionData->players.at(0);
+    for (size_t i = 0; i < data.playerCustomizables.size(); ++i)
+        data.playerCustomizables[i].value = first.playerCustomizables[i].value;
+}
+
+bool HasBeatenSecondBook(const HeroStats& stats) {
+    constexpr DamageSource kBosses[] = {DamageSource::W02BossMain01, DamageSource::W02BossMain02,
+                                        DamageSource::W02BossMain03};
+    return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
+}
 }
 
 GameData::GameData() {
@@ -57,6 +88,7 @@ Ref<::BuildVersion> GameData::BuildVersion() {
     return buildVersion_;
 }
 
+// Makes the profile of a new player. Start loads what the save file has.
 void GameData::Created() {
     if (!instance) instance = this;
     KeepAcrossScenes(Object());
@@ -64,13 +96,7 @@ void GameData::Created() {
     Texts::SetLanguage(SystemLanguageCode(BuildVersion()->isVelmoroBuild));
     MakeParametersOfModes();
     heroStats.Initialize();
-    standardHeadCount = playerCustomizables[Index(PlayerCustomizableType::Head)].numElements;
-    for (size_t i = 0; i < colorsLists.size(); ++i)
-        playerCustomColors.at(i).numElements = int(colorsLists[i].colors.size());
-    CustomizeHeroUI::initialSkinColorsCount = playerCustomColors[Index(PlayerColorType::Skin)].numElements;
-    // The special bodies have a skin of their own, and the usual one is remembered meanwhile.
-    playerCustomColors[Index(PlayerColorType::SavedSkin)].numElements =
-        playerCustomColors[Index(PlayerColorType::Skin)].numElements;
+    CountLooks(*this);
     ResetBlueprints();
     CountItemGroups();
 }
@@ -84,32 +110,27 @@ void GameData::FocusChanged(bool isFocused) {
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
+// Runs once all managers are there: the scene begins, then the profile is loaded, and then all that follows from it.
 void GameData::Start() {
     wasStartCalled = true;
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
-
     Try("Critical failure: Save could be lost", [&] {
         sessionData->newSession();
-        const std::shared_ptr<Level> room = CurrentRoom();
-        if (room && room->isEditorStartingLevel)
-            HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room->gridSize.x * room->gridSize.y));
+        CountStartingRoom();
     });
+
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead"); // worse news take its place
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-    isDeveloperPlaying = isDeveloperPlaying || BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild;
+    trapRemovalMode = TrapRemovalMode::Remove87Evenly;
+    if (bossRandomizationMode == BossRandomizationMode::Unknown)
+        bossRandomizationMode = BossRandomizationMode::FullRandomization;
+    if (BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild) isDeveloperPlaying = true;
+
     if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus); // it may have gone while this was loading
     Try("The points of a removed skill could not be returned",
         [&] { ReturnPointsFromRemovedSkill(PlayerParameterType::ComboRegen); });
     Try("The loaded profile could not be applied everywhere", AfterSaveLoaded);
-    Try("The first hero's looks could not be taken over", [&] {
-        for (size_t i = 0; i < playerCustomizables.size(); ++i)
-            playerCustomizables[i].value = sessionData->players.at(0)->playerCustomizables[i].value;
-    });
-
-    if (bossRandomizationMode == BossRandomizationMode::Unknown)
-        bossRandomizationMode = BossRandomizationMode::FullRandomization;
-    trapRemovalMode = TrapRemovalMode::Remove87Evenly;
-    resetValues = false;
+    Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(*this); });
 }
 
 void GameData::Destroyed() {
@@ -129,14 +150,13 @@ bool GameData::IsModeUnlocked(GameMode mode) const {
     return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
 }
 
+// Older save files don't say in which mode the game was completed. Whoever has beaten the second book in one counts as
+// having done so in the mode that he plays now, and is told of the modes that this opens.
 void GameData::CheckInitializeGameCompleted() {
-    if (highestDifficultyCompleted != -1) return;
-    for (DamageSource boss : {DamageSource::W02BossMain01, DamageSource::W02BossMain02, DamageSource::W02BossMain03})
-        if (heroStats.winCount.at(Index(boss)) > 0) {
-            highestDifficultyCompleted = int(gameMode);
-            contextualTutorialsStatus[Index(TutorialUI::Hint::ChangeDifficultyVisited)] = false;
-            return;
-        }
+    const bool isUnknown = highestDifficultyCompleted == -1;
+    if (!isUnknown || !HasBeatenSecondBook(heroStats)) return;
+    highestDifficultyCompleted = int(gameMode);
+    contextualTutorialsStatus[Index(TutorialUI::Hint::ChangeDifficultyVisited)] = false;
 }
 
 void GameData::InitalizeStoryFragments() {

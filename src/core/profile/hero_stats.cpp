@@ -14,6 +14,7 @@ HeroStats* RunStats() {
     return session && !session->heroStats.statsValues.empty() ? &session->heroStats : nullptr;
 }
 
+// Changes the profile's statistics, and the run's if there are any.
 void ChangeBoth(const auto& change) {
     change(GameData::FindInstance()->heroStats);
     if (HeroStats* run = RunStats()) change(*run);
@@ -35,6 +36,22 @@ std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
             if (wins[i] > 0) ++beaten;
         }
     return {all, beaten};
+}
+
+void WinChallengesAgainst(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
+    const auto wins = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        if (challenge.relatedEnemy != enemy || !challenge.CanBeCompleted()) continue;
+        if (HasReached(challenge.requiredValue, challenge.isSessionBased, wins)) ChallengeLife::Win(challenge, player);
+    }
+}
+
+void MeetMiniBossAchievements() {
+    using enum GameData::AchievementName;
+    GameData& profile = *GameData::FindInstance();
+    const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
+    profile.MeetAchievement(KillNumberOfMiniBosses, beaten);
+    if (beaten >= DamageInfo::numberOfMiniBosses) profile.achievements[Index(KillAllMiniBosses)].conditionMet = true;
 }
 }
 
@@ -109,37 +126,29 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
-// Challenges that a hero has count for themselves.
+// Called when a statistic has changed: its new value may win challenges and meet achievements.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
-    auto value = [&](const HeroStats& stats) { return stats[stat]; };
-    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges)
-        if (challenge.relatedStat == stat && challenge.CanBeCompleted() && !ChallengeLife::OwnerOf(challenge) &&
-            HasReached(challenge.requiredValue, challenge.isSessionBased, value))
-            ChallengeLife::Win(challenge, player);
-    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements)
-        if (achievement.canReceive && achievement.relatedStat == stat &&
-            HasReached(achievement.requiredValue, achievement.isSessionBased, value))
-            achievement.conditionMet = true;
+    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
+        if (ChallengeLife::OwnerOf(challenge)) continue; // a hero has taken it, and his deeds are counted there
+        if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
+    }
+    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
+        if (achievement.relatedStat != stat || !achievement.canReceive) continue;
+        if (HasReached(achievement.requiredValue, achievement.isSessionBased, value)) achievement.conditionMet = true;
+    }
 }
 
 void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& challengedPlayer) {
     ChallengeLife::Win(GameData::FindInstance()->challenges.at(size_t(index)), challengedPlayer);
 }
 
+// Counts a victory over an enemy, which may win challenges and meet achievements.
 void HeroStats::IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
     ChangeBoth([&](HeroStats& stats) { ++stats.winCount.at(Index(enemy)); });
-    auto wins = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
-    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges)
-        if (challenge.relatedEnemy == enemy && challenge.CanBeCompleted() &&
-            HasReached(challenge.requiredValue, challenge.isSessionBased, wins))
-            ChallengeLife::Win(challenge, player);
-    if (!DamageInfo::IsMiniBossSource(enemy)) return;
-
-    const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
-    GameData& profile = *GameData::FindInstance();
-    profile.MeetAchievement(GameData::AchievementName::KillNumberOfMiniBosses, beaten);
-    if (beaten >= DamageInfo::numberOfMiniBosses)
-        profile.achievements[Index(GameData::AchievementName::KillAllMiniBosses)].conditionMet = true;
+    WinChallengesAgainst(enemy, player);
+    if (DamageInfo::IsMiniBossSource(enemy)) MeetMiniBossAchievements();
 }
 
 void HeroStats::IncrementLossStat(DamageSource enemy) {

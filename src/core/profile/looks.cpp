@@ -8,19 +8,24 @@
 #include "ui/looks/customize_hero_ui.h"
 #include "ui/ui_root.h"
 
-bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
-    Ref<GameData> data = GameData::FindInstance();
-    int look = player->playerCustomizables[Index(part)].value;
-    bool belongsToMode = look == 12 || look == 13;
-    if (belongsToMode || look >= data->standardHeadCount) return true;
-
-    Ref<UIRoot> screens = UIRoot::Get();
-    if (!screens) return true; // nobody knows what it would take
-
-    bool isAvailable = false;
+namespace {
+// The buttons on which looks are chosen know what each takes. Without their screen nobody can say, so all may be worn.
+bool IsLookEarned(int look) {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (!screens) return true;
+    bool isEarned = false;
     for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
-        if (button->headNumber == look) isAvailable = button->IsEarned();
-    return isAvailable;
+        if (button->headNumber == look) isEarned = button->IsEarned();
+    return isEarned;
+}
+}
+
+// Returns whether the hero may wear the head or the body that he has on.
+bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
+    const int look = player->playerCustomizables[Index(part)].value;
+    const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;
+    const bool isPlayerMade = look >= GameData::FindInstance()->standardHeadCount;
+    return belongsToMode || isPlayerMade || IsLookEarned(look);
 }
 
 void ProfileLooks::TakeOffWhatIsNotEarned() {

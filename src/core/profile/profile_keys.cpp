@@ -102,6 +102,7 @@ private:
         for (size_t i = 0; i < values.size(); ++i) Key(prefix + NameOf(Names(i)), values[i], {});
     }
 
+    // Returns the file's value, or `otherwise` when there is none or it makes no sense.
     template <class T> T Read(std::string_view name, const T& otherwise, Range range) {
         auto inRange = [&](auto value) { return value >= range.least && value <= range.most ? T(value) : otherwise; };
         if constexpr (std::same_as<T, std::string>)
@@ -149,24 +150,35 @@ private:
     void LooksOf(PlatformerCharacter2D& hero, int playerIndex, const std::string& number) {
         const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
         const bool isBorrowed = screen && screen->WearsBorrowedLook(hero);
+        const std::string prefix = "HC" + number + ".";
+
         const int ownHead = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
+        const bool wearsOwnHead = isBorrowed ? ownHead != -1 : hero.isCustomHeadActive;
         const int ownHeads = screen ? screen->yourOwnHeadsCount : 0;
-        Key("HC" + number + ".IsCustomHeadActive", isBorrowed ? ownHead != -1 : hero.isCustomHeadActive,
-            hero.isCustomHeadActive, false, {});
-        Key("HC" + number + ".YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
-        if (screen) NameOfOwnHead(*screen, "HC" + number + ".YourOwnHeadName", ownHead, hero.yourOwnIdx);
+        Key(prefix + "IsCustomHeadActive", wearsOwnHead, hero.isCustomHeadActive, false, {});
+        Key(prefix + "YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
+        if (screen) NameOfOwnHead(*screen, prefix + "YourOwnHeadName", ownHead, hero.yourOwnIdx);
+
         for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
-            const GameData::PlayerCustomizable& known = data_.playerCustomizables[i];
-            // Player-made heads come after those that the game has.
-            bool isOpen = Look(i) == Look::Head;
-            const int count = known.numElements + (Look(i) == Look::Hair); // a heroine has one more style
             int& value = hero.playerCustomizables[i].value;
-            Key("HC" + number + "." + known.name, isBorrowed ? screen->RememberedValue(Look(i)) : value, value,
-                FirstLook(Look(i), playerIndex), {0, isOpen ? Range().most : count - 1});
+            const int chosen = isBorrowed ? screen->RememberedValue(Look(i)) : value;
+            Key(prefix + data_.playerCustomizables[i].name, chosen, value, FirstLook(Look(i), playerIndex),
+                KnownLooks(Look(i)));
         }
+        ColorsOf(hero, "HCC" + number + ".");
+    }
+
+    Range KnownLooks(Look type) const {
+        if (type == Look::Head) return kNotNegative; // player-made heads come after those that the game has
+        const int last = data_.playerCustomizables[Index(type)].numElements - 1;
+        const bool hasOneMoreForHer = type == Look::Hair;
+        return {0, double(hasOneMoreForHer ? last + 1 : last)};
+    }
+
+    void ColorsOf(PlatformerCharacter2D& hero, const std::string& prefix) {
         for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
             int& value = hero.playerCustomColors[i].value;
-            Key("HCC" + number + "." + data_.playerCustomColors[i].name, value, FirstColor(ColorType(i)));
+            Key(prefix + data_.playerCustomColors[i].name, value, FirstColor(ColorType(i)));
             if (isLoading_) value = KnownColor(ColorType(i), value);
         }
     }
@@ -266,19 +278,26 @@ private:
     }
 
     void Items() {
-        if (isLoading_ || data_.CollectItemsInfo()) {
-            std::vector<std::string>& items = data_.collectedItemsIndexList;
-            int count = int(items.size());
-            Key("PickedUpItemsCount", count, 0, {0, 10000});
-            items.resize(size_t(count));
-            for (size_t i = 0; i < items.size(); ++i) Key("PickedUpItemIndex" + std::to_string(i), items[i], "");
-        }
+        if (isLoading_ || data_.CollectItemsInfo()) CollectedItems();
         for (size_t i = 0; i < data_.lastWills.size(); ++i) Key(Join("LastWill", i + 1), data_.lastWills[i], "");
-        std::string seen = Joined(data_.everSeenItems);
-        Key("EverSeenItems", seen, "");
+        SeenItems();
         Key("KnownLooks", data_.knownLooks, -1);
-        std::istringstream names(isLoading_ ? seen : "");
-        for (std::string name; std::getline(names, name, ';');) data_.everSeenItems.insert(name);
+    }
+
+    void CollectedItems() {
+        std::vector<std::string>& items = data_.collectedItemsIndexList;
+        int count = int(items.size());
+        Key("PickedUpItemsCount", count, 0, {0, 10000});
+        items.resize(size_t(count));
+        for (size_t i = 0; i < items.size(); ++i) Key("PickedUpItemIndex" + std::to_string(i), items[i], "");
+    }
+
+    void SeenItems() {
+        std::string names = Joined(data_.everSeenItems);
+        Key("EverSeenItems", names, "");
+        if (!isLoading_) return;
+        std::istringstream list(names);
+        for (std::string name; std::getline(list, name, ';');) data_.everSeenItems.insert(name);
     }
 
     void EasyModeAndStory() {
@@ -305,19 +324,20 @@ private:
         using Button = AndroidInput::MovableButton;
         if (!master_->androidInput) return; // there is no touch screen
         AndroidInput& touch = *master_->androidInput;
-        auto isUnset = [&](Button button) { return touch.customPositions[Index(button)] == Vec2(); };
-        if (!isLoading_ && isUnset(Button::Map) && isUnset(Button::Grenade))
-            UIControlsCustomizationPanel::SetCustomValuesToDefault();
+        const auto isUnset = [&](Button button) { return touch.customPositions[Index(button)] == Vec2(); };
+        const bool wasNothingMoved = isUnset(Button::Map) && isUnset(Button::Grenade);
+        if (!isLoading_ && wasNothingMoved) UIControlsCustomizationPanel::SetCustomValuesToDefault();
+
         for (size_t i = 0; i < touch.customPositions.size(); ++i) {
-            std::string name = "Custom" + NameOf(Button(i)) + "Button";
+            const std::string name = "Custom" + NameOf(Button(i)) + "Button";
             Key(name + "X", touch.customPositions[i].x, touch.defaultPositions[i].x);
             Key(name + "Y", touch.customPositions[i].y, touch.defaultPositions[i].y);
         }
         // The buttons' places were chosen on a screen or in a window that may have had another size.
-        Vec2 screen = touch.screenSize;
-        Key("TouchScreenWidth", screen.x, screen.x);
-        Key("TouchScreenHeight", screen.y, screen.y);
-        if (screen != touch.screenSize) touch.BringFromScreen(screen);
+        Vec2 formerScreen = touch.screenSize;
+        Key("TouchScreenWidth", formerScreen.x, formerScreen.x);
+        Key("TouchScreenHeight", formerScreen.y, formerScreen.y);
+        if (formerScreen != touch.screenSize) touch.BringFromScreen(formerScreen);
     }
 
     void Qualities() {
@@ -334,16 +354,20 @@ private:
     }
 
     void Blueprints() {
-        using Status = GameData::BlueprintStatus;
+        using enum GameData::BlueprintStatus;
         for (GameData::BlueprintCollectionStatus& blueprint : data_.blueprintsStatusList) {
-            std::string group = std::to_string(Index(blueprint.itemGroup));
-            Key("BP.Status." + group, data_.StatusInFile(blueprint), blueprint.blueprintStatus, Status::isLocked, {});
-            if (isLoading_ && blueprint.worldAssigment == 0) blueprint.SetStatus(Status::isUnlocked);
+            const std::string group = std::to_string(Index(blueprint.itemGroup));
+            Key("BP.Status." + group, data_.StatusInFile(blueprint), blueprint.blueprintStatus, isLocked, {});
             Key("BP.Disco." + group, blueprint.itemDiscoverdStatus, GameData::ItemDiscoverStatus::neverSeen);
-            if (!isLoading_ || !std::ranges::count(GameData::kCarriedAtFirst, blueprint.itemGroup)) continue;
-            blueprint.SetStatus(Status::isUnlocked);
-            blueprint.itemDiscoverdStatus = GameData::ItemDiscoverStatus::itemDiscovered;
+            if (isLoading_) UnlockIfThereFromStart(blueprint);
         }
+    }
+
+    static void UnlockIfThereFromStart(GameData::BlueprintCollectionStatus& blueprint) {
+        const bool isCarriedAtFirst = std::ranges::count(GameData::kCarriedAtFirst, blueprint.itemGroup) > 0;
+        if (isCarriedAtFirst) blueprint.itemDiscoverdStatus = GameData::ItemDiscoverStatus::itemDiscovered;
+        if (isCarriedAtFirst || blueprint.worldAssigment == 0)
+            blueprint.SetStatus(GameData::BlueprintStatus::isUnlocked);
     }
 
     void Achievements() {
@@ -367,10 +391,13 @@ void LoadKeys(GameData& data, StorageData& file) {
 }
 
 int FirstLook(Look type, int playerIndex) {
-    constexpr std::tuple<Look, int, int> kLooks[] = {{Look::Hair, 1, 0}, {Look::Beard, 0, 4}, {Look::Warpaint, 0, 2}};
-    for (auto [look, first, second] : kLooks)
-        if (look == type) return playerIndex == 0 ? first : second;
-    return 0;
+    const bool isFirstHero = playerIndex == 0;
+    switch (type) {
+    case Look::Hair: return isFirstHero ? 1 : 0;
+    case Look::Beard: return isFirstHero ? 0 : 4;
+    case Look::Warpaint: return isFirstHero ? 0 : 2;
+    default: return 0;
+    }
 }
 
 int FirstColor(ColorType type) {

@@ -6,32 +6,45 @@
 #include "ui/hud/in_game_ui.h"
 #include "ui/modes/change_difficulty_panel.h"
 
+namespace {
+void TakeGearAway(PlatformerCharacter2D& hero) {
+    const auto keepFirst = [](auto& unlocked) { unlocked.resize(std::min<size_t>(1, unlocked.size())); };
+    keepFirst(hero.unlockedFirearms); // the one that everybody has
+    keepFirst(hero.unlockedGranades);
+    using enum GameData::PlayerCustomizableType;
+    for (const auto choice : {Weapon, Grenade, SuperPower, Melee}) hero.playerCustomizables[Index(choice)].value = 0;
+}
+
+void ForgetStatistics(HeroStats& stats) {
+    std::ranges::fill(stats.statsValues, 0);
+    std::ranges::fill(stats.winCount, 0);
+    std::ranges::fill(stats.lossCount, 0);
+    stats.timePlayed = 0;
+}
+}
+
+// First everything is forgotten, and then what the player has chosen is corrected where he no longer has a right to it.
 void GameData::ResetProgress() {
     for (PlayerParameter& skill : defaultPlayerParameters) skill.value = 0;
     ShareWeapons();
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
-    for (std::vector<int>* list : {&heroStats.statsValues, &heroStats.winCount, &heroStats.lossCount})
-        std::ranges::fill(*list, 0);
-    heroStats.timePlayed = 0;
+    ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
-    // Modes that share these start anew, too.
-    *playerHeroLevelByMode[0] = *actualSkillPointCounterByMode[0] = *inkByMode[0] = 0;
-    for (const Ref<PlatformerCharacter2D>& hero : sessionData->players) {
-        if (!hero) continue;
-        hero->unlockedFirearms.resize(std::min<size_t>(1, hero->unlockedFirearms.size())); // the one that everybody has
-        hero->unlockedGranades.resize(std::min<size_t>(1, hero->unlockedGranades.size()));
-        using enum PlayerCustomizableType;
-        for (const auto choice : {Weapon, Grenade, SuperPower, Melee})
-            hero->playerCustomizables[Index(choice)].value = 0;
-    }
+    constexpr size_t kEasy = Index(GameMode::Easy); // modes that share these with it start anew, too
+    *playerHeroLevelByMode[kEasy] = 0;
+    *actualSkillPointCounterByMode[kEasy] = 0;
+    *inkByMode[kEasy] = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : sessionData->players)
+        if (hero) TakeGearAway(*hero);
     ResetBlueprints();
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();
-    CleanJsons();
+    CleanJsons(); // the stored run
     lastWills = {};
+
     if (!IsModeUnlocked(gameMode)) gameMode = GameMode::Normal;
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
     TakeOffWhatIsNotEarned(); // also of the look that a mode's own hero had hidden
     if (Hud()) Hud()->ResetHighestComboShown();
-    resetValues = false;
+    resetValues = false; // this was asked for, and is done
 }

@@ -12,11 +12,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
+// Returns whether the player is still new to the items. As long as he is, those that he was offered are noted, and he
+// is shown others next time.
 bool GameData::CollectItemsInfo() {
-    // Whoever has played this much knows the items.
-    bool isExperienced =
-        heroStats.GetDeaths() > 9 || heroStats.GetPortalsOpened() > 14 || CheckIfAllWeaponsHadBeenSeen();
-    return collectItemsInfo = !isExperienced;
+    constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
+    const bool hasPlayedMuch =
+        heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
+    collectItemsInfo = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
+    return collectItemsInfo;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {

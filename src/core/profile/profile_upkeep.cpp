@@ -23,8 +23,9 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kStaysActive = 5;    // seconds after the last press
-constexpr float kVisitorsGone = -55; // a minute without a press
+constexpr float kStaysActive = 5;     // seconds after the last press
+constexpr float kVisitorsGone = -55;  // a minute without a press
+constexpr bool kReplacesValue = true; // of a statistic, instead of adding to it
 using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
@@ -53,6 +54,27 @@ bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) 
     return true;
 }
 
+// Adds this frame to the clocks that only run while somebody plays.
+void CountPlayedFrame(GameData& data) {
+    const float passed = Time::Delta();
+    data.totalGameTime += passed;
+    data.expoCurrentPlayTime += Time::UnscaledDelta();
+    if (SessionData* run = data.sessionData.Get()) {
+        run->sessionTime += passed;
+        run->sessionRuntime += passed * run->player->bulletTimeModifier;
+    }
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInRoom = room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
+    if (isInRoom) data.heroStats.timePlayed += passed;
+}
+
+// The best combo over all modes, easy ones included, has a record of its own.
+void NoteComboOfAnyMode(GameData& data, int combo) {
+    int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
+    best = std::max(best, data.heroStats.GetMaxCombo());
+    if (combo > best) HeroStats::IncrementStat(StatsNames::MaxComboAnyDifficulty, combo, kReplacesValue);
+}
+
 void Silence() {
     for (const Ref<SoundEventEmitter>& sound : FindAll<SoundEventEmitter>())
         if (sound->IsPlaying()) sound->Stop(true);
@@ -60,40 +82,36 @@ void Silence() {
 }
 
 void GameData::Update() {
+    // Others tell frames apart by these, or take turns.
     ++UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
     ObjectCounter = 0;
-    if (resetValues) ResetProgress();
+
+    if (resetValues) ResetProgress(); // the player has asked for it in the options
     CountActiveTime();
     LeaveWhenVisitorsAreGone();
     previousMousePosition = Input::Pointer();
     UpdateAchievements();
 }
 
+// Time counts as played until some seconds after the last press, and only while the game is looked at.
 void GameData::CountActiveTime() {
-    if (IsAnybodyPressing() || !(Input::Pointer() == previousMousePosition)) activityCooldown = kStaysActive;
-    const float passed = Time::Delta();
-    activityCooldown -= passed == 0 ? Time::UnscaledDelta() : passed;
-    if (activityCooldown < 0 || !hasFocus) return;
-    totalGameTime += passed;
-    expoCurrentPlayTime += Time::UnscaledDelta();
-    if (sessionData) {
-        sessionData->sessionTime += passed;
-        sessionData->sessionRuntime += passed * sessionData->player->bulletTimeModifier;
-    }
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu")
-        heroStats.timePlayed += passed;
+    const bool hasPointerMoved = !(Input::Pointer() == previousMousePosition);
+    if (hasPointerMoved || IsAnybodyPressing()) activityCooldown = kStaysActive;
+    activityCooldown -= Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
+    const bool isActive = activityCooldown >= 0 && hasFocus;
+    if (isActive) CountPlayedFrame(*this);
 }
 
 // At a fair the next visitor finds the title.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
-    if (!build || !build->isExpoBuild || activityCooldown >= kVisitorsGone || Scenes::Active().name == "MainMenu")
-        return;
+    const bool isAtFair = build && build->isExpoBuild;
+    if (!isAtFair || activityCooldown >= kVisitorsGone || Scenes::Active().name == "MainMenu") return;
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
-    if (menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode) return;
-    activityCooldown += 1;
+    const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
+    if (isFilmShown) return;
+    activityCooldown += 1; // the title takes a moment to come, and isn't asked for again within the next second
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
@@ -109,13 +127,15 @@ void GameData::UpdateAchievements() {
     }
 }
 
+// Called when a run ends: reports what the player has done in all runs, and notes the records of this one.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
     BestEnemiesKilled();
     BestInkCollected();
-    BestCombo(true);
+    constexpr bool kStoresRecord = true;
+    BestCombo(kStoresRecord);
     BestDPS();
 }
 
@@ -129,38 +149,41 @@ bool GameData::BestInkCollected() {
                    Leaderboard::InkPerSessionNew);
 }
 
-// The record over all difficulties is kept in any case.
+// Returns whether the run's best combo is a new record, and stores that if `overrideValue` is set. Easy runs set none.
 bool GameData::BestCombo(bool overrideValue) {
-    int& anyDifficulty = heroStats[StatsNames::MaxComboAnyDifficulty];
-    anyDifficulty = std::max(anyDifficulty, heroStats.GetMaxCombo());
     const int combo = sessionData->heroStats.GetMaxCombo();
-    if (anyDifficulty < combo) HeroStats::IncrementStat(StatsNames::MaxComboAnyDifficulty, combo, true);
-    if (heroStats.GetMaxCombo() >= combo || gameMode == Mode::Easy) return false;
-    if (overrideValue) {
-        HeroStats::IncrementStat(StatsNames::MaxCombo, combo, true);
+    NoteComboOfAnyMode(*this, combo);
+    const bool isRecord = combo > heroStats.GetMaxCombo() && gameMode != Mode::Easy;
+    if (isRecord && overrideValue) {
+        HeroStats::IncrementStat(StatsNames::MaxCombo, combo, kReplacesValue);
         ReportOfRun(*this, Leaderboard::HighestComboNew, combo);
     }
-    return true;
+    return isRecord;
 }
 
+// Returns whether the run has dealt more damage a second than any before, and stores that. Easy runs count, too.
 bool GameData::BestDPS() {
-    const float reached = float(sessionData->heroStats[StatsNames::DamageDealt]) / sessionData->sessionTime;
+    const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / sessionData->sessionTime;
     int& best = heroStats[StatsNames::MaxDps];
-    if (reached <= float(best)) return false;
-    best = Round(reached);
-    return true;
+    const bool isRecord = damagePerSecond > float(best);
+    if (isRecord) best = Round(damagePerSecond);
+    return isRecord;
 }
 
-// Everything that is kept over scenes goes, whatever it is; the menu makes all of it anew.
+// Brings the program back to its start: everything that is kept over scenes goes, whatever it is, and the menu makes
+// all of it anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
+    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, false); // the second hero leaves
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
+
     const Ref<ObjectPool> pool = ObjectPool::Get();
-    for (const Ref<SceneObject>& root : Scenes::Kept().Roots())
-        if (!pool || !(root == &pool->Object())) Destroy(root);
+    for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
+        const bool isPool = pool && root == &pool->Object(); // it is only emptied
+        if (!isPool) Destroy(root);
+    }
     if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;

@@ -24,6 +24,8 @@ constexpr HardParameter kHardParameters[] = {
     {Type::ComboRegen, 1, 3},
 };
 
+constexpr Type kWeapons[] = {Type::UnlockSniperRifle, Type::UnlockShotgun, Type::UnlockBazooka};
+
 struct GivenLevels {
     Mode mode;
     Type type;
@@ -37,16 +39,19 @@ constexpr GivenLevels kGivenLevels[] = {
 };
 }
 
+// Ink is one purse for all modes but the two hard ones, and a client holds its host's. Level and skill points are
+// shared by Easy and Normal only.
 ProfileSkills::ProfileSkills() {
-    // Ink is one purse for all modes but the two hard ones, and a guest holds its host's; level and skill points are
-    // shared by Easy and Normal only.
-    for (size_t mode = 0; mode < inkByMode.size(); ++mode) {
-        bool ownInk = mode == 0 || Mode(mode) == Mode::Hard || Mode(mode) == Mode::Harder ||
-                      Mode(mode) == Mode::OnlineMultiplayerClient;
-        bool ownLevel = Mode(mode) != Mode::Normal;
-        inkByMode[mode] = ownInk ? std::make_shared<int>(0) : inkByMode[0];
-        playerHeroLevelByMode[mode] = ownLevel ? std::make_shared<int>(0) : playerHeroLevelByMode[0];
-        actualSkillPointCounterByMode[mode] = ownLevel ? std::make_shared<int>(0) : actualSkillPointCounterByMode[0];
+    constexpr size_t kShared = Index(Mode::Easy);
+    for (size_t i = 0; i < inkByMode.size(); ++i) {
+        const Mode mode = Mode(i);
+        const bool hasOwnInk =
+            mode == Mode::Easy || mode == Mode::Hard || mode == Mode::Harder || mode == Mode::OnlineMultiplayerClient;
+        const bool hasOwnLevel = mode != Mode::Normal;
+        inkByMode[i] = hasOwnInk ? std::make_shared<int>(0) : inkByMode[kShared];
+        playerHeroLevelByMode[i] = hasOwnLevel ? std::make_shared<int>(0) : playerHeroLevelByMode[kShared];
+        actualSkillPointCounterByMode[i] =
+            hasOwnLevel ? std::make_shared<int>(0) : actualSkillPointCounterByMode[kShared];
     }
 }
 
@@ -73,19 +78,23 @@ ProfileSkills::ParameterList& ProfileSkills::playerParametersByMode(GameMode mod
 }
 
 bool ProfileSkills::IsWeapon(PlayerParameterType skill) {
-    return skill == Type::UnlockSniperRifle || skill == Type::UnlockShotgun || skill == Type::UnlockBazooka;
+    return std::ranges::count(kWeapons, skill) > 0;
 }
 
+// Gives all modes the weapons that are unlocked in the easy one.
 void ProfileSkills::ShareWeapons() {
-    for (size_t skill = 0; skill < defaultPlayerParameters.size(); ++skill)
-        for (size_t mode = 0; IsWeapon(Type(skill)) && mode < inkByMode.size(); ++mode)
-            playerParametersByMode(Mode(mode))[skill].value = defaultPlayerParameters[skill].value;
+    for (const Type weapon : kWeapons)
+        for (size_t mode = 0; mode < inkByMode.size(); ++mode)
+            playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
+// A profile may have skills but no hero level. It gets as many levels as the skills have cost points, since each level
+// brings one.
 void ProfileSkills::CheckInitializeHeroLevel() {
-    if (playerHeroLevel() != 0) return;
+    int& level = playerHeroLevel();
+    if (level != 0) return;
     for (const PlayerParameter& parameter : defaultPlayerParameters)
-        playerHeroLevel() += parameter.GetSkillPointsUsedToUpgradeValue();
+        level += parameter.GetSkillPointsUsedToUpgradeValue();
 }
 
 // Levels beyond the list keep the last price.
@@ -94,20 +103,25 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
     return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
 }
 
+// Buys hero levels for as long as the ink lasts. Returns how many.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     // The modes of a single comic have no hero level: their ink buys levels of the easy mode.
-    const size_t slot = IsSingleComicMode(GameMode(ModeSlot())) ? Index(GameMode::Easy) : ModeSlot();
-    int &left = *inkByMode[slot], &level = *playerHeroLevelByMode[slot], &points = *actualSkillPointCounterByMode[slot];
-    const int before = level;
-    for (int price = PriceOfHeroLevel(level); price > 0 && left >= price; price = PriceOfHeroLevel(level)) {
-        const bool isLastPrice = level >= ssize(heroLevelCostList);
-        const int levels = isLastPrice ? left / price : 1;
-        left -= levels * price;
-        level = CappedSum(level, levels);
-        points = CappedSum(points, levels);
-        HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, levels * price);
+    const bool hasOwnLevel = !IsSingleComicMode(GameMode(ModeSlot()));
+    const size_t slot = hasOwnLevel ? ModeSlot() : Index(GameMode::Easy);
+    int& inkLeft = *inkByMode[slot];
+    int& level = *playerHeroLevelByMode[slot];
+    int& points = *actualSkillPointCounterByMode[slot];
+
+    const int levelBefore = level;
+    for (int price = PriceOfHeroLevel(level); price > 0 && inkLeft >= price; price = PriceOfHeroLevel(level)) {
+        const bool isLastPrice = level >= ssize(heroLevelCostList); // all further levels cost as much
+        const int bought = isLastPrice ? inkLeft / price : 1;
+        inkLeft -= bought * price;
+        level = CappedSum(level, bought);
+        points = CappedSum(points, bought);
+        HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
     }
-    return level - before;
+    return level - levelBefore;
 }
 
 int ProfileSkills::PlayerParameter::GetUpgradeCost(int fromLevel) const {

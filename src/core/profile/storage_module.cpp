@@ -161,33 +161,54 @@ void SetAside(const std::string& file) {
     std::filesystem::rename(file, file + ".damaged", ignored);
 }
 
-// Returns the newest file that is whole. A damaged one is set aside, in case somebody can mend it. One that this user
-// may not read, or the disk can't, is left alone.
-StorageData Read(const std::string& path, std::atomic<bool>& isUnread) {
-    bool isDamaged = false;
+struct SaveFile {
+    enum class State { Missing, Unreadable, Damaged, Whole } state;
+    StorageData data{}; // of a whole one
+};
+
+SaveFile ReadSaveFile(const std::string& file) {
+    using enum SaveFile::State;
+    if (IsMissing(file)) return {Missing};
+    const std::optional<std::string> bytes = ReadFile(file);
+    std::error_code ignored;
+    const bool isFolder = std::filesystem::is_directory(file, ignored); // which counts as a damaged file
+    if (!bytes && !isFolder) return {Unreadable};
+
+    std::istringstream text(bytes.value_or(""));
+    StorageData data;
+    const bool isWhole = IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data);
+    if (!isWhole) return {Damaged};
+    return {Whole, std::move(data)};
+}
+
+// Returns what the save file holds, or else its backup, and tells the player of any trouble. A damaged file is set
+// aside, in case somebody can mend it. One that this user may not read, or the disk can't, is left alone: `isUnread`
+// becomes true, and nothing may take its place.
+StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
+    bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
-        if (IsMissing(file)) continue;
-        const std::optional<std::string> bytes = ReadFile(file);
-        std::error_code fault;
-        if (!bytes && !std::filesystem::is_directory(file, fault)) {
+        SaveFile found = ReadSaveFile(file);
+        switch (found.state) {
+        case SaveFile::State::Missing: break;
+        case SaveFile::State::Whole:
+            if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
+            return std::move(found.data);
+        case SaveFile::State::Unreadable:
             isUnread = true;
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
             return {};
+        case SaveFile::State::Damaged:
+            isAnyDamaged = true;
+            SetAside(file);
+            LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+            break;
         }
-        std::istringstream text(bytes.value_or(""));
-        StorageData data;
-        if (IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data)) {
-            if (isDamaged) StorageModule::Tell("SaveFile.Restored");
-            return data;
-        }
-        isDamaged = true;
-        SetAside(file);
-        LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
     }
     // Whoever quit rather than begin anew is told again.
     std::error_code ignored;
-    if (isDamaged || std::filesystem::exists(path + ".damaged", ignored)) StorageModule::Tell("SaveFile.Lost");
+    const bool wasDamagedBefore = std::filesystem::exists(path + ".damaged", ignored);
+    if (isAnyDamaged || wasDamagedBefore) StorageModule::Tell("SaveFile.Lost");
     return {};
 }
 }
@@ -218,40 +239,50 @@ void StorageModule::SaveData(StorageData data) {
     if (storageDisabled || isUnread_) return;
     std::lock_guard lock(mutex_);
     next_ = std::move(data);
-    if (IsWorking()) return;
+    if (IsWorking()) return; // the worker writes it before it ends
     isSaving_ = true;
-    Start();
+    Finish(); // the last worker has nothing left to do
+    worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 
 void StorageModule::LoadData() {
     if (storageDisabled) return;
     Finish();
     isLoading_ = true;
-    Start();
-}
-
-void StorageModule::Start() {
-    if (worker_.joinable()) worker_.join(); // it has nothing left to do
-    bool hasFile = !useLocalStorage && !folders::Saves().empty();
-    worker_ = std::thread([this, path = hasFile ? folders::Saves() + GameMaster::SaveDataPath : ""] {
-        if (isLoading_) {
-            storageData = {};
-            isUnread_ = false;
-            if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = Read(path, isUnread_); });
-        }
-        while (std::optional<StorageData> data = TakeNext())
-            if (!path.empty()) Guard(nullptr, "writing the save file", [&] { Write(path, *data); });
+    worker_ = std::thread([this, path = Path()] {
+        Load(path);
+        WriteAllWaiting(path); // what came in meanwhile
     });
-}
-
-// A list that comes in is either seen here or finds nobody working and starts anew.
-std::optional<StorageData> StorageModule::TakeNext() {
-    std::lock_guard lock(mutex_);
-    isLoading_ = false;
-    isSaving_ = next_.has_value();
-    return std::exchange(next_, std::nullopt);
 }
 
 void StorageModule::Finish() {
     if (worker_.joinable()) worker_.join();
+}
+
+// Empty when no file may be touched.
+std::string StorageModule::Path() const {
+    if (useLocalStorage || folders::Saves().empty()) return "";
+    return folders::Saves() + GameMaster::SaveDataPath;
+}
+
+void StorageModule::Load(const std::string& path) {
+    storageData = {};
+    isUnread_ = false;
+    if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = ReadNewest(path, isUnread_); });
+}
+
+void StorageModule::WriteAllWaiting(const std::string& path) {
+    while (std::optional<StorageData> data = TakeNext())
+        if (!path.empty()) Guard(nullptr, "writing the save file", [&] { Write(path, *data); });
+}
+
+// Returns what the worker has to write next. Without any he has finished, and the flags say so before the lock opens:
+// data that comes in later starts a new worker.
+std::optional<StorageData> StorageModule::TakeNext() {
+    std::lock_guard lock(mutex_);
+    std::optional<StorageData> next = std::move(next_);
+    next_.reset();
+    isLoading_ = false;
+    isSaving_ = next.has_value();
+    return next;
 }

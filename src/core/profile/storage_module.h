@@ -71,7 +71,11 @@ public:
     static std::string Unzip(std::string_view str);
 
 private:
-    void Start();
+    std::string Path() const;
+
+    // These run on the worker thread.
+    void Load(const std::string& path);
+    void WriteAllWaiting(const std::string& path);
     std::optional<StorageData> TakeNext();
 
     std::mutex mutex_; // guards `next_` and changes of the flags

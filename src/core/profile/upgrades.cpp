@@ -22,33 +22,39 @@ void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter)
     }
 }
 
+// Returns the chance in percent that this hero hits critically, and notes it for the statistics pages.
 int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& player) {
+    constexpr int kOfLevel = 5, kOfComboLevel = 3; // percent
     const Inventory& items = *player->inventory;
-    int level = GetPlayerParameter(PlayerParameterType::CriticalChance).value;
-    int comboLevel = GetPlayerParameter(PlayerParameterType::ComboCriticalChance).value;
-    float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
+    const int level = GetPlayerParameter(PlayerParameterType::CriticalChance).value;
+    const int comboLevel = GetPlayerParameter(PlayerParameterType::ComboCriticalChance).value;
+    const float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
 
-    float steady = items[Modifier::CriticalChance] + 5 * float(level) +
-                   items[Modifier::LowHpCritcalChanceBonus] * missingHealth / 100;
-    int chance = 3 * comboLevel * player->comboShieldCounter + int(steady) + int(items[Modifier::StreamBonusCritical]);
-    chance = std::min(100, chance);
+    const float ofHero = items[Modifier::CriticalChance] + kOfLevel * float(level) +
+                         items[Modifier::LowHpCritcalChanceBonus] * missingHealth / 100;
+    const int ofCombo = kOfComboLevel * comboLevel * player->comboShieldCounter;
+    const int ofStream = int(items[Modifier::StreamBonusCritical]);
+    const int chance = std::min(100, int(ofHero) + ofCombo + ofStream);
     Note(StatsNames::CrticalChance, chance);
     return chance;
 }
 
+// Returns the factor by which this hero's critical hits are stronger, and notes it for the statistics pages.
 float GameData::CalculateBaseCriticalDamage(const Ref<PlatformerCharacter2D>& player) {
-    const Inventory& items = *player->inventory;
-    int level = GetPlayerParameter(PlayerParameterType::CriticalDamage).value;
-    float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
+    constexpr float kBase = 1.5f, kOfLevel = 0.1f;
+    const Inventory& items = *player->inventory; // whose figures are percent
+    const int level = GetPlayerParameter(PlayerParameterType::CriticalDamage).value;
+    const float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
 
-    float factor = 1.5f + 0.1f * float(level) + 0.01f * items[Modifier::CriticalDamage] +
-                   items[Modifier::LowHpCriticalDamage] * missingHealth / 100 / 100;
+    const float factor = kBase + kOfLevel * float(level) + 0.01f * items[Modifier::CriticalDamage] +
+                         items[Modifier::LowHpCriticalDamage] * missingHealth / 100 / 100;
     Note(StatsNames::CriticalDamage, int(factor * 100));
     return factor;
 }
 
+// Returns how many grenades the hero can carry at most, and notes it for the statistics pages.
 int GameData::GetCarriedGranades(const Ref<PlatformerCharacter2D>& player) {
-    int most = player->GetComponent<Granades>()->GetMaxCarriedGrenades();
+    const int most = player->GetComponent<Granades>()->GetMaxCarriedGrenades();
     Note(StatsNames::CarriedGrenades, most);
     return most;
 }

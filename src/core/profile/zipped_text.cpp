@@ -8,40 +8,49 @@ constexpr int kGzip = 15 + 16;             // the largest window, and gzip's hea
 
 constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
+// What each character stands for; -1 for those that are no digits.
+constexpr std::array<int8_t, 256> kValuesOfDigits = [] {
+    std::array<int8_t, 256> values{};
+    values.fill(-1);
+    for (int8_t i = 0; i < 64; ++i) values[uint8_t(kDigits[i])] = i;
+    return values;
+}();
+
+// Each digit holds 6 bits, so three bytes become four digits. The last four are filled up with "=".
 std::string ToBase64(std::string_view bytes) {
     std::string text;
     text.reserve((bytes.size() + 2) / 3 * 4);
     uint32_t bits = 0;
-    int count = 0;
+    int waiting = 0; // the last ones of `bits`, which aren't in the text yet
     for (char byte : bytes) {
         bits = bits << 8 | uint8_t(byte);
-        for (count += 8; count >= 6; count -= 6) text += kDigits[bits >> (count - 6) & 63];
+        waiting += 8;
+        while (waiting >= 6) {
+            waiting -= 6;
+            text += kDigits[bits >> waiting & 63];
+        }
     }
-    if (count > 0) text += kDigits[bits << (6 - count) & 63];
+    if (waiting > 0) text += kDigits[bits << (6 - waiting) & 63];
     text.resize((text.size() + 3) / 4 * 4, '=');
     return text;
 }
 
 std::string FromBase64(std::string_view text) {
-    static const std::array<int8_t, 256> kValues = [] {
-        std::array<int8_t, 256> values;
-        values.fill(-1);
-        for (int8_t i = 0; i < 64; ++i) values[uint8_t(kDigits[i])] = i;
-        return values;
-    }();
     if (text.size() % 4 != 0) throw GameError("a packed text was cut off");
     for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
     std::string bytes;
     bytes.reserve(text.size() * 3 / 4);
     uint32_t bits = 0;
-    int count = 0;
+    int waiting = 0; // the last ones of `bits`, which aren't a whole byte yet
     for (char digit : text) {
-        int value = kValues[uint8_t(digit)];
+        const int value = kValuesOfDigits[uint8_t(digit)];
         if (value < 0) throw GameError("this is no packed text");
         bits = bits << 6 | uint32_t(value);
-        if ((count += 6) < 8) continue;
-        count -= 8;
-        bytes += char(bits >> count);
+        waiting += 6;
+        if (waiting >= 8) {
+            waiting -= 8;
+            bytes += char(bits >> waiting);
+        }
     }
     return bytes;
 }

@@ -23,6 +23,14 @@ constexpr float kWide = 16.f / 9; // the screen that the pages are drawn for
 Ref<PlatformerCharacter2D> MainHero() {
     return SessionData::FindInstance()->player;
 }
+
+bool IsPad(const Ref<Controller>& device) {
+    return device && device->type == ControllerType::Joystick;
+}
+
+bool IsPadUsed(const Ref<Controller>& device) {
+    return IsPad(device) && ControllerManager::IsActivityFromJoystick(*device);
+}
 }
 
 Ref<GameOptions> GameOptions::FindInstance() {
@@ -31,10 +39,9 @@ Ref<GameOptions> GameOptions::FindInstance() {
 }
 
 void GameOptions::Created() {
-    if (IsTrailerBuild()) toogleHitNumber = false;
-    uiScalingModifier = 10;
     instance = *this;
-    ScreenSettings::Restore();
+    if (IsTrailerBuild()) toogleHitNumber = false;
+    ScreenSettings::Restore(); // the other settings come with the profile
 }
 
 void GameOptions::Start() {
@@ -63,18 +70,21 @@ void GameOptions::Update() {
     OpenCheatsIfAsked();
 }
 
+// Finds out whether the first player plays with a gamepad or with keyboard and mouse, so that screens can suit it.
 void GameOptions::CheckUsedController() {
-    if (Input::IsMouseHeld(0) || Input::IsMouseHeld(1) || Input::WasPressed(Key::Space) ||
-        Input::WasPressed(Key::Return))
+    InputPlayer& player = Input::Player(0);
+    const bool isPadInput = std::ranges::any_of(player.Controllers(), IsPadUsed);
+    const bool isPadTakenUp = isPadInput && !wasPadInput;
+    wasPadInput = isPadInput;
+    const bool isKeyboardUsed = Input::IsMouseHeld(0) || Input::IsMouseHeld(1) || Input::WasPressed(Key::Space) ||
+                                Input::WasPressed(Key::Return);
+
+    if (!IsPad(player.LastActive()))
         isUsingPad = false;
-    InputPlayer& first = Input::Player(0);
-    bool isActive = std::ranges::any_of(first.Controllers(), [](const Ref<Controller>& device) {
-        return device && device->type == ControllerType::Joystick && ControllerManager::IsActivityFromJoystick(*device);
-    });
-    if (isActive && !wasPadInput) isUsingPad = true;
-    Ref<Controller> last = first.LastActive();
-    if (!last || last->type != ControllerType::Joystick) isUsingPad = false;
-    wasPadInput = isActive;
+    else if (isPadTakenUp)
+        isUsingPad = true;
+    else if (isKeyboardUsed)
+        isUsingPad = false;
 }
 
 void GameOptions::UpdateCanvasScaler(Canvas& canvasScaler) {
@@ -104,22 +114,25 @@ void GameOptions::SetCrosshairType() {
     ShowCrosshairs(crosshairType);
 }
 
+// Takes over a whole crosshair from the options or the save file, which number its types from 1.
 void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
     sizeOfCrosshair = size;
     chosenCrosshairColor = {colorR, colorG, colorB, 1};
     ShowCrosshairs(type - 1);
 }
 
+// Gives the heroes' crosshairs the chosen size and colour, and this type, counted from 0.
 void GameOptions::ShowCrosshairs(int type) const {
-    constexpr int kLast = int(Crosshair::CrosshairType::Crosshair_03);
+    constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
+    const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) { // the second may join later
         if (!hero->crosshair) continue;
         Log("Size of crosshair: ", sizeOfCrosshair);
-        hero->crosshair->crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLast));
-        const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
-        hero->crosshair->Object().SetLocalScale({scale, scale, scale});
-        hero->crosshair->crosshairColor = chosenCrosshairColor;
-        hero->crosshair->OnValidate2();
+        Crosshair& crosshair = *hero->crosshair;
+        crosshair.Object().SetLocalScale({scale, scale, scale});
+        crosshair.crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLastType));
+        crosshair.crosshairColor = chosenCrosshairColor;
+        crosshair.OnValidate2(); // draws it anew
     }
 }
 
@@ -131,14 +144,15 @@ Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
 }
 
+// Notes the player's choice, and shows or hides all blood at once. Runs of the rhythm mode never show any.
 void GameOptions::SetNoBloodMode(bool value) {
-    noBloodModeUserSetting = value;
-    bool isRhythmRun =
+    const bool isRhythmRun =
         GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
+    noBloodModeUserSetting = value;
     noBloodMode = value || isRhythmRun;
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
         bloody->Object().SetActive(!noBloodMode);
-    if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains();
+    if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 
 void GameOptions::SetTargetFrameRate(int value) {

@@ -57,83 +57,143 @@ void OpenMenu(MainMenu& menu, Panel panel) {
     menu.GoToPanel(panel);
 }
 
+// Tells this player who is waited for.
 void ShowWait(const char* key) {
-    Ref<UIOnlineSessionStatus> notice = UIRoot::Get()->onlineSessionStatusUi;
-    if (key)
-        notice->EnableAndSetMessage(key);
-    else if (notice)
-        notice->Object().SetActive(false);
-}
+    UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
 }
 
-bool GameOptions::canOpenPauseMenu() const {
-    Ref<UIRoot> screens = UIRoot::Get();
-    Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
-    if (!menu || !screens->PauseMenuPanel() || menu->GetActualPanel() != Panel::None || blockInput) return false;
-    if ((Time::IsPaused() || Time::Scale() == 0) && !isRemotePause) return false; // nor in a pause's first frame
-    const auto& alive = SessionData::FindInstance()->alivePlayers;
-    if (alive.empty() || alive[0]->isDead) return false;
-
-    Ref<World> world = World::FindInstance();
-    if (world->worldMap && world->worldMap->canvas && world->worldMap->canvas->IsEnabled()) return false;
-    if (world->needToLoadLevels && world->canStartLoading && !world->isDoneLoading) return false;
-    Ref<InGameUI> hud = GameMaster::gm->inGameUi;
-    if (IsShown(screens->guiEvent) || (hud && IsShown(hud->openNextPageCutscene))) return false;
-    return !IsAnyOpen<GameOverPanel, InteractableItemUI, BossUI, CheatItemsPanel, EndWorldPanel, DeathResurrectionUI,
-                      PlayGamePanel>(*screens);
+void HideWait() {
+    const Ref<UIOnlineSessionStatus> notice = UIRoot::Get()->onlineSessionStatusUi;
+    if (notice) notice->Object().SetActive(false);
 }
 
-void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
-    if (!canOpenPauseMenu()) return;
-    Ref<UIRoot> screens = UIRoot::Get();
-    screens->PauseMenuPanel()->shouldAnimateLogo = true;
-    isRemotePause = isRemotePause_;
-    isLoadingPause = isLoadingPause_;
-    isAwaitingForContinuePause = isAwaitingForContinuePause_;
-    const bool waits = isRemotePause || isLoadingPause || isAwaitingForContinuePause;
-    GameMaster::gm->Pause(waits ? screens->onlineSessionStatusUi->Object() : screens->MainMenu()->Object());
+void PauseWithNotice(const char* key) {
+    GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
+    ShowWait(key);
+}
 
-    if (isRemotePause) return ShowWait("OnlineSessionStatus.OtherPlayerPaused");
-    if (isLoadingPause) return ShowWait("OnlineSessionStatus.ClientIsLoading");
-    if (isAwaitingForContinuePause) return ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    OpenMenu(*screens->MainMenu(), Panel::Pause);
-    ShowWait(nullptr);
+void PauseWithMenu() {
+    MainMenu& menu = *UIRoot::Get()->MainMenu();
+    GameMaster::gm->Pause(menu.Object());
+    OpenMenu(menu, Panel::Pause);
+    HideWait();
     GamePauseMessage::Send(true);
 }
 
+// Pauses because this player wants to, and not to wait for a friend.
+void PauseForThisPlayer(GameOptions& options) {
+    constexpr bool kWaitsForFriend = false;
+    options.PauseGame(kWaitsForFriend, kWaitsForFriend, kWaitsForFriend);
+}
+
+void EndPause(bool& reason) {
+    reason = false;
+    HideWait(); // the game goes on without its notice
+}
+
+bool IsMapOpen(const World& world) {
+    return world.worldMap && world.worldMap->canvas && world.worldMap->canvas->IsEnabled();
+}
+
+bool IsPageLoading(const World& world) {
+    return world.needToLoadLevels && world.canStartLoading && !world.isDoneLoading;
+}
+
+bool IsAnyHeroAlive() {
+    const auto& alive = SessionData::FindInstance()->alivePlayers;
+    return !alive.empty() && !alive[0]->isDead;
+}
+
+// These cover the game, and have to end or to be answered first.
+bool IsScreenTaken(const UIRoot& screens) {
+    const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
+    const bool isPageTurning = hud && IsShown(hud->openNextPageCutscene);
+    return isPageTurning || IsShown(screens.guiEvent) ||
+           IsAnyOpen<GameOverPanel, InteractableItemUI, BossUI, CheatItemsPanel, EndWorldPanel, DeathResurrectionUI,
+                     PlayGamePanel>(screens);
+}
+}
+
+// The game can pause while it is played and nothing else holds it still or covers it.
+bool GameOptions::canOpenPauseMenu() const {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
+    if (!menu || !screens->PauseMenuPanel()) return false;
+    const bool isMenuOpen = menu->GetActualPanel() != Panel::None;
+    if (isMenuOpen || blockInput) return false;
+
+    const bool isHeldStill = Time::IsPaused() || Time::Scale() == 0; // the scale tells it a frame earlier
+    if (isHeldStill && !isRemotePause) return false; // while a friend has paused, this player may open the menu, too
+    if (!IsAnyHeroAlive()) return false;
+
+    const World& world = *World::FindInstance();
+    return !IsMapOpen(world) && !IsPageLoading(world) && !IsScreenTaken(*screens);
+}
+
+// Holds the game still if it can pause now. The arguments say why a friend is waited for: he has paused, he is loading,
+// or he has yet to press Continue. With none of them it is this player who pauses, and he gets the menu.
+void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
+    if (!canOpenPauseMenu()) return;
+    UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
+    isRemotePause = isRemotePause_;
+    isLoadingPause = isLoadingPause_;
+    isAwaitingForContinuePause = isAwaitingForContinuePause_;
+
+    if (isRemotePause)
+        PauseWithNotice("OnlineSessionStatus.OtherPlayerPaused");
+    else if (isLoadingPause)
+        PauseWithNotice("OnlineSessionStatus.ClientIsLoading");
+    else if (isAwaitingForContinuePause)
+        PauseWithNotice("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    else
+        PauseWithMenu();
+}
+
+// Holds the game still while the friend online can't play.
 void GameOptions::OnlinePauseIfNeeded() {
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (!hub || !hub->isOnlineMultiplayer || Time::IsPaused() || hub->clientNeedsInitialWorldData ||
-        hub->clientNeedsNextPageWorldData || hub->isAwaitingForWorldData)
-        return;
-    bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
-    bool isAwaiting = hub->remotePlayerGameState == GameState::AwaitingForContinue;
-    if (hub->isOtherPlayerPaused || isLoading ||
-        (isAwaiting && GameMaster::gm->GetGameState() != GameState::AwaitingForContinue))
-        PauseGame(hub->isOtherPlayerPaused, isLoading, isAwaiting);
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    if (!hub || !hub->isOnlineMultiplayer || Time::IsPaused()) return;
+    const bool isPageOnItsWay =
+        hub->clientNeedsInitialWorldData || hub->clientNeedsNextPageWorldData || hub->isAwaitingForWorldData;
+    if (isPageOnItsWay) return;
+
+    const bool hasPaused = hub->isOtherPlayerPaused;
+    const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
+    const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
+    const bool haveBothToContinue = hasToContinue && GameMaster::gm->GetGameState() == GameState::AwaitingForContinue;
+    const bool isWaitedFor = hasPaused || isLoading || (hasToContinue && !haveBothToContinue);
+    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
 }
 
 void GameOptions::OpenStatsPanel() {
     Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
-    PauseGame(false, false, false);
+    PauseForThisPlayer(*this);
     screens->PauseMenuPanel()->Object().SetActive(false);
     screens->MainMenu()->SetFormerPanel(Panel::None); // leaving the statistics leads back to the game
     screens->MainMenu()->GoToPanel(Panel::Stats);
 }
 
-// A player who has left a window open and gone away must not hold the other one for ever.
+// A player who has left a window open and gone away must not hold the other one for ever. The notice offers a way out.
 void GameOptions::WatchPeersWindow() {
     const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
-    const bool waited = peersWindowTime_ > kLongestPurchase;
-    peersWindowTime_ = window && !window->IsOurs() ? peersWindowTime_ + Time::UnscaledDelta() : 0;
-    const bool waits = peersWindowTime_ > kLongestPurchase;
-    if (waits != waited) ShowWait(waits ? "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue" : nullptr);
+    const bool isFriendAtWindow = window && !window->IsOurs();
+
+    const bool wasTooLong = peersWindowTime_ > kLongestPurchase;
+    if (isFriendAtWindow)
+        peersWindowTime_ += Time::UnscaledDelta();
+    else
+        peersWindowTime_ = 0;
+    const bool isTooLong = peersWindowTime_ > kLongestPurchase;
+
+    if (isTooLong && !wasTooLong) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    if (wasTooLong && !isTooLong) HideWait();
 }
 
+// Pauses for whoever asks for it or is missing, and goes on once a friend is back.
 void GameOptions::UpdatePauses() {
-    if (WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause)
-        PauseGame(false, false, false);
+    const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
+    if (isPauseAskedFor) PauseForThisPlayer(*this);
     EndPausesOfPeer();
     OnlinePauseIfNeeded();
     WatchPeersWindow();
@@ -141,19 +201,19 @@ void GameOptions::UpdatePauses() {
     if (WasPressedByAnyHero("Hero Stats") || steamOverlayPause) OpenStatsPanel();
 }
 
+// Ends each pause whose reason is gone. Without a friend online no reason is left.
 void GameOptions::EndPausesOfPeer() {
-    Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    bool isOnline = hub && hub->isOnlineMultiplayer;
-    auto endWhen = [&](bool& pause, bool isOver) {
-        if (!pause || (isOnline && !isOver)) return;
-        pause = false;
-        ShowWait(nullptr);
-    };
-    GameState peer = hub ? hub->remotePlayerGameState : GameState::Unknown;
-    endWhen(isRemotePause, hub && !hub->isOtherPlayerPaused);
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    const bool isOnline = hub && hub->isOnlineMultiplayer;
+    const bool hasPaused = isOnline && hub->isOtherPlayerPaused;
     // Whoever joins is at his desk for a moment before he loads the run.
-    endWhen(isLoadingPause, hub && peer != GameState::LoadingWorld && !hub->isAwaitingForClientLoading);
-    endWhen(isAwaitingForContinuePause, peer != GameState::AwaitingForContinue);
+    const bool isLoading =
+        isOnline && (hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading);
+    const bool hasToContinue = isOnline && hub->remotePlayerGameState == GameState::AwaitingForContinue;
+
+    if (isRemotePause && !hasPaused) EndPause(isRemotePause);
+    if (isLoadingPause && !isLoading) EndPause(isLoadingPause);
+    if (isAwaitingForContinuePause && !hasToContinue) EndPause(isAwaitingForContinuePause);
 }
 
 void GameOptions::FocusChanged(bool hasFocus) {
@@ -166,7 +226,7 @@ void GameOptions::FocusChanged(bool hasFocus) {
 void GameOptions::PauseForWhoIsAway() {
     if (!isPlayerAway_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
     isPlayerAway_ = false; // he is waited for
-    PauseGame(false, false, false);
+    PauseForThisPlayer(*this);
 }
 
 void GameOptions::OpenCheatsIfAsked() {

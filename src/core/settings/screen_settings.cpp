@@ -37,13 +37,14 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
+// Returns the sizes that the player can choose from: those of his screen, and the usual ones that fit on it.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
-    std::vector<ScreenSize> sizes = Renderer::ScreenSizes();
+    std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
     if (sizes.size() > 1) sizes.pop_back(); // the smallest mode is too small to read
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
-    for (ScreenSize& size : sizes) size.refreshRate = 0;
+    for (ScreenSize& size : sizes) size.refreshRate = 0; // or a size would be listed once for each rate
     std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
     sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
     return sizes;

@@ -18,8 +18,23 @@ int QuartersSeen(int height) {
     return height > 810 ? 4 : height > 400 ? 3 : 2;
 }
 
+// The size of a window can change at any time.
+void FitPicturesToWindow() {
+    Atlases::SetSize(QuartersSeen(Renderer::Height()));
+}
+
 std::string Folder() {
     return folders::Content() + "/AssetBundles/";
+}
+
+// The places in `atlasBundles`: first what all worlds share, then for each world its pictures and its sketches. The
+// epilogue has none of the latter.
+constexpr size_t kShared = 0;
+size_t PicturesOf(int worldIndex) {
+    return 2 * size_t(worldIndex) + 1;
+}
+size_t SketchesOf(int worldIndex) {
+    return 2 * size_t(worldIndex) + 2;
 }
 }
 
@@ -67,19 +82,22 @@ std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfo
     return bundles;
 }
 
+// Opens what the logo needs, and lists the rest for later.
 void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     instance = *this;
     KeepAcrossScenes(Object());
-    if (buildVersion && buildVersion->editorDisableAssetBundles) {
+    const bool isContentLoose = buildVersion && buildVersion->editorDisableAssetBundles;
+    if (isContentLoose) {
         Bundles::OpenFolder(Folder());
         initialLoadingProgress = 1;
         return;
     }
-    bool useLowQuality = Renderer::Height() <= kLowScreen;
-    Update();
-    for (BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality))
+
+    FitPicturesToWindow(); // before the first of them is read
+    const bool useLowQuality = Renderer::Height() <= kLowScreen;
+    for (const BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality))
         Bundles::Open(Folder() + bundle.name);
-    Atlases::Load("loadingatlases.splash"); // the letters before it are read at once, as they are drawn
+    Atlases::Load("loadingatlases.splash"); // the logo's letters come before it, and are read when they are drawn
     playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
     atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
     sceneBundles = GenerateBundleInfos(BundleType::Scenes, useLowQuality);
@@ -97,53 +115,61 @@ Routine AssetBundleLoader::LoadInitialAssets(bool async) {
     }
     Atlases::Load("loadingatlases"); // the title's own, while its objects are made
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
-    Bundles::Open(Folder() + atlasBundles.at(0).name);
+    Bundles::Open(Folder() + atlasBundles.at(kShared).name);
     initialLoadingProgress = 1;
 }
 
-// The size of a window can change at any time.
 void AssetBundleLoader::Update() {
-    Atlases::SetSize(QuartersSeen(Renderer::Height()));
+    FitPicturesToWindow();
 }
 
 std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::AtlasesOf(int worldIndex) {
-    size_t world = size_t(worldIndex);
-    std::vector<BundleInfo*> bundles{&atlasBundles.at(2 * world + 1)};
-    // The epilogue is drawn with the sketches of all three comic books.
-    if (worldIndex == kEpilogue)
-        for (size_t i : {2, 4, 6}) bundles.push_back(&atlasBundles.at(i));
+    std::vector<BundleInfo*> bundles{&atlasBundles.at(PicturesOf(worldIndex))};
+    if (worldIndex == kEpilogue) // it is drawn with the sketches of all three comic books
+        for (int book : {kJungle, kFactory, kHive}) bundles.push_back(&atlasBundles.at(SketchesOf(book)));
     else
-        bundles.push_back(&atlasBundles.at(2 * world + 2));
+        bundles.push_back(&atlasBundles.at(SketchesOf(worldIndex)));
     return bundles;
 }
 
+// Each world has a bundle with its rooms, and one with the scenes that these share.
+std::vector<AssetBundleLoader::BundleInfo*> AssetBundleLoader::ScenesOf(int worldIndex) {
+    const size_t rooms = 2 * size_t(worldIndex);
+    return {&sceneBundles.at(rooms), &sceneBundles.at(rooms + 1)};
+}
+
 void AssetBundleLoader::LoadShared() {
-    if (!atlasBundles.empty() && !atlasBundles[0].isLoaded) atlasBundles[0].Load();
+    if (!atlasBundles.empty() && !atlasBundles[kShared].isLoaded) atlasBundles[kShared].Load();
 }
 
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
-    if (sceneBundles.empty() || worldIndex == currentlyLoadedWorld) return;
-    if (currentlyLoadedWorld != -1) {
-        if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp(); // its things may show the old world's pictures
-        size_t last = size_t(currentlyLoadedWorld);
-        sceneBundles.at(2 * last).Unload();
-        sceneBundles.at(2 * last + 1).Unload();
-        for (BundleInfo* bundle : AtlasesOf(currentlyLoadedWorld)) bundle->Unload();
-    }
+    const bool isContentLoose = sceneBundles.empty(); // and all of it is open
+    if (isContentLoose || worldIndex == currentlyLoadedWorld) return;
+    if (currentlyLoadedWorld != -1) CloseCurrentWorld();
     currentlyLoadedWorld = worldIndex;
-    // The window may be larger by now than at the start: full screen comes later.
-    const auto worlds = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
-    std::copy(worlds.begin() + 1, worlds.end(), atlasBundles.begin() + 1);
+    ChooseSizeOfPictures();
     LoadShared();
     Atlases::Load("core");
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();
-    sceneBundles.at(size_t(2 * worldIndex)).Load();
-    sceneBundles.at(size_t(2 * worldIndex + 1)).Load();
+    for (BundleInfo* bundle : ScenesOf(worldIndex)) bundle->Load();
+}
+
+void AssetBundleLoader::CloseCurrentWorld() {
+    if (Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp(); // its things may show this world's pictures
+    for (BundleInfo* bundle : ScenesOf(currentlyLoadedWorld)) bundle->Unload();
+    for (BundleInfo* bundle : AtlasesOf(currentlyLoadedWorld)) bundle->Unload();
+}
+
+// The window may be larger by now than at the start: full screen comes later. Call it while no world is open.
+void AssetBundleLoader::ChooseSizeOfPictures() {
+    const auto chosen = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
+    for (size_t i = kShared + 1; i < atlasBundles.size(); ++i) atlasBundles[i] = chosen[i];
 }
 
 bool AssetBundleLoader::CanDrawWorld() const {
-    return currentlyLoadedWorld == -1 || (Atlases::Progress("core") == 1 && atlasBundles.at(0).Progress() == 1 &&
-                                          atlasBundles.at(2 * size_t(currentlyLoadedWorld) + 1).Progress() == 1);
+    if (currentlyLoadedWorld == -1) return true;
+    return Atlases::Progress("core") == 1 && atlasBundles.at(kShared).Progress() == 1 &&
+           atlasBundles.at(PicturesOf(currentlyLoadedWorld)).Progress() == 1;
 }
 
 int AssetBundleLoader::WorldOf(std::string_view sceneName) {

@@ -21,7 +21,7 @@ public:
     };
 
     std::vector<BundleInfo> sceneBundles, playerBundles, atlasBundles;
-    int currentlyLoadedWorld = -1;
+    int currentlyLoadedWorld = -1;    // -1: none
     float initialLoadingProgress = 0; // 1 when the permanent bundles are loaded
 
     static inline Ref<AssetBundleLoader> instance;
@@ -41,4 +41,7 @@ public:
 
 private:
     std::vector<BundleInfo*> AtlasesOf(int worldIndex);
+    std::vector<BundleInfo*> ScenesOf(int worldIndex);
+    void CloseCurrentWorld();
+    void ChooseSizeOfPictures();
 };

@@ -12,11 +12,12 @@ bool BuildVersion::GetIsNotPublicBuild() const {
 }
 
 void BuildVersion::Created() {
+    if (runsInEditor) isDevBuild = true;
+    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName); // every room has one of these
+    // For those who ask without looking for this object.
+    staticTag = tag;
     GameMaster::useAudioMiddleware = useAudioMiddleware;
     DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds;
-    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName); // every room has one of these
-    staticTag = tag;
-    isDevBuild |= runsInEditor;
 }
 COMPONENT(BuildVersion, Order{order::kManager})
 

@@ -42,7 +42,9 @@ namespace {
 constexpr AnimatorName kLogoEnd = "Torvex_Logo_Splash_04";
 constexpr float kLogoStart = 0.5f; // seconds: the first frames of a program stutter
 constexpr float kBarShown = 5;     // seconds until the bar begins to appear: most players never see it
+constexpr float kBarFadeIn = 2;    // seconds
 constexpr float kReady = 0.9f;     // the progress of a scene that only waits for its activation
+constexpr int kFramesToTitle = 7;  // until the title has taken over; nobody sees it before
 
 // A text in the language of the system, since the player's own choice isn't known yet.
 struct Caption {
@@ -89,14 +91,16 @@ void HideScreenOf(const Ref<Image>& bar) {
     if (bar) bar->Object().Root()->SetActive(false);
 }
 
-// What the title leads to is read while the player looks at it. Everything else waits for the first page.
-Routine LoadMenus() {
+// Runs behind the title from the moment in which it is seen: what only the loading screen needed goes, and what the
+// player may open next is read. Everything else waits for the first page.
+Routine LoadBehindTitle() {
     do {
         co_await EndOfFrame();
     } while (!Renderer::IsPictureWhole());
     Log("The title stands");
     Atlases::Unload("loadingatlases.splash");
     Memory::ReturnUnused();
+
     Atlases::Load("core.menus");
     for (const std::string& sound : SoundEvent::Paths()) {
         Sound::ReadAhead(sound);
@@ -110,52 +114,121 @@ float NextFill(float fill, float target, float seconds) {
     if (way > 0 && way < 0.1f) way = 0.1f;
     return std::max(fill, std::min(1.f, fill + (way > 0.1f ? 3 : 1) * way * seconds));
 }
+
+// Only the first scene since the program's start has to do this.
+void OpenBundles(const Ref<BuildVersion>& build) {
+    if (AssetBundleLoader::instance) return;
+    const Ref<AssetBundleLoader> bundles = SceneObject::Make("AssetBundleLoader")->AddComponent<AssetBundleLoader>();
+    bundles->Initialize(build);
+    const bool readsInBackground = CommonElementsLoader::isMainMenu; // a room can't begin without them
+    if (bundles->initialLoadingProgress < 1) bundles->StartRoutine(bundles->LoadInitialAssets(readsInBackground));
 }
 
+void MakeAudioBankLoader() {
+    Ref<SceneObject>& loader = CommonElementsLoader::audioBankLoader;
+    if (loader) return;
+    loader = Instantiate(Templates::Find("AudioBankLoader"));
+    KeepAcrossScenes(loader);
+}
+
+// Makes the world's current room agree with the scene that has just opened.
+void TellWorldOfScene(World& world) {
+    if (IsInMenu()) world.currentLevel = nullptr;
+    if (World::IsInRoom() && !IsExpected(world.currentLevel.get())) world.BeginInActiveScene();
+}
+
+void BeginRoom(World& world) {
+    world.currentLevel->loadedScene = Scenes::Active();
+    GameMaster::gm->LevelStart();
+    if (world.worldMap) world.worldMap->LevelStart();
+    world.currentLevel->LevelStart();
+}
+
+void BeginForHero(PlatformerCharacter2D& hero) {
+    hero.LevelStart();
+    if (Ref<Platformer2DUserControl> reader = hero.GetComponent<Platformer2DUserControl>()) reader->LevelStart();
+    if (hero.playerWeaponController) hero.playerWeaponController->LevelStart();
+    for (const Ref<HeadRotation>& head : hero.GetComponentsInChildren<HeadRotation>(kInactiveToo)) head->LevelStart();
+}
+
+void BeginMenu() {
+    GameMaster& master = *GameMaster::gm;
+    GameMaster::SetPresence(GameData::Presence::Menu);
+    master.SetGameState(GameMaster::GameState::MainMenu);
+    master.musicManager->Reset();
+    master.musicManager->menuStatus = MusicManager::MenuStatus::Active;
+    master.timeManager->ResetTime();
+}
+
+// All other rooms of the epilogue are shut until their enemies are dead.
+bool StaysOpenInEpilogue(const Level& room, const World& world) {
+    const Vec2 middleOfPage{float(world.worldWidth / 2), float(world.worldHeight / 2)};
+    return room.isStoryLevel || room.HasBoss() || room.gridPosition == middleOfPage;
+}
+}
+
+// Gets a scene ready as it opens, before its other objects begin. The program's first scene has everything still to
+// load: the title does so behind its loading screen, any other scene at once.
 void CommonElementsLoader::Created() {
     isMainMenu = IsInMenu();
-    if (!AssetBundleLoader::instance) {
-        Ref<AssetBundleLoader> bundles = SceneObject::Make("AssetBundleLoader")->AddComponent<AssetBundleLoader>();
-        bundles->Initialize(GetComponent<BuildVersion>());
-        if (bundles->initialLoadingProgress < 1) bundles->StartRoutine(bundles->LoadInitialAssets(isMainMenu));
-    }
-    if (!audioBankLoader) {
-        audioBankLoader = Instantiate(Templates::Find("AudioBankLoader"));
-        KeepAcrossScenes(audioBankLoader);
-    }
-    if (!isMainMenu && !wasPersistentElementsLoadingStarted) {
+    OpenBundles(GetComponent<BuildVersion>());
+    MakeAudioBankLoader();
+
+    const bool isStartedWithoutTitle = !isMainMenu && !wasPersistentElementsLoadingStarted;
+    if (isStartedWithoutTitle) {
         LoadPersistentElements();
         wasLoadedSynchronously = true;
         AmbientPlayer::ambientIndex = 0;
-        if (!World::IsInRoom()) return GameMaster::gm->LoadInitialLevel();
+        if (!World::IsInRoom()) {
+            GameMaster::gm->LoadInitialLevel(); // its first room replaces this scene
+            return;
+        }
     }
-    if (const Ref<World> world = World::FindInstance()) {
-        if (isMainMenu) world->currentLevel = nullptr;
-        if (World::IsInRoom() && !IsExpected(world->currentLevel.get())) world->BeginInActiveScene();
-    }
+
+    if (const Ref<World> world = World::FindInstance()) TellWorldOfScene(*world);
     if (wasPersistentElementsLoadingFinished) {
         Init();
         disableLoadingCanvas = 1;
         HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
+    } else {
+        PrepareLoadingScreen();
     }
+}
+
+void CommonElementsLoader::PrepareLoadingScreen() {
+    ShowLoadingText();
     if (!loadingGraphics) return;
-    // The logo is read at once, or an empty page would stand there for the first half second.
-    if (!wasPersistentElementsLoadingFinished) Atlases::SetPatient(true);
+    Atlases::SetPatient(true); // or an empty page would stand there for the first half second, instead of the logo
     if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>()) GameOptions::UpdateCanvasScaler(*canvas);
 }
 
+void CommonElementsLoader::ShowLoadingText() {
+    if (!loadingText) return;
+    const std::string language = Texts::SystemLanguage();
+    for (const Caption& caption : kCaptions)
+        if (language.starts_with(caption.language)) {
+            loadingText->text = caption.text;
+            return;
+        }
+}
+
+// Lets the scene begin once its objects are there. Behind the loading screen the managers are still missing: the
+// profile comes with them, and calls StartAll.
 void CommonElementsLoader::Start() {
     if (!wasPersistentElementsLoadingFinished) return;
     if (wasLoadedSynchronously)
         GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     else
-        StartAll(); // the world has done it for a room that the heroes walked into
+        StartAll();
 }
 
+// The world has called Restart already for a room that the heroes walked into.
 void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
+// Loads the managers, once since the program's start. Behind the loading screen this is tried in every frame until the
+// bundles are there, and OpenTitle lets the managers in.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
     if (!IsInMenu()) {
@@ -168,43 +241,44 @@ void CommonElementsLoader::LoadPersistentElements() {
         // The game cannot run without this scene.
         asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); };
     }
-    ShowLoadingText();
 }
 
-void CommonElementsLoader::ShowLoadingText() {
-    if (loadingTextSet || !loadingText) return;
-    loadingTextSet = true;
-    std::string language = Texts::SystemLanguage();
-    for (const Caption& caption : kCaptions)
-        if (language.starts_with(caption.language)) {
-            loadingText->text = caption.text;
-            break;
-        }
-}
-
+// Runs the loading screen until the title has taken over.
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
-    FillBar();
-    ActivateWhenReady();
-    ShowLogo();
+    if (!wasPersistentElementsLoadingFinished) FillBar();
+
+    const bool isTitleTakingOver = disableLoadingCanvas > 0;
+    if (isTitleTakingOver)
+        CountDownToTitle();
+    else if (IsAllLoaded() && IsLogoDone())
+        EndLoading();
+
+    if (!loadingGraphics) return;
+    if (loadingProgressImage) FadeInBar();
+    PlayLogo();
 }
 
 void CommonElementsLoader::FillBar() {
-    bool isLoading = asyncPersistentElementsLoad || AssetBundleLoader::instance->initialLoadingProgress < 1;
-    if (!isLoading || wasPersistentElementsLoadingFinished) return;
-    float target = AssetBundleLoader::instance->initialLoadingProgress;
-    if (asyncPersistentElementsLoad) {
-        float progress = asyncPersistentElementsLoad->progress;
-        if (progress != previousProgress && timeTo19 == 0 && progress >= 0.19f) {
-            timeTo19 = loadingTime;
-            Log("Time to 19% loading: ", timeTo19);
-        }
-        previousProgress = progress;
-        target = std::clamp(0.5f * std::sqrt(progress / kReady) + 0.5f, 0.f, 1.f);
-    }
-    if (loadingProgressImage)
-        loadingProgressImage->fillAmount = NextFill(loadingProgressImage->fillAmount, target, Time::Delta());
+    LogTimeTo19Percent();
+    if (!loadingProgressImage) return;
+    float& fill = loadingProgressImage->fillAmount;
+    fill = NextFill(fill, LoadedShare(), Time::Delta());
+}
+
+// Only for the log.
+void CommonElementsLoader::LogTimeTo19Percent() {
+    const bool isReached = asyncPersistentElementsLoad && asyncPersistentElementsLoad->progress >= 0.19f;
+    if (!isReached || timeTo19 != 0) return;
+    timeTo19 = loadingTime;
+    Log("Time to 19% loading: ", timeTo19);
+}
+
+// Returns how full the bar should be: by the bundles, and once these are there by the managers, from one half on.
+float CommonElementsLoader::LoadedShare() const {
+    if (!asyncPersistentElementsLoad) return AssetBundleLoader::instance->initialLoadingProgress;
+    return std::clamp(0.5f * std::sqrt(asyncPersistentElementsLoad->progress / kReady) + 0.5f, 0.f, 1.f);
 }
 
 bool CommonElementsLoader::IsAllLoaded() const {
@@ -216,123 +290,137 @@ bool CommonElementsLoader::IsLogoDone() const {
     return !loadingGraphics || (logoEnabled && loadingGraphics->HasPassed(kLogoEnd));
 }
 
-void CommonElementsLoader::ActivateWhenReady() {
-    if (disableLoadingCanvas > 0) {
-        if (--disableLoadingCanvas > 0) return;
-        HideScreenOf(loadingProgressImage);
-        if (isMainMenu) AssetBundleLoader::instance->StartRoutine(LoadMenus());
-        SetEnabled(false);
+void CommonElementsLoader::EndLoading() {
+    const bool isBarFull = !loadingProgressImage || loadingProgressImage->fillAmount >= 1;
+    if (isBarFull) {
+        OpenTitle();
         return;
     }
-    if (!IsAllLoaded() || !IsLogoDone()) return;
-    if (loadingProgressImage && loadingProgressImage->fillAmount < 1) {
-        loadingProgressImage->fillAmount = 1;
-        if (loadingSpinner) loadingSpinner->SetActive(false);
-        return;
-    }
+    // The player sees the full bar for a frame. The title opens in the next one.
+    loadingProgressImage->fillAmount = 1;
+    if (loadingSpinner) loadingSpinner->SetActive(false);
+}
+
+// Lets the managers in, and the title begins with them.
+void CommonElementsLoader::OpenTitle() {
     Log("Total loading time: ", loadingTime);
-    if (Ref<Camera> camera = FindFirst<Camera>()) {
-        camera->Object().SetActive(false);
-        Destroy(camera->Object());
+    if (Ref<Camera> loadingCamera = FindFirst<Camera>()) {
+        loadingCamera->Object().SetActive(false);
+        Destroy(loadingCamera->Object());
     }
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
     wasPersistentElementsLoadingFinished = true;
-    disableLoadingCanvas = 7; // until the title has taken over; nobody sees it before
-    Renderer::KeepPicture(disableLoadingCanvas);
+    disableLoadingCanvas = kFramesToTitle;
+    Renderer::KeepPicture(kFramesToTitle);
     Init();
 }
 
-void CommonElementsLoader::ShowLogo() {
-    if (!loadingGraphics) return;
-    if (loadingProgressImage) {
-        float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
-        if (IsAllLoaded() || wasPersistentElementsLoadingFinished)
-            alpha = alpha != 0 ? 1 : 0;
-        else
-            alpha = std::clamp((loadingTime - kBarShown) * 0.5f, 0.f, 1.f);
-    }
-    if (!logoEnabled) {
-        if (loadingTime <= kLogoStart) return;
-        Atlases::SetPatient(false);
-        GameMaster::SetSoundVolume(Preferences::GetFloat("SoundVolume", 0.7f)); // the profile comes after the logo
-        loadingGraphics->SetTrigger("Start");
-        logoEnabled = true;
-        return;
-    }
-    if (loadingSoundEnabled || loadingGraphics->StateTime() < 1) return;
-    loadingSoundEnabled = true;
-    Ref<SceneObject> screen = loadingGraphics->Object().Root();
-    if (Ref<SoundEventEmitter> sound = screen->GetComponent<SoundEventEmitter>(); sound && screen->IsActive())
-        sound->Play();
+void CommonElementsLoader::CountDownToTitle() {
+    --disableLoadingCanvas;
+    if (disableLoadingCanvas > 0) return;
+    HideScreenOf(loadingProgressImage);
+    if (isMainMenu) AssetBundleLoader::instance->StartRoutine(LoadBehindTitle());
+    SetEnabled(false); // this loader has no more to do
 }
 
-void CommonElementsLoader::Init() {
-    if (IsInMenu()) {
-        if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->UpdateLobbyStatus();
-        return;
+// The bar appears only when loading takes long. One that hasn't appeared by the end never does.
+void CommonElementsLoader::FadeInBar() {
+    float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
+    const bool isLoading = !IsAllLoaded() && !wasPersistentElementsLoadingFinished;
+    if (isLoading)
+        alpha = std::clamp((loadingTime - kBarShown) / kBarFadeIn, 0.f, 1.f);
+    else if (alpha != 0)
+        alpha = 1;
+}
+
+void CommonElementsLoader::PlayLogo() {
+    if (!logoEnabled) {
+        if (loadingTime > kLogoStart) StartLogo();
+    } else if (!loadingSoundEnabled && loadingGraphics->StateTime() >= 1) {
+        PlayLogoSound();
     }
-    Ref<World> world = World::FindInstance();
-    int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
-    if (!World::additiveElementsLoaded || !IsWorldSceneThere(worldIndex) || !GameMaster::loadingAllLevels) {
-        LoadWorldAdditive(worldIndex, world ? world->worldSubIndex : 0);
+}
+
+void CommonElementsLoader::StartLogo() {
+    logoEnabled = true;
+    Atlases::SetPatient(false);                                             // the logo's pictures are there
+    GameMaster::SetSoundVolume(Preferences::GetFloat("SoundVolume", 0.7f)); // the profile comes after the logo
+    loadingGraphics->SetTrigger("Start");
+}
+
+void CommonElementsLoader::PlayLogoSound() {
+    loadingSoundEnabled = true;
+    const Ref<SceneObject> screen = loadingGraphics->Object().Root();
+    const Ref<SoundEventEmitter> sound = screen->GetComponent<SoundEventEmitter>();
+    if (sound && screen->IsActive()) sound->Play();
+}
+
+// Completes the scene as soon as the managers are there: a room gets what its page shares. In the menu, only the list
+// of online games has to hear of it.
+void CommonElementsLoader::Init() {
+    if (!IsInMenu())
+        LoadWhatPageShares();
+    else if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get())
+        hub->UpdateLobbyStatus();
+}
+
+// An earlier room of the page may have brought it already.
+void CommonElementsLoader::LoadWhatPageShares() {
+    const Ref<World> world = World::FindInstance();
+    const int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
+    const int worldSubIndex = world ? world->worldSubIndex : 0;
+    const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(worldIndex);
+    if (!isThere) {
+        LoadWorldAdditive(worldIndex, worldSubIndex);
         World::additiveElementsLoaded = true;
     }
     previouslyLoadedWorld = worldIndex;
 }
 
+// Loads what the rooms of a page share: the book's pictures, the page's scene, and the book's scene with its templates.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
-    if (worldIndex < 0 || worldIndex > kEpilogue) return;
-    // The templates are kept when scenes are replaced; the rest of their scene is not.
-    Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    if (templates && (worldIndex != previouslyLoadedWorld || !IsWorldSceneThere(worldIndex)))
-        DestroyNow(templates->Object());
+    const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
+    if (!isBook) return;
+    // The templates are kept when scenes are replaced; the rest of their scene is not. Both come back together.
+    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
+    const bool isBookSceneThere = worldIndex == previouslyLoadedWorld && IsWorldSceneThere(worldIndex);
+    if (templates && !isBookSceneThere) DestroyNow(templates->Object());
+
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
-    if (worldSubIndex >= 0 && worldSubIndex < 4) AddScene(kPageScenes[worldIndex][worldSubIndex]);
+    const bool isPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
+    if (isPage) AddScene(kPageScenes[worldIndex][worldSubIndex]);
     if (!WorldPrefabReference::GetInstance()) AddScene(kWorldScenes[worldIndex]);
 }
 
+// Tells the managers and the heroes that a room or the menu begins. Called for every room that the heroes enter.
 void CommonElementsLoader::Restart() {
     wasStartCalled = true;
-    Ref<World> world = World::FindInstance();
-    GameMaster& master = *GameMaster::gm;
-    if (world->currentLevel && World::IsInRoom()) {
-        if (GameMaster::loadingAllLevels) world->currentLevel->loadedScene = Scenes::Active();
-        master.LevelStart();
-        if (world->worldMap) world->worldMap->LevelStart();
-        world->currentLevel->LevelStart();
-    }
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        if (!hero) continue;
-        hero->LevelStart();
-        if (Ref<Platformer2DUserControl> reader = hero->GetComponent<Platformer2DUserControl>()) reader->LevelStart();
-        if (hero->playerWeaponController) hero->playerWeaponController->LevelStart();
-        for (const Ref<HeadRotation>& head : hero->GetComponentsInChildren<HeadRotation>(kInactiveToo))
-            head->LevelStart();
-    }
-    if (IsInMenu()) {
-        GameMaster::SetPresence(GameData::Presence::Menu);
-        master.SetGameState(GameMaster::GameState::MainMenu);
-        master.musicManager->Reset();
-        master.musicManager->menuStatus = MusicManager::MenuStatus::Active;
-        master.timeManager->ResetTime();
-    } else {
-        master.musicManager->menuStatus = MusicManager::MenuStatus::None;
-    }
+    World& world = *World::FindInstance();
+    if (world.currentLevel && World::IsInRoom()) BeginRoom(world);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) BeginForHero(*hero);
+    if (IsInMenu())
+        BeginMenu();
+    else
+        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
-    if (world->worldIndex == kJungle && world->worldSubIndex == kMainBossPage)
+
+    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
+    if (isMainBossOfJungle)
         if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
-    if (world->worldIndex == kEpilogue) CloseEpilogueRoom(*world);
+    if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
-// The epilogue's rooms open when all enemies are dead, but for the one in the middle, the author's and those of bosses.
+// Shuts the room, unless it has been shut before, and darkens its background. It opens when all enemies are dead.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
-    const Vec2 center{float(world.worldWidth / 2), float(world.worldHeight / 2)};
     const Level* room = world.currentLevel.get();
-    if (!room || room->isStoryLevel || room->HasBoss() || room->gridPosition == center || GetComponent<RoomClosing>())
-        return;
+    if (!room || StaysOpenInEpilogue(*room, world)) return;
+    const bool wasClosedBefore = bool(GetComponent<RoomClosing>());
+    if (wasClosedBefore) return;
     Ref<RoomClosing> closing = Object().AddComponent<RoomClosing>();
-    closing->sketchBlockade = closing->epilogueBlockade = true;
+    closing->sketchBlockade = true;
+    closing->epilogueBlockade = true;
     AdditionalScrivoBackground::SetAllDark(true);
 }
 

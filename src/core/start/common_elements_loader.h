@@ -22,9 +22,8 @@ public:
     int disableLoadingCanvas = 0;    // frames until the loading screen goes; 0: not yet
     Ref<Label> loadingText;
     Ref<Animator> loadingGraphics; // the logo
-    bool loadingTextSet = false;
     Ref<SceneObject> loadingSpinner;
-    float previousProgress = 0, timeTo19 = 0;
+    float timeTo19 = 0; // seconds until the first fifth of the managers was read; 0: not yet
     bool logoEnabled = false, loadingSoundEnabled = false;
     float loadingTime = 0; // seconds
     FIELDS(loadingProgressImage, loadingText, loadingGraphics, loadingSpinner)
@@ -43,11 +42,20 @@ public:
     void Update() override;
 
 private:
+    void PrepareLoadingScreen();
     void ShowLoadingText();
     void FillBar();
-    void ActivateWhenReady();
-    void ShowLogo();
-    bool IsLogoDone() const;
-    void CloseEpilogueRoom(const World& world);
+    void LogTimeTo19Percent();
+    float LoadedShare() const;
     bool IsAllLoaded() const;
+    bool IsLogoDone() const;
+    void EndLoading();
+    void OpenTitle();
+    void CountDownToTitle();
+    void FadeInBar();
+    void PlayLogo();
+    void StartLogo();
+    void PlayLogoSound();
+    void LoadWhatPageShares();
+    void CloseEpilogueRoom(const World& world);
 };
