@@ -32,15 +32,23 @@ void Collider::Apply() {
     if (PhysicsWorld::current && state_) PhysicsWorld::current->Changed(*this);
 }
 
+// Returns the shape in the world as the object and the fields are at this moment, whether or not the collider is live.
 const Shape& Collider::ShapeNow() const {
-    if (state_ && state_->isLive) {
-        if (state_->stamp != Stamp()) PhysicsWorld::current->Changed(const_cast<Collider&>(*this));
-        PhysicsWorld::current->Refresh();
-        return state_->shape;
-    }
-    static Shape shapes[2]; // two, because Touches compares two
-    static int next = 0;
-    Shape& shape = shapes[next ^= 1];
+    if (!state_ || !state_->isLive) return BuildApart();
+    const bool wereFieldsWritten = state_->stamp != Stamp();
+    if (wereFieldsWritten)
+        PhysicsWorld::current->Changed(const_cast<Collider&>(*this)); // which leaves the fields alone
+    PhysicsWorld::current->BringUpToDate();
+    return state_->shape;
+}
+
+// Returns the shape of a collider that isn't live: the physics keeps none. It lasts until the call after the next one,
+// because Touches compares two.
+const Shape& Collider::BuildApart() const {
+    static Shape shapes[2];
+    static size_t latest = 0;
+    latest = 1 - latest;
+    Shape& shape = shapes[latest];
     Build(shape);
     shape.Finish();
     return shape;
@@ -61,6 +69,7 @@ bool Collider::Touches(const Collider& other) const {
     return Overlap(own, other.ShapeNow());
 }
 
+// Each of the two lists the other one.
 void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
     if (other == this || Ignores(*other) == ignore) return;
     if (ignore) {
@@ -75,20 +84,21 @@ void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
     PhysicsWorld::current->FilterChanged(*other);
 }
 
+// Both list each other, so the shorter list is searched.
 bool Collider::Ignores(const Collider& other) const {
-    const auto& list = ignored_.size() <= other.ignored_.size() ? ignored_ : other.ignored_;
-    const Collider& wanted = &list == &ignored_ ? other : *this;
+    const bool isOwnShorter = ignored_.size() <= other.ignored_.size();
+    const std::vector<Ref<Collider>>& list = isOwnShorter ? ignored_ : other.ignored_;
+    const Collider& wanted = isOwnShorter ? other : *this;
     for (const Ref<Collider>& each : list)
         if (each == &wanted) return true;
     return false;
 }
 
+// The physics knows the body of a live collider, but not after its object got another parent.
 Ref<Body> Collider::GetBody() const {
-    if (state_ && state_->isLive) {
-        if (!state_->bodyKnown || state_->parentChanges != parentChanges) PhysicsWorld::current->Refresh();
-        return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
-    }
-    return Object().GetComponentInParent<Body>(kInactiveToo);
+    if (!state_ || !state_->isLive) return Object().GetComponentInParent<Body>(kInactiveToo);
+    if (state_->MustFindBody()) PhysicsWorld::current->BringUpToDate();
+    return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
 }
 
 void BoxCollider::Build(Shape& shape) const {

@@ -60,6 +60,7 @@ private:
     friend class PhysicsWorld;
     struct State;
     const Shape& ShapeNow() const;
+    const Shape& BuildApart() const;
     std::unique_ptr<State> state_; // created when the collider first goes live
     std::vector<Ref<Collider>> ignored_;
 };

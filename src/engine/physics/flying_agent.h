@@ -22,12 +22,17 @@ public:
     bool IsClear(Vec2 from, Vec2 to) const; // a straight flight is possible
 
 private:
-    int CellAt(Vec2 point) const;
+    static constexpr int kNoCell = -1;
+    bool IsFree(int cell) const { return regions_[size_t(cell)] != 0; }
+    int CellAt(Vec2 point) const; // kNoCell outside of the map
     Vec2 CenterOf(int cell) const;
-    int NearestFree(Vec2 point, int region, bool inSight = false) const;
+    template <class Accept> int NearestCell(Vec2 point, float within, const Accept& accept) const;
+    int NearestFree(Vec2 point) const;
+    int StartFrom(Vec2 point) const;
     void BlockNear(Vec2 a, Vec2 b);
     void Spread(int start);
-    const std::vector<int>& Search(int start, int end) const;
+    const std::vector<int>& FindNextCells(int start, int end) const;
+    bool MayStep(int cell, int right, int up) const;
     std::vector<int> regions_; // by cell: the number of its connected region; 0 is blocked
     Vec2 corner_;
     int width_ = 0, height_ = 0;
@@ -68,8 +73,13 @@ protected:
 
 private:
     void FindWay();
+    void SkipSeenCorners();
+    void TurnToward(Vec2 point, float seconds);
+    void Arrived();
+    void Accelerate(float seconds);
+    void AvoidWalls(const FlightMap& map, float seconds);
     Vec2 destination_, goal_, velocity_, direction_;
-    std::vector<Vec2> way_; // corners still to pass, the next one last
+    std::vector<Vec2> way_; // corners still to pass, the next one first and the goal last
     float untilNextLook_ = 0;
     bool hasGoal_ = false;
 };

@@ -3,58 +3,69 @@
 #include "engine/physics/world.h"
 
 namespace {
-// Walks everything along a ray. `visit(collider, part, normal)` says how much of the way is still of interest.
+constexpr float kWholeWay = 1;
+
+// Finds what a ray meets, in any order. `found(collider, part, normal)` gets the part of the way up to the hit, and
+// says how much of the way is still of interest. A long outline may be found several times, once for each edge.
 class RayWalk {
 public:
     RayWalk(Vec2 from, Vec2 way, LayerMask layers) : ray_{from, way}, layers_(layers) {}
 
     template <class Found> void Run(const Found& found) {
-        PhysicsWorld& world = *PhysicsWorld::current;
-        Vec2 back = -ray_.way.Unit();
-        for (Collider* collider : world.longOnes)
-            if (const auto& its = PhysicsWorld::StateOf(*collider);
-                layers_.Has(its.layer) && its.shape.Contains(ray_.from))
-                ray_.part = found(*collider, 0.f, back);
-        Vec2 to = ray_.from + ray_.way;
-        if (!((to - ray_.from).LengthSquared() > 0)) return; // so short that rounding swallows it: Box2D would give up
+        const PhysicsWorld& world = *PhysicsWorld::current;
+        const Vec2 back = -ray_.way.Unit();
+        // A ray that starts deep inside a long outline may meet none of its edges.
+        for (Collider* outline : world.longOnes) {
+            const auto& its = PhysicsWorld::StateOf(*outline);
+            const bool startsInside = layers_.Has(its.layer) && its.shape.Contains(ray_.from);
+            if (startsInside) ray_.part = found(*outline, 0.f, back);
+        }
+        const Vec2 to = ray_.from + ray_.way;
+        const bool hasLength = (to - ray_.from).LengthSquared() > 0;
+        if (!hasLength) return; // so short that rounding swallows it: Box2D would give up
         world.EachTree(layers_, [&](const b2DynamicTree& tree) {
             if (ray_.part <= 0) return;
-            Callback<Found> callback{*this, tree, found, back};
+            Callback<Found> callback{*this, tree, found};
             tree.RayCast(&callback, {{ray_.from.x, ray_.from.y}, {to.x, to.y}, ray_.part});
         });
     }
 
 private:
+    // What Box2D calls for each box that the ray passes through. The result shortens the ray.
     template <class Found> struct Callback {
         RayWalk& walk;
         const b2DynamicTree& tree;
         const Found& found;
-        Vec2 back;
 
         float RayCastCallback(const b2RayCastInput&, int id) {
             const Proxy& proxy = *static_cast<const Proxy*>(tree.GetUserData(id));
-            const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
             Sweep ray = walk.ray_;
-            bool hit = false;
-            if (proxy.edge != Proxy::kWhole) {
-                hit = HitEdge(ray, shape, proxy.edge);
-            } else if (shape.Contains(ray.from)) {
-                hit = true;
-                ray.part = 0;
-                ray.normal = back;
-            } else if (shape.kind == Shape::Circle) {
-                hit = ray.HitCircle(shape.center, shape.radius);
-            } else {
-                for (size_t i = 0; i < shape.EdgeCount(); ++i) hit = HitEdge(ray, shape, i) || hit;
-            }
-            if (hit) walk.ray_.part = found(*proxy.collider, ray.part, ray.normal);
+            if (StopAt(ray, proxy)) walk.ray_.part = found(*proxy.collider, ray.part, ray.normal);
             return walk.ray_.part;
         }
-        static bool HitEdge(Sweep& ray, const Shape& shape, size_t edge) {
-            Vec2 a = shape.EdgeStart(edge), b = shape.EdgeEnd(edge);
-            return ray.HitEdge(a, b) || (shape.kind == Shape::Line && ray.HitEdge(b, a));
-        }
     };
+
+    // Ends the ray where it meets the collider, or the edge of it for which the proxy stands.
+    static bool StopAt(Sweep& ray, const Proxy& proxy) {
+        const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
+        if (proxy.edge != Proxy::kWhole) return StopAtEdge(ray, shape, proxy.edge);
+        if (shape.Contains(ray.from)) {
+            ray.part = 0;
+            ray.normal = -ray.way.Unit();
+            return true;
+        }
+        if (shape.kind == Shape::Circle) return ray.StopAtCircle(shape.center, shape.radius);
+        bool stops = false;
+        for (size_t edge = 0; edge < shape.EdgeCount(); ++edge)
+            if (StopAtEdge(ray, shape, edge)) stops = true; // and goes on: another edge may be nearer
+        return stops;
+    }
+
+    // A line has no inside, so it stops the ray from both sides.
+    static bool StopAtEdge(Sweep& ray, const Shape& shape, size_t edge) {
+        const Vec2 start = shape.EdgeStart(edge), end = shape.EdgeEnd(edge);
+        return ray.StopAtEdge(start, end) || (shape.kind == Shape::Line && ray.StopAtEdge(end, start));
+    }
 
     Sweep ray_;
     LayerMask layers_;
@@ -65,48 +76,54 @@ Vec2 WayOf(Vec2 direction, float length) {
     return std::isfinite(length) && length > 0 ? direction.Unit() * length : Vec2();
 }
 
-std::vector<RayHit> allHits; // kept for its memory
-
-void FindAll(Vec2 from, Vec2 way, LayerMask layers) {
-    allHits.clear();
-    if (!PhysicsWorld::current || way == Vec2()) return;
-    PhysicsWorld::current->Refresh();
-    uint32_t look = ++PhysicsWorld::current->look;
-    float length = way.Length();
+// Returns all colliders on the way, each at its nearest point, in the order in which a ray meets them. The list lasts
+// until the next such call, so that it needs no new memory.
+const std::vector<RayHit>& FindAllOnWay(Vec2 from, Vec2 way, LayerMask layers) {
+    static std::vector<RayHit> hits;
+    hits.clear();
+    if (!PhysicsWorld::current || way == Vec2()) return hits;
+    PhysicsWorld& world = *PhysicsWorld::current;
+    world.BringUpToDate();
+    ++world.search;
+    const float length = way.Length();
     RayWalk(from, way, layers).Run([&](Collider& collider, float part, Vec2 normal) {
-        uint32_t& seen = PhysicsWorld::StateOf(collider).seen;
-        RayHit hit{collider, from + way * part, normal, part * length};
-        if (std::exchange(seen, look) != look) {
-            allHits.push_back(hit);
-        } else { // another edge of the same one
-            auto known = std::find_if(allHits.begin(), allHits.end(),
-                                      [&](const RayHit& other) { return other.collider == &collider; });
+        const RayHit hit{collider, from + way * part, normal, part * length};
+        uint32_t& foundBy = PhysicsWorld::StateOf(collider).foundBy;
+        const bool isNew = foundBy != world.search;
+        foundBy = world.search;
+        if (isNew) {
+            hits.push_back(hit);
+        } else { // by another of its edges
+            const auto known = std::ranges::find(hits, Ref<Collider>(collider), &RayHit::collider);
             if (hit.distance < known->distance) *known = hit;
         }
-        return 1.f;
+        return kWholeWay;
     });
-    std::sort(allHits.begin(), allHits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
+    std::ranges::sort(hits, {}, &RayHit::distance);
+    return hits;
 }
 
+// Calls `found(collider)` once for each collider on these layers that the area touches.
 template <class Found> void FindIn(const Shape& area, LayerMask layers, const Found& found) {
     if (!PhysicsWorld::current) return;
     PhysicsWorld& world = *PhysicsWorld::current;
-    world.Refresh();
-    uint32_t look = ++world.look;
-    auto consider = [&](Collider& collider, auto overlaps) {
-        auto& state = PhysicsWorld::StateOf(collider);
-        if (state.seen == look || !layers.Has(state.layer) || !overlaps(state.shape)) return;
-        state.seen = look;
+    world.BringUpToDate();
+    ++world.search;
+    const auto isWanted = [&](const Collider& collider) {
+        const auto& state = PhysicsWorld::StateOf(collider);
+        return state.foundBy != world.search && layers.Has(state.layer);
+    };
+    const auto take = [&](Collider& collider) {
+        PhysicsWorld::StateOf(collider).foundBy = world.search;
         found(collider);
     };
-    for (Collider* collider : world.longOnes)
-        consider(*collider, [&](const Shape& shape) { return shape.Contains(area.AnyPoint()); });
+    // What lies deep inside a long outline is near none of its edges.
+    for (Collider* outline : world.longOnes) {
+        const Shape& shape = PhysicsWorld::StateOf(*outline).shape;
+        if (isWanted(*outline) && shape.Contains(area.AnyPoint())) take(*outline);
+    }
     world.Near(area.Bounds(), layers, [&](const Proxy& proxy) {
-        consider(*proxy.collider, [&](const Shape& shape) {
-            return proxy.edge == Proxy::kWhole
-                       ? Overlap(area, shape)
-                       : area.TouchesEdge(shape.EdgeStart(proxy.edge), shape.EdgeEnd(proxy.edge));
-        });
+        if (isWanted(*proxy.collider) && PhysicsWorld::Touches(area, proxy)) take(*proxy.collider);
     });
 }
 
@@ -145,33 +162,31 @@ int FillFrom(const Shape& area, LayerMask layers, std::span<Ref<Collider>> found
 }
 
 RayHit Physics::Ray(Vec2 from, Vec2 direction, float length, LayerMask layers) {
-    Vec2 way = WayOf(direction, length);
+    const Vec2 way = WayOf(direction, length);
     RayHit nearest;
     if (!PhysicsWorld::current || way == Vec2()) return nearest;
-    PhysicsWorld::current->Refresh();
-    Collider* hit = nullptr;
-    float nearestPart = 1;
+    PhysicsWorld::current->BringUpToDate();
+    float nearestPart = kWholeWay;
     RayWalk(from, way, layers).Run([&](Collider& collider, float part, Vec2 normal) {
-        hit = &collider;
+        nearest.collider = collider;
         nearest.normal = normal;
-        return nearestPart = part;
+        nearestPart = part;
+        return part; // what is farther away is of no interest
     });
-    if (!hit) return nearest;
-    nearest.collider = *hit;
+    if (!nearest.collider) return nearest;
     nearest.point = from + way * nearestPart;
     nearest.distance = way.Length() * nearestPart;
     return nearest;
 }
 
 std::vector<RayHit> Physics::RayAll(Vec2 from, Vec2 direction, float length, LayerMask layers) {
-    FindAll(from, WayOf(direction, length), layers);
-    return allHits;
+    return FindAllOnWay(from, WayOf(direction, length), layers);
 }
 
 int Physics::RayAll(Vec2 from, Vec2 direction, float length, LayerMask layers, std::span<RayHit> hits) {
-    FindAll(from, WayOf(direction, length), layers);
-    size_t count = std::min(hits.size(), allHits.size());
-    std::copy_n(allHits.begin(), count, hits.begin());
+    const std::vector<RayHit>& all = FindAllOnWay(from, WayOf(direction, length), layers);
+    const size_t count = std::min(hits.size(), all.size());
+    std::copy_n(all.begin(), count, hits.begin());
     return int(count);
 }
 

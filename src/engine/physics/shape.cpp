@@ -3,11 +3,15 @@
 namespace {
 constexpr size_t kFewEdges = 16; // as many are walked as fast as looked up
 
-bool Cross(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
-    Vec2 first = b - a, second = d - c;
-    float sideC = first.Cross(c - a), sideD = first.Cross(d - a);
-    float sideA = second.Cross(a - c), sideB = second.Cross(b - c);
-    return sideC * sideD <= 0 && sideA * sideB <= 0 && (sideC != 0 || sideD != 0 || Box::Of(a, b).Meets(Box::Of(c, d)));
+// Returns whether the edge from a to b touches the one from c to d: the ends of each lie on both sides of the other.
+bool EdgesMeet(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
+    const Vec2 first = b - a, second = d - c;
+    const float sideOfC = first.Cross(c - a), sideOfD = first.Cross(d - a);
+    const float sideOfA = second.Cross(a - c), sideOfB = second.Cross(b - c);
+    const bool isEachBetween = sideOfC * sideOfD <= 0 && sideOfA * sideOfB <= 0;
+    if (!isEachBetween) return false;
+    const bool areOnOneLine = sideOfC == 0 && sideOfD == 0;
+    return !areOnOneLine || Box::Of(a, b).Meets(Box::Of(c, d));
 }
 
 // Returns whether a level line from the point to the right crosses the edge.
@@ -22,6 +26,8 @@ float Shape::SignedArea() const {
     return area / 2;
 }
 
+// Called after the points were filled in: works out what the questions to a shape rely on, and orders the points so
+// that the solid side is to the left of each edge.
 void Shape::Finish() {
     bandStarts_.clear();
     if (kind == Circle) {
@@ -34,27 +40,39 @@ void Shape::Finish() {
         bounds_.min = {std::min(bounds_.min.x, p.x), std::min(bounds_.min.y, p.y)};
         bounds_.max = {std::max(bounds_.max.x, p.x), std::max(bounds_.max.y, p.y)};
     }
-    if (kind == Line) return;
-    if ((SignedArea() < 0) == (kind == Area)) std::reverse(points.begin(), points.end());
-    if (points.size() <= kFewEdges) return;
+    if (kind == Line) return; // it has no inside
 
-    size_t bands = points.size();
-    float perUnit = float(bands) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
-    auto bandOf = [&](float y) { return std::min(size_t((y - bounds_.min.y) * perUnit), bands - 1); };
-    auto forEach = [&](auto visit) {
-        for (size_t i = 0; i < points.size(); ++i) {
-            Vec2 a = EdgeStart(i), b = EdgeEnd(i);
-            for (size_t band = bandOf(std::min(a.y, b.y)); band <= bandOf(std::max(a.y, b.y)); ++band)
-                visit(band, uint32_t(i));
-        }
+    const bool isClockwise = SignedArea() < 0, shallBeClockwise = kind == Outside;
+    if (isClockwise != shallBeClockwise) std::reverse(points.begin(), points.end());
+    if (points.size() > kFewEdges) SortEdgesIntoBands();
+}
+
+// Returns the band of a height that lies within the bounds.
+size_t Shape::BandOf(float y) const {
+    const size_t bands = points.size();
+    return std::min(size_t((y - bounds_.min.y) * bandsPerUnit_), bands - 1);
+}
+
+// There are as many bands as edges. An edge is in each band that it passes through.
+void Shape::SortEdgesIntoBands() {
+    const size_t bands = points.size();
+    bandsPerUnit_ = float(bands) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
+    const auto visitBands = [&](size_t edge, auto visit) {
+        const float startY = EdgeStart(edge).y, endY = EdgeEnd(edge).y;
+        const size_t last = BandOf(std::max(startY, endY));
+        for (size_t band = BandOf(std::min(startY, endY)); band <= last; ++band) visit(band);
     };
+
     bandStarts_.assign(bands + 1, 0);
-    forEach([&](size_t band, uint32_t) { ++bandStarts_[band + 1]; });
-    for (size_t i = 0; i < bands; ++i) bandStarts_[i + 1] += bandStarts_[i];
+    for (size_t edge = 0; edge < points.size(); ++edge)
+        visitBands(edge, [&](size_t band) { ++bandStarts_[band]; }); // first the number of edges in each band,
+    for (size_t band = 1; band <= bands; ++band) bandStarts_[band] += bandStarts_[band - 1]; // then where it ends,
     bandEdges_.resize(bandStarts_[bands]);
-    forEach([&](size_t band, uint32_t edge) { bandEdges_[bandStarts_[band]++] = edge; });
-    for (size_t i = bands; i > 0; --i) bandStarts_[i] = bandStarts_[i - 1];
-    bandStarts_[0] = 0;
+    for (size_t edge = 0; edge < points.size(); ++edge)
+        visitBands(edge, [&](size_t band) {
+            --bandStarts_[band]; // and with its last edge filled in, where it begins
+            bandEdges_[bandStarts_[band]] = uint32_t(edge);
+        });
 }
 
 size_t Shape::EdgeCount() const {
@@ -64,25 +82,30 @@ size_t Shape::EdgeCount() const {
 bool Shape::Contains(Vec2 point) const {
     if (kind == Circle) return (point - center).LengthSquared() <= radius * radius;
     if (kind == Line) return false;
-    bool inside = false;
-    if (bounds_.Has(point)) {
-        if (bandStarts_.empty()) {
-            for (size_t i = 0; i < points.size(); ++i) inside ^= IsLeftOf(point, EdgeStart(i), EdgeEnd(i));
-        } else {
-            size_t bands = bandStarts_.size() - 1;
-            float perUnit = float(bands) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
-            size_t band = std::min(size_t((point.y - bounds_.min.y) * perUnit), bands - 1);
-            for (uint32_t i = bandStarts_[band]; i < bandStarts_[band + 1]; ++i)
-                inside ^= IsLeftOf(point, EdgeStart(bandEdges_[i]), EdgeEnd(bandEdges_[i]));
-        }
+    const bool isInside = bounds_.Has(point) && IsInsideOutline(point);
+    return kind == Area ? isInside : !isInside;
+}
+
+// A level line from a point inside crosses an odd number of edges. Only those at the point's height can be crossed.
+bool Shape::IsInsideOutline(Vec2 point) const {
+    bool isInside = false;
+    const auto passEdge = [&](size_t edge) {
+        if (IsLeftOf(point, EdgeStart(edge), EdgeEnd(edge))) isInside = !isInside;
+    };
+    const bool hasBands = !bandStarts_.empty();
+    if (hasBands) {
+        const size_t band = BandOf(point.y);
+        for (size_t i = bandStarts_[band]; i < bandStarts_[band + 1]; ++i) passEdge(bandEdges_[i]);
+    } else {
+        for (size_t edge = 0; edge < points.size(); ++edge) passEdge(edge);
     }
-    return inside == (kind == Area);
+    return isInside;
 }
 
 bool Shape::TouchesEdge(Vec2 a, Vec2 b) const {
     if (kind == Circle) return (NearestOnEdge(center, a, b) - center).LengthSquared() <= radius * radius;
     for (size_t i = 0; i < EdgeCount(); ++i)
-        if (Cross(EdgeStart(i), EdgeEnd(i), a, b)) return true;
+        if (EdgesMeet(EdgeStart(i), EdgeEnd(i), a, b)) return true;
     return Contains(a);
 }
 
@@ -114,38 +137,45 @@ bool Overlap(const Shape& a, const Shape& b) {
     return b.Contains(a.AnyPoint());
 }
 
-bool Sweep::HitCircle(Vec2 center, float otherRadius) {
-    Vec2 off = from - center;
-    float reach = radius + otherRadius;
-    float a = way.LengthSquared(), b = off.Dot(way), c = off.LengthSquared() - reach * reach;
-    if (c <= 0 || b >= 0) return false;
-    float root = b * b - a * c;
-    if (root < 0) return false;
-    float at = (-b - std::sqrt(root)) / a;
+// Ends the sweep where the two circles touch: where their centres are as far apart as both radii together. That is a
+// quadratic equation for the part of the way, and its first solution counts.
+bool Sweep::StopAtCircle(Vec2 center, float otherRadius) {
+    const Vec2 off = from - center;
+    const float reach = radius + otherRadius;
+    const float a = way.LengthSquared(), b = off.Dot(way), c = off.LengthSquared() - reach * reach;
+    const bool touchesAtStart = c <= 0, movesAway = b >= 0;
+    if (touchesAtStart || movesAway) return false;
+    const float root = b * b - a * c;
+    if (root < 0) return false; // it passes by
+    const float at = (-b - std::sqrt(root)) / a;
     if (at > part) return false;
     part = at;
     normal = (off + way * at).Unit();
     return true;
 }
 
-bool Sweep::HitEdge(Vec2 a, Vec2 b) {
-    Vec2 edge = b - a;
-    float length = edge.Length();
+// Ends the sweep at the edge's right side, or at one of its ends when the circle passes beside it.
+bool Sweep::StopAtEdge(Vec2 a, Vec2 b) {
+    const Vec2 edge = b - a;
+    const float length = edge.Length();
     if (length == 0) return false;
-    Vec2 out = Vec2{edge.y, -edge.x} / length;
-    float approach = -way.Dot(out);
+    const Vec2 outward = Vec2{edge.y, -edge.x} / length;
+    const float approach = -way.Dot(outward);
     if (approach > 0) {
-        float height = (from - a).Dot(out);
-        float at = (height - radius) / approach;
-        float along = (from + way * at - a).Dot(edge) / length;
-        if (along >= 0 && along <= length) {
+        const float height = (from - a).Dot(outward);
+        const float at = (height - radius) / approach;
+        const float along = (from + way * at - a).Dot(edge) / length;
+        const bool comesDownOnEdge = along >= 0 && along <= length;
+        if (comesDownOnEdge) {
             if (at < 0 || at > part) return false;
             part = at;
-            normal = out;
+            normal = outward;
             return true;
         }
     }
-    if (radius == 0) return false;
-    bool hitStart = HitCircle(a, 0);
-    return HitCircle(b, 0) || hitStart;
+    const bool isRay = radius == 0;
+    if (isRay) return false;
+    const bool stopsAtStart = StopAtCircle(a, 0);
+    const bool stopsAtEnd = StopAtCircle(b, 0); // only if that comes first
+    return stopsAtStart || stopsAtEnd;
 }

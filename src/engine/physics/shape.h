@@ -26,7 +26,8 @@ struct Shape {
     float radius = 0;
     std::vector<Vec2> points; // for all other kinds; the last point joins the first, except on a line
 
-    // Call after filling in the points. Orders them so that the solid side is to the left of each edge.
+    // Call after filling in the points: the questions below rely on it. It orders them so that the solid side is to the
+    // left of each edge.
     void Finish();
 
     const Box& Bounds() const { return bounds_; } // of the outline
@@ -40,9 +41,16 @@ struct Shape {
     float SignedArea() const;            // positive when listed counter-clockwise
 
 private:
+    size_t BandOf(float y) const;
+    void SortEdgesIntoBands();
+    bool IsInsideOutline(Vec2 point) const;
+
     Box bounds_;
-    // Long outlines remember which edges cross which band of heights, or each "is this inside?" would walk them all.
+    // Long outlines are cut into level bands and remember which edges are in each, or every "is this inside?" would
+    // walk all edges. `bandEdges_` lists them band by band, and `bandStarts_` says where each band begins and the last
+    // ends.
     std::vector<uint32_t> bandStarts_, bandEdges_;
+    float bandsPerUnit_ = 0;
 };
 
 bool Overlap(const Shape& a, const Shape& b);
@@ -55,7 +63,8 @@ struct Sweep {
     float part = 1; // of the way, from 0 to 1; a hit that is nearer lowers it
     Vec2 normal;    // at that hit, against the movement
 
-    // Both ignore what the circle already touches at its start. An edge is only hit from its right side.
-    bool HitCircle(Vec2 center, float otherRadius);
-    bool HitEdge(Vec2 a, Vec2 b);
+    // Both end the sweep where it touches something, and return false when it doesn't get there. They ignore what the
+    // circle already touches at its start. An edge stops it only from its right side.
+    bool StopAtCircle(Vec2 center, float otherRadius);
+    bool StopAtEdge(Vec2 a, Vec2 b);
 };

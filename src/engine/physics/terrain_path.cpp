@@ -38,8 +38,11 @@ std::vector<Vec2> TerrainPath::Outline() const {
 }
 
 void TerrainPath::Build(Shape& shape) const {
-    constexpr Shape::Kind kKinds[] = {Shape::Area, Shape::Outside, Shape::Line};
-    shape.kind = kKinds[Index(fill)];
+    switch (fill) {
+    case TerrainFill::Closed: shape.kind = Shape::Area; break;
+    case TerrainFill::InvertedClosed: shape.kind = Shape::Outside; break;
+    case TerrainFill::None: shape.kind = Shape::Line; break;
+    }
     Trace(*this, shape.points);
 }
 

@@ -17,9 +17,57 @@ Vec2 Turn(Vec2 v, float radians) {
     return {v.x * c - v.y * s, v.x * s + v.y * c};
 }
 
-template <class T> void RemoveListed(std::vector<T*>& list, size_t place) {
-    list[place] = list.back();
-    list.pop_back();
+// Takes a collider or body from the list of live ones. The last one gets its place, so that the others keep theirs.
+template <class T> void Unlist(std::vector<T*>& live, const T& gone) {
+    const size_t place = PhysicsWorld::StateOf(gone).listed;
+    live[place] = live.back();
+    PhysicsWorld::StateOf(*live[place]).listed = place;
+    live.pop_back();
+}
+
+// Returns the live body on the collider's object or on the nearest parent, or nullptr.
+Body* FindLiveBody(const Collider& collider) {
+    Body* found = nullptr;
+    for (SceneObject* object = &collider.Object(); object && !found; object = object->Parent().Get())
+        object->VisitComponents<Body>([&](Body& body) {
+            if (PhysicsWorld::IsLive(body)) found = &body;
+        });
+    return found;
+}
+
+b2AABB BoundsOf(const Proxy& proxy) {
+    const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
+    const bool isWhole = proxy.edge == Proxy::kWhole;
+    const Box box = isWhole ? shape.Bounds() : Box::Of(shape.EdgeStart(proxy.edge), shape.EdgeEnd(proxy.edge));
+    return {{box.min.x, box.min.y}, {box.max.x, box.max.y}};
+}
+
+// Fills in the shape's corners as seen from the object that holds it. A circle has its centre there, and then its
+// radius in place of a second corner.
+void ListCorners(const Shape& shape, const Placement& holder, std::vector<Vec2>& corners) {
+    const Vec2 origin = holder.position;
+    const float angle = holder.rotation * kDegrees;
+    corners.clear();
+    if (shape.kind == Shape::Circle) {
+        corners.push_back(Turn(shape.center - origin, -angle));
+        corners.push_back({shape.radius, 0});
+    }
+    for (Vec2 point : shape.points) corners.push_back(Turn(point - origin, -angle));
+}
+
+// Shapes without an inside stop nothing, and Box2D ends the program over such polygons.
+bool IsTooThin(const Shape& shape) {
+    if (shape.kind == Shape::Circle) return shape.radius < kThinnest;
+    if (shape.kind != Shape::Area) return false;
+    const Vec2 extent = shape.Bounds().max - shape.Bounds().min;
+    return std::abs(shape.SignedArea()) < kThinnest * std::max({extent.x, extent.y, kCrowded});
+}
+
+b2CircleShape CircleAround(Vec2 center, float radius) {
+    b2CircleShape circle;
+    circle.m_p = ToBox2D(center);
+    circle.m_radius = radius * kScale;
+    return circle;
 }
 
 b2PolygonShape PolygonAround(const std::vector<Vec2>& corners) {
@@ -51,12 +99,19 @@ bool PhysicsWorld::IsTrigger(const Collider& collider) {
     return collider.isTrigger || (body && body->isSwept);
 }
 
+// The proxy stands for a whole collider or for one edge of it.
+bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
+    const Shape& shape = StateOf(*proxy.collider).shape;
+    if (proxy.edge == Proxy::kWhole) return Overlap(area, shape);
+    return area.TouchesEdge(shape.EdgeStart(proxy.edge), shape.EdgeEnd(proxy.edge));
+}
+
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
     Collider::State& state = *collider.state_;
     if (collider.isTrigger) state.touching.reserve(8); // now, and not one by one in the middle of a fight
     state.isLive = true;
-    state.bodyKnown = false;
+    state.isBodyKnown = false;
     state.wasTrigger = collider.isTrigger;
     ++state.lives;
     state.listed = live_.size();
@@ -65,20 +120,21 @@ void PhysicsWorld::Add(Collider& collider) {
     Changed(collider);
 }
 
+// A collider was switched off or destroyed. Those that touched it are told only when no query finds it any more.
 void PhysicsWorld::Remove(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive) return;
     state.isLive = state.isPresent = false;
-    live_.back()->state_->listed = state.listed;
-    RemoveListed(live_, state.listed);
-    if (std::exchange(state.hasChanged, false)) std::replace(changed_.begin(), changed_.end(), &collider, {});
-    if (std::exchange(state.mustLook, false)) std::replace(looking_.begin(), looking_.end(), &collider, {});
+    Unlist(live_, collider);
+    if (state.hasChanged) std::ranges::replace(changed_, &collider, nullptr);
+    if (state.checksPairs) std::ranges::replace(toCheck_, &collider, nullptr);
+    state.hasChanged = state.checksPairs = false;
     TakeFromTree(collider);
     DropFixtures(collider);
-    if (state.post) world_.DestroyBody(std::exchange(state.post, nullptr));
-    EndPairs(collider, false);
-    if (state.body) std::erase(StateOf(*state.body).colliders, &collider);
-    state.body = nullptr;
+    if (state.post) world_.DestroyBody(state.post);
+    state.post = nullptr;
+    EndPairs(collider, Pairs::All);
+    LeaveBody(collider);
 }
 
 void PhysicsWorld::Add(Body& body) {
@@ -97,7 +153,7 @@ void PhysicsWorld::Add(Body& body) {
     // Colliders that are live already have taken another body, or none.
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
-        collider.state_->bodyKnown = false;
+        collider.state_->isBodyKnown = false;
         Changed(collider);
     });
 }
@@ -106,17 +162,17 @@ void PhysicsWorld::Remove(Body& body) {
     Body::State& state = StateOf(body);
     if (!state.isLive) return;
     state.isLive = false;
-    bodies_.back()->state_->listed = state.listed;
-    RemoveListed(bodies_, state.listed);
+    Unlist(bodies_, body);
     for (Collider* collider : state.colliders) {
         DropFixtures(*collider);
         collider->state_->body = nullptr;
-        collider->state_->bodyKnown = false;
+        collider->state_->isBodyKnown = false;
         Changed(*collider);
     }
     state.colliders.clear();
-    if (state.body) world_.DestroyBody(std::exchange(state.body, nullptr));
-    state.massKnown = false;
+    if (state.solved) world_.DestroyBody(state.solved);
+    state.solved = nullptr;
+    state.isWeighed = false;
     state.kick = 0;
     body.velocity = {};
     body.angularVelocity = 0;
@@ -124,41 +180,46 @@ void PhysicsWorld::Remove(Body& body) {
 
 void PhysicsWorld::Changed(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    if (!state.isLive || std::exchange(state.hasChanged, true)) return;
+    if (!state.isLive || state.hasChanged) return;
+    state.hasChanged = true;
     changed_.push_back(&collider);
 }
 
+// What the collider may touch has changed: its layer, or whom it ignores.
 void PhysicsWorld::FilterChanged(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive) return;
-    Look(collider);
+    CheckPairsLater(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->Refilter();
     if (!state.fixtures.empty()) Wake(*state.fixtures[0]->GetBody(), state.shape.Bounds());
 }
 
-void PhysicsWorld::Refresh() {
+// Follows all that has moved or changed since the last call. Every query and step begins with this.
+void PhysicsWorld::BringUpToDate() {
     TakeMovedObjects(moved_);
     for (SceneObject* object : moved_) {
-        object->VisitComponents<Body>([&](Body& body) {
-            if (body.state_ && body.state_->isLive) MoveByHand(body);
+        object->VisitComponents<Body>([](Body& body) {
+            if (IsLive(body)) NoticeMove(body);
         });
         object->VisitComponents<Collider>([&](Collider& collider) {
             if (collider.state_) Changed(collider);
         });
     }
     if (changed_.empty()) return;
-    changing_.swap(changed_);
-    for (Collider* collider : changing_)
-        if (collider) Refresh(*collider);
-    changing_.clear();
+    rebuilding_.swap(changed_);
+    for (Collider* collider : rebuilding_)
+        if (collider) Rebuild(*collider); // it is nullptr when it was removed meanwhile
+    rebuilding_.clear();
 }
 
-void PhysicsWorld::Refresh(Collider& collider) {
+// Works out anew all that the physics knows of a collider that has come, moved or changed.
+void PhysicsWorld::Rebuild(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
-    if (!state.bodyKnown || state.parentChanges != parentChanges) FindBody(collider);
-    if (!state.isPresent) state.layer = collider.Object().layer;
+    if (state.MustFindBody()) JoinBody(collider);
+    if (!state.isPresent) state.layer = collider.Object().layer; // later ones count from the next step
     state.isPresent = !state.body || state.body->isSimulated;
+
     state.stamp = collider.Stamp();
     collider.Build(state.shape);
     state.shape.Finish();
@@ -166,53 +227,70 @@ void PhysicsWorld::Refresh(Collider& collider) {
         PlaceInTree(collider);
     else
         TakeFromTree(collider);
-    MakeSolid(collider);
-    Look(collider);
+    UpdateFixtures(collider);
+    CheckPairsLater(collider);
 }
 
-void PhysicsWorld::FindBody(Collider& collider) {
+// Hands the collider to the body that moves it now. Fixtures belong to a body, so a new one needs others.
+void PhysicsWorld::JoinBody(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    state.bodyKnown = true;
-    state.parentChanges = parentChanges;
-    Body* found = nullptr;
-    for (SceneObject* object = &collider.Object(); object && !found; object = object->Parent().Get())
-        object->VisitComponents<Body>([&](Body& body) {
-            if (body.state_ && body.state_->isLive) found = &body;
-        });
+    state.isBodyKnown = true;
+    state.parentChangesThen = parentChanges;
+    Body* found = FindLiveBody(collider);
     if (found == state.body) return;
     DropFixtures(collider);
-    if (state.body) std::erase(StateOf(*state.body).colliders, &collider);
+    LeaveBody(collider);
     if (found) StateOf(*found).colliders.push_back(&collider);
     state.body = found;
 }
 
-void PhysicsWorld::PlaceInTree(Collider& collider) {
+void PhysicsWorld::LeaveBody(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    const bool isSwept = state.body && state.body->isSwept, isByEdges = !isSwept && state.IsLong();
-    b2DynamicTree* tree = &trees[size_t(state.layer)];
+    if (state.body) std::erase(StateOf(*state.body).colliders, &collider);
+    state.body = nullptr;
+}
+
+// Lets searches find the collider where it is now. Long outlines are in the tree edge by edge, because the box around a
+// whole room is near everything.
+void PhysicsWorld::PlaceInTree(Collider& collider) {
+    const Collider::State& state = StateOf(collider);
+    const bool isSwept = state.body && state.body->isSwept;
+    const bool isByEdges = !isSwept && state.IsLong();
     const size_t count = isByEdges ? state.shape.EdgeCount() : 1;
-    auto boxOf = [&](size_t edge) -> b2AABB {
-        Box box = edge == Proxy::kWhole ? state.shape.Bounds()
-                                        : Box::Of(state.shape.EdgeStart(edge), state.shape.EdgeEnd(edge));
-        return {{box.min.x, box.min.y}, {box.max.x, box.max.y}};
-    };
-    if (tree == state.tree && count == state.proxies.size()) {
-        // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
-        Vec2 way = isSwept ? state.body->velocity * 0.02f : Vec2();
-        for (const Proxy& proxy : state.proxies) {
-            b2AABB box = boxOf(proxy.edge);
-            if (!tree->GetFatAABB(proxy.id).Contains(box)) tree->MoveProxy(proxy.id, box, {way.x, way.y});
-        }
-        return;
+    b2DynamicTree& tree = trees[size_t(state.layer)];
+    const bool isInTree = state.tree == &tree && state.proxies.size() == count;
+    if (isInTree) {
+        MoveInTree(collider);
+    } else {
+        TakeFromTree(collider);
+        AddToTree(collider, tree, isByEdges);
     }
-    TakeFromTree(collider);
-    state.tree = tree;
-    state.proxies.resize(count);
-    for (size_t i = 0; i < count; ++i) {
-        size_t edge = isByEdges ? i : Proxy::kWhole;
-        state.proxies[i] = {&collider, edge, tree->CreateProxy(boxOf(edge), &state.proxies[i])};
+}
+
+void PhysicsWorld::AddToTree(Collider& collider, b2DynamicTree& tree, bool isByEdges) {
+    Collider::State& state = StateOf(collider);
+    state.tree = &tree;
+    state.proxies.resize(isByEdges ? state.shape.EdgeCount() : 1); // at once: the tree keeps pointers to them
+    for (size_t i = 0; i < state.proxies.size(); ++i) {
+        Proxy& proxy = state.proxies[i];
+        proxy.collider = &collider;
+        proxy.edge = isByEdges ? i : Proxy::kWhole;
+        proxy.id = tree.CreateProxy(BoundsOf(proxy), &proxy);
     }
     if (isByEdges) longOnes.push_back(&collider);
+}
+
+// The collider has the same proxies as before, somewhere else.
+void PhysicsWorld::MoveInTree(Collider& collider) {
+    const Collider::State& state = StateOf(collider);
+    const bool isSwept = state.body && state.body->isSwept;
+    // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
+    const Vec2 ahead = isSwept ? state.body->velocity * 0.02f : Vec2();
+    for (const Proxy& proxy : state.proxies) {
+        const b2AABB bounds = BoundsOf(proxy);
+        const bool hasLeftItsBox = !state.tree->GetFatAABB(proxy.id).Contains(bounds);
+        if (hasLeftItsBox) state.tree->MoveProxy(proxy.id, bounds, {ahead.x, ahead.y});
+    }
 }
 
 void PhysicsWorld::TakeFromTree(Collider& collider) {
@@ -224,69 +302,69 @@ void PhysicsWorld::TakeFromTree(Collider& collider) {
     state.tree = nullptr;
 }
 
-void PhysicsWorld::MakeSolid(Collider& collider) {
+// Brings the solver's picture of a collider up to date: its fixtures, which are what stops others. Triggers have none.
+void PhysicsWorld::UpdateFixtures(Collider& collider) {
     Collider::State& state = StateOf(collider);
     const Placement& at = (state.body ? state.body->Object() : collider.Object()).World();
-    if (!state.isPresent || IsTrigger(collider) || !IsNumber(at)) return DropFixtures(collider);
-    float angle = at.rotation * kDegrees;
-    b2Body* holder = state.body ? StateOf(*state.body).body : state.post;
-    if (state.body && !holder) return; // it gets one in the next step
-    if (!state.body) {
-        b2Vec2 position = ToBox2D(at.position);
-        if (!holder) {
-            b2BodyDef definition;
-            definition.position = position;
-            definition.angle = angle;
-            holder = state.post = world_.CreateBody(&definition);
-        } else if (holder->GetPosition() != position || holder->GetAngle() != angle) {
-            holder->SetTransform(position, angle);
-            Wake(*holder, state.shape.Bounds());
-        }
-    }
+    const bool isSolid = state.isPresent && !IsTrigger(collider) && IsNumber(at);
+    if (!isSolid) return DropFixtures(collider);
 
-    corners_.clear();
-    if (state.shape.kind == Shape::Circle) {
-        corners_.push_back(Turn(state.shape.center - Vec2(at.position), -angle));
-        corners_.push_back({state.shape.radius, 0});
-    }
-    for (Vec2 point : state.shape.points) corners_.push_back(Turn(point - Vec2(at.position), -angle));
-    if (!state.fixtures.empty() && IsSame(corners_, state.fixtureCorners)) return;
+    if (!state.body) PlacePost(collider);
+    b2Body* holder = state.body ? StateOf(*state.body).solved : state.post;
+    if (!holder) return; // a new body comes to the solver in the next step
+
+    ListCorners(state.shape, at, corners_);
+    const bool isUnchanged = !state.fixtures.empty() && IsSame(corners_, state.fixtureCorners);
+    if (isUnchanged) return;
     MakeFixtures(collider, *holder, corners_);
     state.fixtureCorners = corners_;
-    if (state.body) StateOf(*state.body).massKnown = false;
+    if (state.body) StateOf(*state.body).isWeighed = false;
 }
 
-void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
+// In the solver, a solid collider without a body hangs on a post, which stands where the collider's object is.
+void PhysicsWorld::PlacePost(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    // A new size for the old shape keeps the contacts.
-    auto fit = [&](const auto& shape) {
-        using Kind = std::decay_t<decltype(shape)>;
-        if (state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType()) {
-            *static_cast<Kind*>(state.fixtures[0]->GetShape()) = shape;
-            holder.SetTransform(holder.GetPosition(), holder.GetAngle());
-            Wake(holder, state.shape.Bounds());
-        } else {
-            DropFixtures(collider);
-            AddFixture(collider, holder, shape);
-        }
-    };
+    const Placement& at = collider.Object().World();
+    const b2Vec2 position = ToBox2D(at.position);
+    const float angle = at.rotation * kDegrees;
+    if (!state.post) {
+        b2BodyDef definition;
+        definition.position = position;
+        definition.angle = angle;
+        state.post = world_.CreateBody(&definition);
+        return;
+    }
+    const bool hasMoved = state.post->GetPosition() != position || state.post->GetAngle() != angle;
+    if (!hasMoved) return;
+    state.post->SetTransform(position, angle);
+    Wake(*state.post, state.shape.Bounds());
+}
 
+// Makes what stops others out of a collider's shape. The corners are as ListCorners gives them.
+void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
+    const Collider::State& state = StateOf(collider);
     const Shape& shape = state.shape;
-    if (shape.kind == Shape::Circle) {
-        if (shape.radius < kThinnest) return DropFixtures(collider);
-        b2CircleShape circle;
-        circle.m_p = ToBox2D(corners[0]);
-        circle.m_radius = shape.radius * kScale;
-        return fit(circle);
-    }
-    if (shape.kind == Shape::Area) {
-        Vec2 extent = shape.Bounds().max - shape.Bounds().min;
-        if (std::abs(shape.SignedArea()) < kThinnest * std::max({extent.x, extent.y, kCrowded}))
-            return DropFixtures(collider);
-        if (state.body || dynamic_cast<BoxCollider*>(&collider)) return fit(PolygonAround(corners));
-    }
+    if (IsTooThin(shape)) return DropFixtures(collider);
+    if (shape.kind == Shape::Circle) return MakeOneFixture(collider, holder, CircleAround(corners[0], shape.radius));
+    const bool isGround = shape.kind != Shape::Area || (!state.body && !dynamic_cast<BoxCollider*>(&collider));
+    if (!isGround) return MakeOneFixture(collider, holder, PolygonAround(corners));
     DropFixtures(collider);
     MakeGround(collider, holder, corners);
+}
+
+// Gives a collider this shape as its only fixture. A fixture of the same kind only gets the new shape, and so keeps its
+// contacts.
+template <class Kind> void PhysicsWorld::MakeOneFixture(Collider& collider, b2Body& holder, const Kind& shape) {
+    const Collider::State& state = StateOf(collider);
+    const bool hasSameKind = state.fixtures.size() == 1 && state.fixtures[0]->GetType() == shape.GetType();
+    if (!hasSameKind) {
+        DropFixtures(collider);
+        AddFixture(collider, holder, shape);
+        return;
+    }
+    *static_cast<Kind*>(state.fixtures[0]->GetShape()) = shape;
+    holder.SetTransform(holder.GetPosition(), holder.GetAngle()); // or the solver would keep to the old size
+    Wake(holder, state.shape.Bounds());
 }
 
 // Ground is a chain: on anything else figures stumble over the joints.
@@ -327,7 +405,7 @@ void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape&
 void PhysicsWorld::DropFixtures(Collider& collider) {
     Collider::State& state = StateOf(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->GetBody()->DestroyFixture(fixture);
-    if (!state.fixtures.empty() && state.body) StateOf(*state.body).massKnown = false;
+    if (!state.fixtures.empty() && state.body) StateOf(*state.body).isWeighed = false;
     state.fixtures.clear();
 }
 
@@ -349,13 +427,15 @@ bool PhysicsWorld::ShouldCollide(b2Fixture* a, b2Fixture* b) {
     return MayTouch(ColliderOf(a), ColliderOf(b));
 }
 
-void PhysicsWorld::MoveByHand(Body& body) {
+// The game has placed the body's object somewhere: the solver goes on from there.
+void PhysicsWorld::NoticeMove(Body& body) {
     Body::State& state = StateOf(body);
     const Placement& world = body.Object().World();
-    if (state.position == Vec2(world.position) && state.rotation == world.rotation) return;
+    const bool isKnown = state.position == Vec2(world.position) && state.rotation == world.rotation;
+    if (isKnown) return; // the solver itself has moved it there
     state.position = world.position;
     state.rotation = world.rotation;
-    if (!state.body) return;
-    state.body->SetTransform(ToBox2D(world.position), world.rotation * kDegrees);
-    state.body->SetAwake(true);
+    if (!state.solved) return;
+    state.solved->SetTransform(ToBox2D(world.position), world.rotation * kDegrees);
+    state.solved->SetAwake(true);
 }

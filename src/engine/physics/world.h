@@ -20,6 +20,11 @@ inline bool IsNumber(const Placement& place) {
     return std::isfinite(place.position.x + place.position.y + place.rotation);
 }
 
+// Returns how hard a body is to turn, in the game's units.
+inline float InertiaOf(const b2Body& solved) {
+    return solved.GetInertia() / (kScale * kScale);
+}
+
 inline Collider& ColliderOf(b2Fixture* fixture) {
     return *reinterpret_cast<Collider*>(fixture->GetUserData().pointer);
 }
@@ -34,15 +39,16 @@ struct Proxy {
 
 struct Collider::State {
     bool isLive = false;
-    bool isPresent = false; // live, and its body is simulated
-    bool wasTrigger = false;
-    bool hasChanged = false, mustLook = false;
+    bool isPresent = false;   // live, and its body is simulated
+    bool wasTrigger = false;  // as of the last step
+    bool hasChanged = false;  // it is in the list of those to be rebuilt
+    bool checksPairs = false; // it is in the list of those whose pairs may begin or end in this step
 
-    Body* body = nullptr;
-    bool bodyKnown = false;
-    uint32_t parentChanges = 0; // when its body was looked for
+    Body* body = nullptr; // the one that moves it; none for walls
+    bool isBodyKnown = false;
+    uint32_t parentChangesThen = 0; // when its body was looked for
 
-    Shape shape;
+    Shape shape; // in the world
     size_t stamp = 0;
     int layer = 0; // as of the last step
     b2DynamicTree* tree = nullptr;
@@ -52,26 +58,31 @@ struct Collider::State {
     std::vector<b2Fixture*> fixtures;
     std::vector<Vec2> fixtureCorners; // as the fixtures were made, seen from the body
 
-    std::vector<Collider*> touching;          // the colliders for which TriggerEntered was sent
-    size_t listed = 0;                        // its place in the list of live ones
-    uint32_t lives = 0;                       // how often it went live
-    uint32_t seen = 0;                        // the number of the last `look` that found it
-    bool isTouched = false, isPassed = false; // scratch flags of the running sweep
+    std::vector<Collider*> touching; // the other halves of its trigger pairs
+    size_t listed = 0;               // its place in the list of live ones
+    uint32_t lives = 0;              // how often it went live
+    uint32_t foundBy = 0;            // the number of the last search that found it
+
+    // For the flight that is being searched now, of another shape.
+    bool isTouched = false; // the flying shape touches this one already
+    bool isAhead = false;   // the flying shape may still meet this one
 
     bool IsLong() const { return shape.kind == Shape::Outside || shape.points.size() > 12; }
+    bool MustFindBody() const { return !isBodyKnown || parentChangesThen != parentChanges; }
 };
 
 struct Body::State {
     bool isLive = false;
-    b2Body* body = nullptr; // none while it is swept or not simulated
+    b2Body* solved = nullptr; // its counterpart in the solver; none while it is swept or not simulated
     std::vector<Collider*> colliders;
-    size_t listed = 0;
+    size_t listed = 0; // its place in the list of live ones
     // The values last exchanged with the Body. A difference means that the game has set the field.
     Vec2 position, velocity;
     float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
-    bool isSwept = false, isSimulated = true, massKnown = false;
-    float kick = 0; // to its spin, for when its mass is known
-    Vec2 target;
+    bool isSwept = false, isSimulated = true;
+    bool isWeighed = false; // the solver knows how heavy it is, and how hard to turn
+    float kick = 0;         // to its spin, for when it is weighed
+    Vec2 target;            // of MoveTo
     bool hasTarget = false;
 };
 
@@ -89,7 +100,7 @@ public:
     void Changed(Collider& collider); // to be brought up to date before the next query or step
     void FilterChanged(Collider& collider);
 
-    void Refresh(); // brings everything that moved or changed up to date
+    void BringUpToDate(); // all that has moved or changed; every query and step begins with it
     void Step(float seconds);
 
     // Calls `visit(const b2DynamicTree&)` for the tree of each of these layers. Walls come first: they end most rays.
@@ -115,95 +126,124 @@ public:
 
     // One for each layer: a look for heroes must not walk through hundreds of bullets and shells.
     std::array<b2DynamicTree, 32> trees;
-    std::vector<Collider*> longOnes; // live outlines that are in their tree edge by edge
-    uint32_t look = 0;               // every pass over the trees has its own number
+    // Live outlines that are in their tree edge by edge. What lies deep inside one is near none of its edges, so every
+    // search asks these, too.
+    std::vector<Collider*> longOnes;
+    // The number of the present search. A collider that has it in `foundBy` was found already, by another edge.
+    uint32_t search = 0;
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
     static Body::State& StateOf(const Body& body) { return *body.state_; }
+    static bool IsLive(const Body& body) { return body.state_ && body.state_->isLive; }
     static bool IsTrigger(const Collider& collider);
+    static bool Touches(const Shape& area, const Proxy& proxy);
 
 private:
-    struct Touch { // of two solid fixtures
-        uint64_t pair, lives;
-        size_t place; // in the solver's list
+    struct Touch {             // of two solid fixtures
+        uint64_t slots, lives; // of both colliders: one that was switched off and on again makes a new contact
+        size_t place;          // in the solver's list
         Collider *a, *b;
         b2Contact* contact;
-        bool isTurned;
-        bool IsSamePair(const Touch& other) const { return pair == other.pair && lives == other.lives; }
-        bool operator<(const Touch& other) const {
-            return pair != other.pair ? pair < other.pair : lives < other.lives;
-        }
+        bool isTurned; // the solver has b first
+        std::pair<uint64_t, uint64_t> Pair() const { return {slots, lives}; }
     };
     struct Meeting {
         Ref<Collider> a, b;
-        size_t firstContact = 0, contactCount = 0;
     };
-    struct Face {
+    struct NewContact {
+        Ref<Collider> a, b;
+        size_t firstPoint, pointCount; // in the two lists of points
+    };
+    struct Face { // an edge on the way of a flying shape
         Collider* collider;
-        Vec2 a, b;
+        Vec2 start, end;
     };
     struct Hit {
         Collider *own = nullptr, *other = nullptr;
-        float part = 1;
+        float part = 1; // of the way, from 0 to 1
     };
     struct Flight { // of one shape, as far as it gets in this step
         Collider& own;
         Sweep sweep;
         float moment; // the part of the way in which hits count as one
-        Hit& first;
+        Hit first;    // of this shape or another one of its body
     };
+    enum class Pairs { All, WithSolidOnes };
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
-    void Refresh(Collider& collider);
-    void FindBody(Collider& collider);
+    void Rebuild(Collider& collider);
+    void JoinBody(Collider& collider);
+    static void LeaveBody(Collider& collider);
     void PlaceInTree(Collider& collider);
+    void AddToTree(Collider& collider, b2DynamicTree& tree, bool isByEdges);
+    static void MoveInTree(Collider& collider);
     void TakeFromTree(Collider& collider);
-    void MakeSolid(Collider& collider);
-    void DropFixtures(Collider& collider);
+    void UpdateFixtures(Collider& collider);
+    void PlacePost(Collider& collider);
     void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
-    void MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
+    template <class Kind> void MakeOneFixture(Collider& collider, b2Body& holder, const Kind& shape);
+    static void MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
     static void AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape);
+    static void DropFixtures(Collider& collider);
     void Wake(b2Body& holder, const Box& near);
-    void MoveByHand(Body& body);
+    static void NoticeMove(Body& body);
 
-    // One step, in step.cpp and meetings.cpp
+    // One step, in step.cpp
     void NoticeWrittenFields();
-    void ChooseSolver(Body& body);
     void Prepare(Body& body, float seconds);
-    void SetMass(Body& body);
-    void ReadBack(Body& body);
-    void FindContacts();
+    void ChooseSolver(Body& body);
+    void CreateSolved(Body& body);
+    static void PassProperties(Body& body);
+    static void PassVelocity(Body& body, float seconds);
+    static void Weigh(Body& body);
+    static void GiveKick(Body& body);
+    static void ReadBack(Body& body);
+    static void ReadPlace(Body& body);
+    void FindNewContacts();
+    void ListTouches();
+    void AddNewContact(std::span<const Touch> touches);
     void TellContacts();
-    void Fly(Body& body, float seconds);
-    Hit FirstHit(Body& body, Vec2 way);
-    void FirstHit(Collider& own, Vec2 way, Hit& first);
-    static void Offer(const Flight& flight, Collider& other, float part);
-    bool IsAhead(const Flight& flight, Collider& other) const;
-    static void MeetCircle(const Flight& flight, Collider& other);
-    void AddFaces(const Proxy& proxy, const Box& box);
-    void MeetFaces(const Flight& flight) const;
 
-    // Trigger pairs, in meetings.cpp
+    // The flight of projectiles, in meetings.cpp
+    void FlyAll(float seconds);
+    void Fly(Body& body, float seconds);
+    static bool IsFlying(const Ref<Body>& body);
+    Hit FirstHit(const Body& body, Vec2 way);
+    Hit NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar);
+    void MeetAtStart(Flight& flight, Collider& other) const;
+    static void MeetCircle(Flight& flight, Collider& other);
+    void AddFaces(const Proxy& proxy, const Box& nearWay);
+    void MeetFacesAtStart(Flight& flight) const;
+    void MeetFacesAhead(Flight& flight) const;
+    static void Offer(Flight& flight, Collider& other, float part);
+
+    // Trigger pairs, in meetings.cpp: two colliders that touch, at least one of them a trigger
     static bool IsThere(const Ref<Collider>& collider);
     static bool MayTouch(const Collider& a, const Collider& b);
-    void Look(Collider& collider);
-    void FindMeetings(Collider& collider);
-    void TellMeetings();
-    void Begin(Collider& a, Collider& b);
-    void End(Collider& a, Collider& b);
-    void EndPairs(Collider& collider, bool withSolidOnly);
+    static bool MayPair(const Collider& a, const Collider& b);
+    void CheckPairsLater(Collider& collider);
+    void CheckPairs();
+    void FindEntered(Collider& collider);
+    void FindParted(Collider& collider);
+    static bool IsStillNear(const Collider& a, const Collider& b);
+    void BeginPair(Collider& a, Collider& b);
+    void EndPair(Collider& a, Collider& b);
+    void EndPairs(Collider& collider, Pairs which);
 
     b2World world_;
     std::vector<Body*> bodies_;
     std::vector<Collider*> live_;
+    // These lists are members to keep their memory: a step allocates nothing.
     std::vector<SceneObject*> moved_;
-    std::vector<Collider*> changed_, changing_, looking_, lookingNow_;
+    std::vector<Collider*> changed_, rebuilding_;
     std::vector<Vec2> corners_;
-    std::vector<Touch> touches_, oldTouches_;
-    std::vector<Meeting> contacts_, left_, entered_;
-    std::vector<Collision::Contact> contactPoints_;
+    std::vector<Touch> touches_, oldTouches_; // of this step and the last one, in order
+    std::vector<NewContact> newContacts_;
+    std::vector<Collision::Contact> pointsTowardA_, pointsTowardB_; // the same points, with opposite normals
     std::vector<Ref<Body>> flying_;
+    std::vector<Face> faces_; // what the flight that is being searched may meet
+    std::vector<Collider*> toCheck_, checking_;
+    std::vector<Meeting> parted_, entered_;
     std::pair<Collider*, Collider*> untold_; // the first collider has not yet been told that it met the second
-    std::vector<Face> faces_;
 };

@@ -31,6 +31,20 @@ private:
         throw GameError(Join(object.Path(), " has no ", type));
     }
 };
+
+// A value that can't be read is logged, and leaves its field as it was constructed.
+void ReadValues(const Json& fields, Component& component, const ContentLinks& links) {
+    const FieldTable& table = component.Class().Fields();
+    for (const auto& [name, value] : fields.items()) {
+        try {
+            const Field* field = table.Find(name);
+            if (!field) throw GameError("there is no such field");
+            field->type->read(field->In(&component), value, &links);
+        } catch (const std::exception& error) {
+            LogError(component.Object().Path(), ": ", component.Class().name, ".", name, ": ", error.what());
+        }
+    }
+}
 }
 
 std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
@@ -83,23 +97,17 @@ void GraphBuilder::AttachComponents(const Json& entry, SceneObject& object) {
     }
 }
 
+// Fills in the fields of the components that AttachComponents has made of the same entry, in the same order.
 void GraphBuilder::ReadFields(const Json& entry, SceneObject& object, const ContentLinks& links) {
-    const auto components = entry.find("components");
-    if (components == entry.end()) return;
+    const auto parts = entry.find("components");
+    if (parts == entry.end()) return;
     auto next = object.components_.begin();
-    for (const Json& part : *components) {
-        // A class that does not exist has left no component.
-        if (next == object.components_.end() || (*next)->Class().name != part.at("class").get<std::string>()) continue;
-        Component& component = **next++;
-        const auto fields = part.find("fields");
-        if (fields == part.end()) continue;
-        const FieldTable& table = component.Class().Fields();
-        for (const auto& [key, value] : fields->items()) try {
-                const Field* field = table.Find(key);
-                if (!field) throw GameError("there is no such field");
-                field->type->read(field->In(&component), value, &links);
-            } catch (const std::exception& error) {
-                LogError(object.Path(), ": ", component.Class().name, ".", key, ": ", error.what());
-            }
+    for (const Json& part : *parts) {
+        if (next == object.components_.end()) return;
+        Component& component = **next;
+        const bool wasMade = component.Class().name == part.at("class").get<std::string>();
+        if (!wasMade) continue; // there is no such class
+        ++next;
+        if (const auto fields = part.find("fields"); fields != part.end()) ReadValues(*fields, component, links);
     }
 }

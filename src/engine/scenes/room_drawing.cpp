@@ -12,10 +12,15 @@ namespace {
 constexpr float kCorridor = 6; // how far an opening goes on: heroes are held 3.2 beyond it, out of sight
 constexpr int kThickest = 4;   // characters of wall that an opening leads through
 constexpr float kCorner = 0.3f, kUneven = 0.35f;
+constexpr float kLongEdge = 4; // longer ones aren't drawn with one stroke
 // Units of rock that a floor's edge covers, that what grows on it is high, and that an outline is wide.
 constexpr float kEdgeDepth = 1, kGrowthHeight = 1.6f, kOutline = 0.15f;
 
 using Side = RoomDrawing::Side;
+
+bool IsUpright(Side edge) {
+    return edge == Side::Left || edge == Side::Right;
+}
 
 struct Point {
     int x, y; // characters or their corners, y down
@@ -45,14 +50,15 @@ struct Gap {
     Side side;
     int from, to; // along the edge
     int depth;    // of the wall, in characters
-    // The corners where the closed wall would be, in the direction of the outline.
+    // The inner corners of that wall. The outline, which runs clockwise, comes to `first` and goes on from `second`.
     Point first, second;
 };
+constexpr Point kNowhere{-1, -1}; // no outline passes there
 
 // A corner of an outline while it is drawn.
 struct Corner {
-    Vec2 at;
-    int gap = -1;           // it belongs to this opening
+    Vec2 at = {};
+    int gap = -1;           // the number of the opening that it belongs to
     bool keep = false;      // stays as it is
     bool soft = false;      // the edge that starts here is a hillside
     bool isOutside = false; // at the far end of an opening
@@ -98,34 +104,42 @@ int Thickness(const Grid& grid, Side side, int along) {
 }
 
 void ExpectWayThrough(const Grid& grid, const Gap& gap) {
-    const bool isWall = gap.side == Side::Left || gap.side == Side::Right;
     for (int along = gap.from; along < gap.to; ++along)
         for (int depth = 1; depth < std::max(gap.depth, 2); ++depth)
             if (const Point at = FromEdge(grid, gap.side, along, depth); grid.Rock(at))
-                throw RoomDrawing::Fault(at.y, Join("the edge has a hole that leads nowhere",
-                                                    isWall ? ": is this line as long as the first one?" : ""));
+                throw RoomDrawing::Fault(at.y,
+                                         Join("the edge has a hole that leads nowhere",
+                                              IsUpright(gap.side) ? ": is this line as long as the first one?" : ""));
+}
+
+void ExpectSolidCorners(const Grid& grid) {
+    const int right = grid.width - 1, bottom = grid.height - 1;
+    for (auto [x, y] : {Point{0, 0}, Point{right, 0}, Point{0, bottom}, Point{right, bottom}})
+        if (!grid.Rock(x, y)) throw RoomDrawing::Fault(y, "the corners of a room must be rock: put a '#' there");
+}
+
+// Describes the gap between two places along an edge. Its wall is as thick as the thinner one of those beside it.
+Gap MakeGap(const Grid& grid, Side side, int from, int to) {
+    const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
+    const int right = grid.width - depth, bottom = grid.height - depth;
+    if (side == Side::Left) return {side, from, to, depth, {depth, to}, {depth, from}};
+    if (side == Side::Right) return {side, from, to, depth, {right, from}, {right, to}};
+    if (side == Side::Up) return {side, from, to, depth, {from, depth}, {to, depth}};
+    return {side, from, to, depth, {to, bottom}, {from, bottom}};
 }
 
 std::vector<Gap> FindGaps(const Grid& grid) {
+    ExpectSolidCorners(grid); // so every gap ends before its edge does
     std::vector<Gap> gaps;
-    const int w = grid.width, h = grid.height;
-    for (auto [x, y] : {Point{0, 0}, Point{w - 1, 0}, Point{0, h - 1}, Point{w - 1, h - 1}})
-        if (!grid.Rock(x, y)) throw RoomDrawing::Fault(y, "the corners of a room must be rock: put a '#' there");
     for (Side side : {Side::Left, Side::Right, Side::Up, Side::Down}) {
-        const bool isWall = side == Side::Left || side == Side::Right;
-        auto open = [&](int i) { return Thickness(grid, side, i) == 0; };
-        for (int i = 0, end = isWall ? h : w; i < end; ++i) {
-            if (!open(i)) continue;
-            int from = i;
-            while (open(i)) ++i;
-            const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, i));
-            Gap gap{side, from, i, depth, {}, {}};
-            ExpectWayThrough(grid, gap);
-            if (side == Side::Left) gap.first = {depth, i}, gap.second = {depth, from};
-            if (side == Side::Right) gap.first = {w - depth, from}, gap.second = {w - depth, i};
-            if (side == Side::Up) gap.first = {from, depth}, gap.second = {i, depth};
-            if (side == Side::Down) gap.first = {i, h - depth}, gap.second = {from, h - depth};
-            gaps.push_back(gap);
+        const int length = IsUpright(side) ? grid.height : grid.width;
+        const auto isOpen = [&](int along) { return !grid.Rock(FromEdge(grid, side, along, 0)); };
+        for (int along = 0; along < length; ++along) {
+            const int from = along;
+            while (isOpen(along)) ++along;
+            if (along == from) continue;
+            gaps.push_back(MakeGap(grid, side, from, along));
+            ExpectWayThrough(grid, gaps.back());
         }
     }
     return gaps;
@@ -139,54 +153,92 @@ void Close(Grid& grid, const Gap& gap) {
         }
 }
 
-// All edges between air and rock, linked to loops. Air is on the right: around the room they run clockwise.
+// Edges between air and rock, linked to a loop. Air is on the right: around the room they run clockwise.
 struct Loop {
     std::vector<Point> corners;
     std::vector<bool> soft; // for the edge that starts at each corner
-    double area = 0;        // positive around air
+    double area = 0;        // twice as large as the loop's, and negative around rock
+    bool IsAroundAir() const { return area > 0; }
 };
 
-std::vector<Loop> Trace(const Grid& grid) {
-    struct Edge {
-        Point to;
-        bool soft;
-    };
-    std::map<Point, std::vector<Edge>> edges;
-    auto add = [&](Point from, Point to, int rockX, int rockY) {
-        if (grid.Rock(rockX, rockY)) edges[from].push_back({to, grid.At(rockX, rockY) == '~'});
+struct Edge {
+    Point to;
+    bool soft;
+};
+using Edges = std::map<Point, std::vector<Edge>>; // by the point at which they start
+
+// Returns the edges around each character of air, where rock is beside it.
+Edges FindEdges(const Grid& grid) {
+    Edges edges;
+    const auto addIfRock = [&](Point rock, Point from, Point to) {
+        if (grid.Rock(rock)) edges[from].push_back({to, grid.At(rock) == '~'});
     };
     for (int y = 0; y < grid.height; ++y)
         for (int x = 0; x < grid.width; ++x) {
             if (grid.Rock(x, y)) continue;
-            add({x, y}, {x + 1, y}, x, y - 1);
-            add({x + 1, y}, {x + 1, y + 1}, x + 1, y);
-            add({x + 1, y + 1}, {x, y + 1}, x, y + 1);
-            add({x, y + 1}, {x, y}, x - 1, y);
+            const Point topLeft{x, y}, topRight{x + 1, y}, bottomLeft{x, y + 1}, bottomRight{x + 1, y + 1};
+            addIfRock({x, y - 1}, topLeft, topRight);
+            addIfRock({x + 1, y}, topRight, bottomRight);
+            addIfRock({x, y + 1}, bottomRight, bottomLeft);
+            addIfRock({x - 1, y}, bottomLeft, topLeft);
         }
+    return edges;
+}
+
+// An outline has come from `before` to `at`: takes the edge on which it goes on. There are two where two rocks touch at
+// a corner. These hold together, so the outline turns right, around the same piece of air.
+Edge TakeNextEdge(Edges& edges, Point before, Point at) {
+    std::vector<Edge>& ways = edges.at(at);
+    const auto turnsRight = [&](const Edge& way) {
+        const Point in = at - before, out = way.to - at;
+        return in.x * out.y - in.y * out.x > 0;
+    };
+    auto next = std::ranges::find_if(ways, turnsRight);
+    if (next == ways.end()) next = ways.begin();
+    const Edge edge = *next;
+    ways.erase(next);
+    if (ways.empty()) edges.erase(at);
+    return edge;
+}
+
+// Takes the edges of one loop, until it is back where it started.
+Loop TakeLoop(Edges& edges) {
+    Loop loop;
+    const Point start = edges.begin()->first;
+    Point before = start, at = start;
+    do {
+        const Edge edge = TakeNextEdge(edges, before, at);
+        loop.corners.push_back(at);
+        loop.soft.push_back(edge.soft);
+        loop.area += at.x * edge.to.y - edge.to.x * at.y;
+        before = at;
+        at = edge.to;
+    } while (at != start);
+    return loop;
+}
+
+// Returns the outlines of all air and rock in the drawing.
+std::vector<Loop> Trace(const Grid& grid) {
+    Edges edges = FindEdges(grid);
     std::vector<Loop> loops;
-    while (!edges.empty()) {
-        Loop loop;
-        const Point start = edges.begin()->first;
-        Point at = start, before{};
-        do {
-            std::vector<Edge>& ways = edges.at(at);
-            // Where two rocks touch at a corner they hold together: turn right, around the same piece of air.
-            size_t way = 0;
-            for (size_t i = 0; i < ways.size(); ++i) {
-                const Point in = at - before, out = ways[i].to - at;
-                if (in.x * out.y - in.y * out.x > 0) way = i;
-            }
-            Edge edge = ways[way];
-            ways.erase(ways.begin() + long(way));
-            if (ways.empty()) edges.erase(at);
-            loop.corners.push_back(at);
-            loop.soft.push_back(edge.soft);
-            loop.area += at.x * edge.to.y - edge.to.x * at.y;
-            before = std::exchange(at, edge.to);
-        } while (at != start);
-        loops.push_back(std::move(loop));
-    }
+    while (!edges.empty()) loops.push_back(TakeLoop(edges));
     return loops;
+}
+
+// Returns the place outside of the room that is straight behind a corner of an opening.
+Vec2 OutsideOf(const Grid& grid, Side side, Point corner) {
+    Vec2 place = grid.Place(corner);
+    if (side == Side::Left) place.x = grid.Place(0, 0).x - kCorridor;
+    if (side == Side::Right) place.x = grid.Place(float(grid.width), 0).x + kCorridor;
+    if (side == Side::Up) place.y = grid.Place(0, 0).y + kCorridor;
+    if (side == Side::Down) place.y = grid.Place(0, float(grid.height)).y - kCorridor;
+    return place;
+}
+
+// Leads the outline out through an opening and along its far end.
+void AddCornersOutside(const Grid& grid, const Gap& gap, int number, std::vector<Corner>& corners) {
+    for (Point end : {gap.first, gap.second})
+        corners.push_back({.at = OutsideOf(grid, gap.side, end), .gap = number, .keep = true, .isOutside = true});
 }
 
 // Returns the loop's corners without those on straight lines, but with those of the openings.
@@ -194,31 +246,27 @@ std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vecto
     std::vector<Corner> corners;
     const size_t count = loop.corners.size();
     for (size_t i = 0; i < count; ++i) {
-        const Point a = loop.corners[(i + count - 1) % count], b = loop.corners[i], c = loop.corners[(i + 1) % count];
-        const bool isStraight = (a.x == b.x && b.x == c.x) || (a.y == b.y && b.y == c.y);
-        const bool isSoft = loop.soft[i], changes = loop.soft[(i + count - 1) % count] != isSoft;
-        for (size_t g = 0; g < gaps.size(); ++g) {
-            if (gaps[g].second != b) continue;
-            // The outline comes from outside. On a corner of the room that corner stays, for when the opening closes.
-            if (isStraight) corners.push_back({grid.Place(b), int(g), true, isSoft});
+        const size_t previous = (i + count - 1) % count;
+        const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[(i + 1) % count];
+        const bool isStraight =
+            (before.x == point.x && point.x == after.x) || (before.y == point.y && point.y == after.y);
+        const bool isSoft = loop.soft[i], isEndOfHillside = loop.soft[previous] != isSoft;
+        const bool isAtGap =
+            std::ranges::any_of(gaps, [&](const Gap& gap) { return gap.first == point || gap.second == point; });
+        const Vec2 at = grid.Place(point);
+
+        // In this order: the outline comes back from an opening, passes its own corner, and leaves through an opening.
+        for (int gap = 0; gap < int(gaps.size()); ++gap) {
+            const bool comesBack = gaps[size_t(gap)].second == point;
+            if (comesBack && isStraight) corners.push_back({.at = at, .gap = gap, .keep = true, .soft = isSoft});
         }
-        const bool meetsGap =
-            std::any_of(gaps.begin(), gaps.end(), [&](const Gap& gap) { return gap.first == b || gap.second == b; });
-        if (!isStraight || (changes && !meetsGap)) corners.push_back({grid.Place(b), -1, meetsGap, isSoft});
-        for (size_t g = 0; g < gaps.size(); ++g) {
-            const Gap& gap = gaps[g];
-            if (gap.first != b) continue;
-            if (isStraight) corners.push_back({grid.Place(b), int(g), true, false});
-            constexpr Vec2 kOut[] = {{0, kCorridor}, {kCorridor, 0}, {0, -kCorridor}, {-kCorridor, 0}};
-            const Vec2 half(float(grid.width) / 2 * RoomDrawing::kColumn, float(grid.height) / 2 * RoomDrawing::kRow);
-            for (Point p : {gap.first, gap.second}) {
-                Vec2 outside = grid.Place(p);
-                if (gap.side == Side::Left || gap.side == Side::Right)
-                    outside.x = std::copysign(half.x, kOut[int(gap.side)].x) + kOut[int(gap.side)].x;
-                else
-                    outside.y = std::copysign(half.y, kOut[int(gap.side)].y) + kOut[int(gap.side)].y;
-                corners.push_back({outside, int(g), true, false, true});
-            }
+        // A corner of the room belongs to no opening, so that it stays when the opening beside it is walled up.
+        const bool isOwnCorner = !isStraight || (isEndOfHillside && !isAtGap);
+        if (isOwnCorner) corners.push_back({.at = at, .keep = isAtGap, .soft = isSoft});
+        for (int gap = 0; gap < int(gaps.size()); ++gap) {
+            const bool leaves = gaps[size_t(gap)].first == point;
+            if (leaves && isStraight) corners.push_back({.at = at, .gap = gap, .keep = true});
+            if (leaves) AddCornersOutside(grid, gaps[size_t(gap)], gap, corners);
         }
     }
     return corners;
@@ -230,47 +278,72 @@ float Chance(Vec2 at) {
     return value - std::floor(value);
 }
 
+// Cuts a corner off, unevenly as by hand, unless it has to stay sharp. Between the steps of a hillside it is left out.
+void InkCorner(const Corner& before, const Corner& corner, const Corner& after, std::vector<Corner>& line) {
+    const Vec2 in = corner.at - before.at, out = after.at - corner.at;
+    const float inLength = in.Length(), outLength = out.Length();
+    const Vec2 back = in * (-1 / inLength), on = out * (1 / outLength);
+    const bool isStraight = in.Cross(out) == 0;
+    const bool isBetweenSteps = before.soft && corner.soft, isBesideHillside = before.soft || corner.soft;
+    // Heroes stand in the corners of a floor.
+    const bool meetsFloor = in.Cross(out) < 0 && (back.x > 0.9f || on.x < -0.9f);
+    if (corner.keep || isStraight || (meetsFloor && !isBesideHillside)) {
+        line.push_back(corner);
+        return;
+    }
+    if (isBetweenSteps) return;
+    const float size = kCorner + kCorner * Chance(corner.at);
+    const Vec2 toStart = back * std::min(size, inLength / 3), toEnd = on * std::min(size * 0.8f, outLength / 3);
+    line.push_back({corner.at + toStart});
+    line.push_back({corner.at + (toStart + toEnd) * 0.3f}); // so that the cut is round
+    line.push_back({corner.at + toEnd});
+}
+
+// Draws a step of a hillside by its middle alone, so that the steps melt. Long ones keep their level.
+void InkStep(Vec2 from, Vec2 to, std::vector<Corner>& line) {
+    const Vec2 way = to - from;
+    const float length = way.Length();
+    if (length > kLongEdge) {
+        const Vec2 inset = way * (1 / length) * 1.5f;
+        line.push_back({from + inset});
+        line.push_back({to - inset});
+    } else {
+        line.push_back({from + way * 0.5f});
+    }
+}
+
+// Draws a ceiling with a bump about every three units.
+void InkCeiling(Vec2 from, Vec2 to, std::vector<Corner>& line) {
+    const Vec2 way = to - from;
+    const int pieces = int(way.Length() / 3);
+    for (int piece = 1; piece < pieces; ++piece) {
+        const Vec2 at = from + way * (float(piece) / float(pieces));
+        line.push_back({at + Vec2(Chance(at) - 0.5f, Chance(at * 1.7f) * kUneven)});
+    }
+}
+
+// Air is on the right of the line, so what runs to the right is a ceiling or the underside of an island.
+bool IsLongCeiling(Vec2 from, Vec2 to) {
+    const Vec2 way = to - from;
+    const float length = way.Length();
+    return length > kLongEdge && way.x * (1 / length) > 0.9f;
+}
+
 // Turns the corners into a line drawn by hand: corners are cut, ceilings uneven, steps of hillsides melt. Floors and
 // walls stay level and upright, because heroes run and slide on them.
 std::vector<Corner> Ink(const std::vector<Corner>& corners) {
     std::vector<Corner> line;
     const size_t count = corners.size();
     for (size_t i = 0; i < count; ++i) {
-        const Corner& before = corners[(i + count - 1) % count];
-        const Corner& corner = corners[i];
-        const Corner& after = corners[(i + 1) % count];
-        const Vec2 in = corner.at - before.at, out = after.at - corner.at;
-        const float inLength = in.Length(), outLength = out.Length();
-        const Vec2 back = in * (-1 / inLength), on = out * (1 / outLength);
-
-        // Heroes stand in the corners of a floor, so these stay sharp.
-        const bool meetsFloor = in.Cross(out) < 0 && (back.x > 0.9f || on.x < -0.9f);
-        if (corner.keep || in.Cross(out) == 0 || (meetsFloor && !before.soft && !corner.soft)) {
-            line.push_back(corner);
-        } else if (!before.soft || !corner.soft) {
-            const float cut = kCorner + kCorner * Chance(corner.at);
-            const float inCut = std::min(cut, inLength / 3), outCut = std::min(cut * 0.8f, outLength / 3);
-            line.push_back({corner.at + back * inCut});
-            line.push_back({corner.at + (back * inCut + on * outCut) * 0.3f});
-            line.push_back({corner.at + on * outCut});
-        }
-        if (corner.soft) {
-            // The middle of each step; long ones keep their level.
-            if (outLength > 4) line.push_back({corner.at + on * 1.5f});
-            if (outLength > 4)
-                line.push_back({after.at - on * 1.5f});
-            else
-                line.push_back({corner.at + out * 0.5f});
-        } else if (on.x > 0.9f && outLength > 4 && !corner.isOutside && !after.isOutside) {
-            // Air is on the right of the line, so what runs to the right is a ceiling or the underside of an island.
-            // That of an opening stays straight: a bump in it would be left over when the opening is walled up.
-            const int pieces = int(outLength / 3);
-            for (int piece = 1; piece < pieces; ++piece) {
-                Vec2 at = corner.at + out * (float(piece) / float(pieces));
-                at = at + Vec2(Chance(at) - 0.5f, Chance(at * 1.7f) * kUneven);
-                line.push_back({at});
-            }
-        }
+        const Corner &before = corners[(i + count - 1) % count], &corner = corners[i],
+                     &after = corners[(i + 1) % count];
+        InkCorner(before, corner, after, line);
+        // A bump in the ceiling of an opening would be left over when the opening is walled up.
+        const bool isOfOpening = corner.isOutside || after.isOutside;
+        if (corner.soft)
+            InkStep(corner.at, after.at, line);
+        else if (!isOfOpening && IsLongCeiling(corner.at, after.at))
+            InkCeiling(corner.at, after.at, line);
     }
     return line;
 }
@@ -318,16 +391,19 @@ Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
     return at;
 }
 
-template <class Ground> void ReadStrips(const Grid& grid, Ground& room) {
+// Adds the floors and spikes of a drawing to a room or to a piece of one.
+template <class Ground> void ReadStrips(const Grid& grid, Ground& ground) {
     for (const StripKind& kind : kStrips)
         for (int y = 0; y < grid.height; ++y)
             for (int x = 0; x < grid.width; ++x) {
                 const Point start{x, y};
-                if (grid.At(start) != kind.mark || grid.At(start - kind.along) == kind.mark) continue;
-                RoomDrawing::Strip strip{grid.Place(start + kind.edge),
-                                         grid.Place(FindEnd(grid, kind, start) + kind.edge)};
+                const bool beginsHere = grid.At(start) == kind.mark && grid.At(start - kind.along) != kind.mark;
+                if (!beginsHere) continue;
+                const Point end = FindEnd(grid, kind, start);
+                RoomDrawing::Strip strip{grid.Place(start + kind.edge), grid.Place(end + kind.edge)};
                 if (kind.isTurned) std::swap(strip.from, strip.to);
-                (kind.mark == '=' ? room.floors : room.spikes).push_back(strip);
+                const bool isFloor = kind.mark == '=';
+                (isFloor ? ground.floors : ground.spikes).push_back(strip);
             }
 }
 
@@ -356,33 +432,36 @@ template <class Sign> Grid Redrawn(Grid grid, const Sign& sign) {
     return grid;
 }
 
-// Rock that reaches one character into the room's own rock, so that no gap is seen between the two.
-std::vector<std::vector<Vec2>> ReadBlocks(const Grid& grid, char letter, char sign) {
+// Returns the outlines of a piece of rock, whose places have the letter. They reach one character into the room's own
+// rock, so that no gap is seen between the two. `rock` is the sign for the kind of rock, '#' or '~'.
+std::vector<std::vector<Vec2>> ReadBlocks(const Grid& grid, char letter, char rock) {
     const Grid alone = Redrawn(grid, [&](int x, int y) {
-        const bool touches = grid.At(x - 1, y) == letter || grid.At(x + 1, y) == letter ||
-                             grid.At(x, y - 1) == letter || grid.At(x, y + 1) == letter;
-        const bool isInside = x > 0 && y > 0 && x + 1 < grid.width && y + 1 < grid.height;
-        return isInside && (grid.At(x, y) == letter || (touches && grid.Rock(x, y))) ? sign : ' ';
+        const bool isBesidePiece = grid.At(x - 1, y) == letter || grid.At(x + 1, y) == letter ||
+                                   grid.At(x, y - 1) == letter || grid.At(x, y + 1) == letter;
+        const bool isOnEdge = x == 0 || y == 0 || x + 1 == grid.width || y + 1 == grid.height;
+        const bool isPiece = grid.At(x, y) == letter || (isBesidePiece && grid.Rock(x, y));
+        return isPiece && !isOnEdge ? rock : ' ';
     });
     std::vector<std::vector<Vec2>> blocks;
     for (const Loop& loop : Trace(alone))
-        if (loop.area < 0) blocks.push_back(Island(alone, loop));
+        if (!loop.IsAroundAir()) blocks.push_back(Island(alone, loop));
     return blocks;
 }
 
-// Returns the patch over the ground's edge where a piece stands on it, from one column of a line to before another. The
-// piece keeps its own edge above and its outline at the sides.
+// Returns a rectangle over the ground's edge where a piece of rock stands on it, from one column of a line to before
+// another. It hides the seam, and leaves the piece its own edge above and its outline at the sides.
 std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
-    int top = 0; // the line of its lowest upper edge
+    int lowestTop = 0; // the line in which the piece's lowest column ends
     for (int x = from; x < to; ++x) {
-        int highest = y;
-        while (grid.At(x, highest - 1) == letter) --highest;
-        top = std::max(top, highest);
+        int top = y;
+        while (grid.At(x, top - 1) == letter) --top;
+        lowestTop = std::max(lowestTop, top);
     }
-    const float ground = grid.Place({from, y + 1}).y, roof = grid.Place({from, top}).y;
+    const float ground = grid.Place({from, y + 1}).y, roof = grid.Place({from, lowestTop}).y;
     const float low = ground - kEdgeDepth, high = std::min(ground + kGrowthHeight, roof - kEdgeDepth);
-    const float left = grid.Place({from, y}).x + (grid.Rock(from - 1, y) ? 0 : kOutline);
-    const float right = grid.Place({to, y}).x - (grid.Rock(to, y) ? 0 : kOutline);
+    const bool hasRockOnLeft = grid.Rock(from - 1, y), hasRockOnRight = grid.Rock(to, y); // and no outline there
+    const float left = grid.Place({from, y}).x + (hasRockOnLeft ? 0 : kOutline);
+    const float right = grid.Place({to, y}).x - (hasRockOnRight ? 0 : kOutline);
     return {{left, low}, {left, high}, {right, high}, {right, low}};
 }
 
@@ -398,16 +477,24 @@ std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
     return joints;
 }
 
-RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& ground) {
+// Reads the ground that a letter stands for: rock, floors or spikes, as its sign says. `signs` has those of all such
+// letters.
+RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std::map<char, char>& signs) {
     RoomDrawing::Piece piece;
-    if (sign == '#' || sign == '~') return {ReadBlocks(grid, letter, sign), {}, {}, ReadJoints(grid, letter)};
-    ReadStrips(Redrawn(grid,
-                       [&](int x, int y) {
-                           const auto other = ground.find(grid.At(x, y));
-                           const bool isBlock = other != ground.end() && other->second == '#';
-                           return grid.At(x, y) == letter ? sign : isBlock || grid.Rock(x, y) ? '#' : ' ';
-                       }),
-               piece);
+    const bool isRock = sign == '#' || sign == '~';
+    if (isRock) {
+        piece.islands = ReadBlocks(grid, letter, sign);
+        piece.joints = ReadJoints(grid, letter);
+        return piece;
+    }
+    // Spikes may stand on the room's rock, and on other pieces of rock.
+    const Grid alone = Redrawn(grid, [&](int x, int y) {
+        if (grid.At(x, y) == letter) return sign;
+        const auto other = signs.find(grid.At(x, y));
+        const bool isOtherRock = other != signs.end() && other->second == '#';
+        return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
+    });
+    ReadStrips(alone, piece);
     return piece;
 }
 
@@ -450,10 +537,10 @@ void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
 
 void DrawFront(const Grid& grid, const std::vector<Gap>& gaps, RoomDrawing& room) {
     for (const Loop& loop : Trace(grid)) {
-        if (loop.area > 0 && !room.walls.empty())
+        if (loop.IsAroundAir() && !room.walls.empty())
             throw RoomDrawing::Fault(loop.corners.front().y,
                                      "nobody gets into this hollow: open a way or fill it with '#'");
-        if (loop.area > 0)
+        if (loop.IsAroundAir())
             room.walls = Take(Ink(Corners(grid, loop, gaps)), room.openings, &RoomDrawing::Opening::vertices);
         else
             room.islands.push_back(Island(grid, loop));
@@ -461,28 +548,43 @@ void DrawFront(const Grid& grid, const std::vector<Gap>& gaps, RoomDrawing& room
     if (room.walls.empty()) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
 }
 
-// Moves a gap's corners to where the rock behind the front has them. There a wide opening is narrower.
+// Moves a gap's corners to where the rock behind the front has them: one character further in from the walls and from
+// above, as Thicker draws it. A wide opening is narrower there.
 void MoveBehind(Gap& gap) {
-    const int narrower = gap.to - gap.from > 2 ? 1 : 0;
-    const std::pair<Point, Point> moves[] = {{{narrower, 1}, {-narrower, 1}}, // Up, and the others as in Side
-                                             {{-1, narrower}, {-1, 0}},
-                                             {{-narrower, 0}, {narrower, 0}},
-                                             {{1, 0}, {1, narrower}}};
-    const auto& [first, second] = moves[int(gap.side)];
-    gap.first = gap.first + first;
-    gap.second = gap.second + second;
+    const bool isWide = gap.to - gap.from > 2;
+    const int inset = isWide ? 1 : 0;
+    switch (gap.side) {
+    case Side::Left:
+        gap.first = gap.first + Point{1, 0};
+        gap.second = gap.second + Point{1, inset};
+        break;
+    case Side::Right:
+        gap.first = gap.first + Point{-1, inset};
+        gap.second = gap.second + Point{-1, 0};
+        break;
+    case Side::Up:
+        gap.first = gap.first + Point{inset, 1};
+        gap.second = gap.second + Point{-inset, 1};
+        break;
+    case Side::Down:
+        gap.first = gap.first + Point{-inset, 0};
+        gap.second = gap.second + Point{inset, 0};
+        break;
+    }
 }
 
-// Narrow places may fall apart behind the front: the widest piece counts.
+// Draws the rock that is seen behind the front. It may cut the room in two where that is narrow: the widest part
+// counts.
 void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
     const Grid grid = Thicker(front);
     const std::vector<Loop> loops = Trace(grid);
     const auto widest = std::ranges::max_element(loops, {}, &Loop::area);
-    if (widest == loops.end() || widest->area <= 0) return;
-    const auto has = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
+    if (widest == loops.end() || !widest->IsAroundAir()) return;
+    const auto isOnOutline = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
     for (Gap& gap : gaps) {
         MoveBehind(gap);
-        if (!has(gap.first) || !has(gap.second)) gap.first = gap.second = {-1, -1};
+        const bool leadsToWidest = isOnOutline(gap.first) && isOnOutline(gap.second);
+        if (!leadsToWidest) gap.first = gap.second = kNowhere; // so the rock behind has no such opening
     }
     room.back = Take(Ink(Corners(grid, *widest, gaps)), room.openings, &RoomDrawing::Opening::backVertices);
 }
@@ -497,11 +599,13 @@ RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& grou
         pieces[letter] = ReadPiece(grid, letter, isMirrored ? Mirrored(sign) : sign, ground);
     marks = ReadMarks(grid, ground);
 
+    // The outline is traced around the closed room, and then led out through each opening.
     const std::vector<Gap> gaps = FindGaps(grid);
     for (const Gap& gap : gaps) AddOpening(grid, gap, *this);
     for (const Gap& gap : gaps) Close(grid, gap);
     DrawFront(grid, gaps, *this);
     DrawBack(grid, gaps, *this);
+
     for (Mark& mark : marks) {
         LiftOntoSlope(mark.position, walls, -1);
         for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, 1);

@@ -10,6 +10,8 @@
 #include <unordered_map>
 
 namespace {
+constexpr float kProgressWhenRead = 0.9f; // of a load whose scene isn't placed yet
+
 struct Background {
     std::shared_ptr<SceneLoad> load;
     std::shared_ptr<std::optional<Json>> graph = std::make_shared<std::optional<Json>>();
@@ -43,51 +45,81 @@ struct State {
     }
 };
 
-State& The() {
+State& TheState() {
     static State state;
     return state;
 }
 
 Scene& NewScene(std::string name) {
-    State& state = The();
+    State& state = TheState();
     state.scenes.push_back(std::make_unique<Scene>(std::move(name)));
     state.ListLoaded();
     return *state.scenes.back();
 }
 
 void Remove(Scene& scene) {
-    State& state = The();
+    State& state = TheState();
     LifeCycle::TakeAllApart(scene);
     LifeCycle::FreeMemory();
     std::erase_if(state.scenes, [&](const auto& each) { return each.get() == &scene; });
     state.ListLoaded();
 }
 
-// Builds a scene from its graph and runs its created and enabled steps.
-Scene& Place(std::string_view name, const Json& graph, SceneLoad* load) {
-    State& state = The();
+void CancelLoads() {
+    State& state = TheState();
+    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
+    state.background.clear();
+}
+
+int BuildIndexOf(std::string_view name) {
+    const std::vector<std::string>& list = Scenes::BuildList();
+    const auto place = std::ranges::find(list, name);
+    return place == list.end() ? -1 : int(place - list.begin());
+}
+
+// New objects go into the active scene. The first scene becomes that, and one for which SetActive has waited.
+void MakeActiveIfWanted(Scene& scene) {
+    State& state = TheState();
+    if (state.active && state.activeWish != scene.name) return;
+    state.active = scene;
+    state.activeWish.clear();
+}
+
+// Adds a scene to the running ones: builds its objects, then runs their Created and Enabled steps. `load` is the
+// background load that has read it, or nullptr.
+Scene& Place(std::string_view name, const Json& graph, SceneLoad* load = nullptr) {
     Scene& scene = NewScene(std::string(name));
-    const auto& list = Scenes::BuildList();
-    auto place = std::find(list.begin(), list.end(), name);
-    scene.buildIndex = place == list.end() ? -1 : int(place - list.begin());
+    scene.buildIndex = BuildIndexOf(name);
     std::vector<SceneObject*> roots;
     try {
         roots = GraphBuilder::Build(graph, scene);
     } catch (...) {
-        Scenes::Unload(scene);
+        Scenes::Unload(scene); // what there is of it
         throw;
     }
-    if (!state.active || state.activeWish == name) {
-        state.active = scene;
-        state.activeWish.clear();
-    }
+    MakeActiveIfWanted(scene);
+
     if (load) load->scene = scene;
-    state.placing.Call(scene);
+    TheState().placing.Call(scene);
     if (load && load->placing) Guard(nullptr, "placing a scene", [&] { load->placing(scene); });
+    // Others are switched off in the content, or by these listeners.
     std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf() || root->IsDoomed(); });
     LifeCycle::Activate(roots);
     if (load && load->loaded) Guard(nullptr, "a loaded scene", [&] { load->loaded(scene); });
     return scene;
+}
+
+// Places the scene that a load has read, if there is one.
+void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
+    load.isDone = true;
+    load.progress = 1;
+    if (graph) Guard(nullptr, "a scene", [&] { Place(load.name, *graph, &load); });
+    const bool isPlaced = bool(load.scene);
+    if (isPlaced) return;
+    load.progress = kProgressWhenRead;
+    load.failed = true;
+    LogError("The scene '", load.name, "' could not be loaded.");
+    if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
 }
 }
 
@@ -115,10 +147,10 @@ void Scene::SetRootsActive(bool active) {
         if (root) root->SetActive(active);
 }
 
+// The scene is loaded at the end of the frame, by ChangeIfAsked.
 void Scenes::Load(std::string_view name) {
-    State& state = The();
     if (!Bundles::Has("scene", name)) throw GameError(Join("there is no scene '", name, "'"));
-    state.next = name;
+    TheState().next = name;
 }
 
 void Scenes::Load(int buildIndex) {
@@ -128,110 +160,107 @@ void Scenes::Load(int buildIndex) {
 Ref<Scene> Scenes::Add(std::string_view name) {
     std::optional<Json> graph = Bundles::ReadJson("scene", name);
     if (!graph) throw GameError(Join("there is no scene '", name, "'"));
-    return Place(name, *graph, nullptr);
+    return Place(name, *graph);
 }
 
 std::shared_ptr<SceneLoad> Scenes::AddInBackground(std::string_view name) {
     auto background = std::make_shared<Background>();
     background->load = std::make_shared<SceneLoad>();
     background->load->name = name;
-    The().background.push_back(background);
+    TheState().background.push_back(background);
     Workers::Run([graph = background->graph, name = std::string(name)] { *graph = Bundles::ReadJson("scene", name); },
                  [background] { background->isRead = true; });
     return background->load;
 }
 
 void Scenes::Unload(const Ref<Scene>& scene) {
-    if (scene) The().leaving.push_back(scene);
+    if (scene) TheState().leaving.push_back(scene);
 }
 
+// Called in each frame. Places one scene at most, because that takes long.
 void Scenes::PlaceFinishedLoads() {
-    for (const auto& background : std::vector(The().background)) {
+    const std::vector<std::shared_ptr<Background>> loads = TheState().background; // a placed scene may begin others
+    for (const std::shared_ptr<Background>& background : loads) {
         SceneLoad& load = *background->load;
         if (load.isDone) continue;
         if (!background->isRead) {
-            load.progress = std::min(0.85f, load.progress + 0.02f);
+            load.progress = std::min(0.85f, load.progress + 0.02f); // a guess: reading doesn't say how far it is
             continue;
         }
-        load.progress = 0.9f;
+        load.progress = kProgressWhenRead;
         if (!load.allowActivation) continue;
-        load.isDone = true;
-        load.progress = 1;
-        if (*background->graph) Guard(nullptr, "a scene", [&] { Place(load.name, **background->graph, &load); });
-        if (!load.scene) {
-            load.progress = 0.9f;
-            load.failed = true;
-            LogError("The scene '", load.name, "' could not be loaded.");
-            if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
-        }
-        break; // one scene a frame
+        FinishLoad(load, *background->graph);
+        break;
     }
-    std::erase_if(The().background, [](const auto& background) { return background->load->isDone; });
+    std::erase_if(TheState().background, [](const auto& background) { return background->load->isDone; });
 }
 
+// Called at the end of each frame: removes the scenes that were unloaded, and carries out the last call of Load.
 void Scenes::ChangeIfAsked() {
-    State& state = The();
-    for (const Ref<Scene>& scene : std::exchange(state.leaving, {}))
+    State& state = TheState();
+    std::vector<Ref<Scene>> leaving;
+    leaving.swap(state.leaving); // what is told of its end may unload others
+    for (const Ref<Scene>& scene : leaving)
         if (scene) Remove(*scene);
+
     if (!state.next) return;
-    std::string name = *std::exchange(state.next, std::nullopt);
-    std::optional<Json> graph = Bundles::ReadJson("scene", name);
+    const std::string name = *state.next;
+    state.next.reset();
+    const std::optional<Json> graph = Bundles::ReadJson("scene", name);
     if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
-    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
-    state.background.clear();
+    CancelLoads();
     while (!state.scenes.empty()) Remove(*state.scenes.back());
-    Guard(nullptr, "a scene", [&] { Place(name, *graph, nullptr); });
+    Guard(nullptr, "a scene", [&] { Place(name, *graph); });
 }
 
 Scene& Scenes::Active() {
-    State& state = The();
+    State& state = TheState();
     if (!state.active) state.active = state.scenes.empty() ? NewScene("Empty") : *state.scenes.front();
     return *state.active;
 }
 
 void Scenes::SetActive(const Ref<Scene>& scene) {
-    The().active = scene;
+    TheState().active = scene;
 }
 
 void Scenes::SetActive(std::string_view name) {
     if (Ref<Scene> scene = Find(name))
-        The().active = scene;
+        TheState().active = scene;
     else
-        The().activeWish = name;
+        TheState().activeWish = name;
 }
 
 const std::vector<Ref<Scene>>& Scenes::Loaded() {
-    return The().loaded;
+    return TheState().loaded;
 }
 
 Ref<Scene> Scenes::Find(std::string_view name) {
-    for (const auto& scene : The().scenes)
+    for (const auto& scene : TheState().scenes)
         if (scene->name == name) return *scene;
     return {};
 }
 
 const std::vector<std::string>& Scenes::BuildList() {
-    std::vector<std::string>& list = The().buildList;
+    std::vector<std::string>& list = TheState().buildList;
     if (list.empty())
         if (auto names = Bundles::ReadJson("list", "scenes")) list = names->get<std::vector<std::string>>();
     return list;
 }
 
 Event<Scene&>& Scenes::WhenPlacing() {
-    return The().placing;
+    return TheState().placing;
 }
 Scene& Scenes::Kept() {
-    return *The().kept;
+    return *TheState().kept;
 }
 
 void Scenes::Clear() {
-    State& state = The();
+    State& state = TheState();
     Routines::Clear();
     while (!state.scenes.empty()) Remove(*state.scenes.back());
     for (Scene* scene : {state.kept.get(), state.templates.get()}) LifeCycle::TakeAllApart(*scene);
     LifeCycle::Clear();
-    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
-    state.background.clear();
+    CancelLoads();
     state.templatesByName.clear();
     state.placing.RemoveAll();
     state.next.reset();
@@ -241,7 +270,7 @@ void Scenes::Clear() {
 }
 
 Ref<SceneObject> Templates::Find(std::string_view name) {
-    State& state = The();
+    State& state = TheState();
     auto known = state.templatesByName.find(std::string(name));
     if (known != state.templatesByName.end() && known->second) return known->second;
     std::optional<Json> graph = Bundles::ReadJson("template", name);
@@ -257,17 +286,17 @@ Ref<SceneObject> Templates::Find(std::string_view name) {
 }
 
 bool Templates::Has(std::string_view name) {
-    auto known = The().templatesByName.find(std::string(name));
-    return (known != The().templatesByName.end() && known->second) || Bundles::Has("template", name);
+    auto known = TheState().templatesByName.find(std::string(name));
+    return (known != TheState().templatesByName.end() && known->second) || Bundles::Has("template", name);
 }
 
 std::vector<Ref<SceneObject>> Templates::Loaded() {
-    return The().templates->Roots();
+    return TheState().templates->Roots();
 }
 
 Ref<SceneObject> Templates::Keep(const Ref<SceneObject>& object) {
-    LifeCycle::MoveToScene(*object, *The().templates);
-    The().templatesByName[object->name] = object;
+    LifeCycle::MoveToScene(*object, *TheState().templates);
+    TheState().templatesByName[object->name] = object;
     return object;
 }
 
