@@ -26,20 +26,55 @@ std::optional<RoomMember> FindMember(int number) {
     return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
+// Leaving and coming back heals nobody.
+void TakeUpHealth(PlatformerCharacter2D& hero) {
+    const std::map<std::string, float>& hpWhenLeft = TorvexMultiplayer::Get()->hpWhenLeft;
+    const auto left = hpWhenLeft.find(hero.playerInfo.userName);
+    if (left != hpWhenLeft.end()) hero.playerData.Health = int(left->second);
+
+    const bool isNobodyAlive = SessionData::FindInstance()->alivePlayers.at(0)->isDead; // the list is never empty
+    const bool mustFall = hero.playerData.Health < 1 || isNobodyAlive;
+    if (!hero.isDead && mustFall) GameMaster::gm->KillPlayer(hero);
+}
+
+// Hands the second hero to a player who has just come.
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const SessionData& session = *SessionData::FindInstance();
+    constexpr bool kOnline = true;
     hero.isLocalPlayer = false;
     TakeName(hero, member);
     hero.playerInfo.playerId = member.number;
     hero.fragsCount = 0;
-    GameMaster::SetCoopActive(true, {}, true);
+    GameMaster::SetCoopActive(true, {}, kOnline);
+    TakeUpHealth(hero);
+}
 
-    // Leaving and coming back heals nobody.
-    if (const auto left = hub.hpWhenLeft.find(hero.playerInfo.userName); left != hub.hpWhenLeft.end())
-        hero.playerData.Health = int(left->second);
-    if (!hero.isDead && (hero.playerData.Health < 1 || session.alivePlayers.at(0)->isDead))
-        GameMaster::gm->KillPlayer(hero);
+// What the client is told while it waits for the run. In the middle of play there is always a reason for the wait.
+GameMaster::GameState WhatHostIsDoing(bool isPaused) {
+    using enum GameMaster::GameState;
+    const GameMaster::GameState state = GameMaster::gm->GetGameState();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isPlaying = room && state == Gameplay && !isPaused;
+    if (!isPlaying) return state;
+    return room->HasBoss() || room->isMainBossLevel ? BossFight : SpecialEvent;
+}
+
+// Returns whether the client waits only because the host pauses: the run could be sent otherwise.
+bool IsPauseTheReason() {
+    const bool isInRoom = CurrentRoom() && GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
+    return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
+}
+
+// The first hero is the host's from now on. This device's player steers the second one, with all its controllers.
+void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& ownHero) {
+    constexpr bool kKeepBlessings = true;
+    friendsHero.isLocalPlayer = false;
+    ownHero.isLocalPlayer = true;
+    ownHero.inventory->Clear(!kKeepBlessings);
+    ownHero.ReinitializeAfterGenderChange();
+    ownHero.AssignController();
+    GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
+    friendsHero.usesPad = true;
+    ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }
 }
 
@@ -48,74 +83,68 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
     if (TorvexMultiplayer::IsPlayerNameInvalid(hero)) hero.playerInfo.userName = Join("Player ", hero.playerIndex + 1);
 }
 
+// This device has entered a host's room. It gets ready to play the second hero there, asks for the run, and waits.
 void TorvexMultiplayer::SessionJoined() {
     SessionData& session = *SessionData::FindInstance();
     GameData& data = *GameData::FindInstance();
-    PlatformerCharacter2D &friendsHero = *session.players.at(0), &ownHero = *session.players.at(1);
+    PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
     highestPing = 0;
     hasNextWorldData = false;
-    data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
+    data.gameModeSetBeforeJoiningOnlineSession = data.gameMode; // the host's mode takes its place until the end
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 
     if (const auto host = FindMember(Lobby()->service.HostNumber())) TakeName(friendsHero, *host);
-    friendsHero.isLocalPlayer = false;
-    ownHero.isLocalPlayer = true;
-    ownHero.inventory->Clear(false);
-    ownHero.ReinitializeAfterGenderChange();
-    ownHero.AssignController();
-    GameMaster::AssignAllControllersToPlayer(1);
-    friendsHero.usesPad = true;
-    ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
+    TakeSecondHero(friendsHero, *session.players.at(kClientsHero));
 
     RequestGameStateMessage::Send();
-    PlayerCustomizationMessage::Send(*session.player);
+    PlayerCustomizationMessage::Send(*session.player); // the first hero still wears what was chosen here
     GameplayTools::SetupMPClientCustomization();
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }
 
-// In the middle of a run the client has to wait for a moment in which the run can be sent.
+// A client asks to play. On the title it gets the second hero at once. In the middle of a run it has to wait for a
+// moment in which the run can be sent (see SendClientWorldData).
 void RequestGameStateMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const std::optional<RoomMember> member = FindMember(sender);
     if (!member) return;
-    TakeName(*SessionData::FindInstance()->players.at(1), *member);
+    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
     if (CommonElementsLoader::isMainMenu)
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.clientNeedsInitialWorldData = hub.needToShowClientJoinedNotification = true;
+    hub.needToShowClientJoinedNotification = true;
+    hub.clientNeedsInitialWorldData = true; // from here on nothing else is sent before the run
 }
 
 // A boss, the story or a pause may keep the client waiting for a while.
 void RequestGameStateMessage::SayWhatHostIsDoing() {
-    using enum GameMaster::GameState;
     if (Time::Frame() % kNewsEvery != 0) return;
-    GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isPlaying = room && state == Gameplay;
-    const bool isPaused = isPlaying && Time::Scale() == 0 && GameData::CanSaveAndQuit();
-    if (isPlaying && !isPaused) state = room->HasBoss() || room->isMainBossLevel ? BossFight : SpecialEvent;
+    const bool isPaused = IsPauseTheReason();
+    const GameMaster::GameState state = WhatHostIsDoing(isPaused);
 
-    bool& isSilent = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-    isSilent = false; // nothing else goes out before the run
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.clientNeedsInitialWorldData = false; // while it is set, no message goes out
     GameStateMessage::instance().GameMasterGameState = int(state);
     GameStateMessage::instance().Write();
     GamePauseMessage::Send(isPaused);
-    isSilent = true;
+    hub.clientNeedsInitialWorldData = true;
 }
 
 bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
+// Gives the second hero to the client that has asked last, and tells it how things stand. It may have waited since
+// then, and this message still knows it as its sender.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const SessionData& session = *SessionData::FindInstance();
     const std::optional<RoomMember> member = FindMember(sender);
-    PlatformerCharacter2D& hero = *session.players.at(1);
-    if (!member || (hero.IsConnected() && hero.playerInfo.playerId != sender)) return;
-    hub.updateFrequency = 2;
+    const SessionData& session = *SessionData::FindInstance();
+    PlatformerCharacter2D& hero = *session.players.at(TorvexMultiplayer::kClientsHero);
+    const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != sender;
+    if (!member || isTakenByAnother) return;
+    TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
     if (!hero.IsConnected()) Admit(hero, *member);
     hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
 

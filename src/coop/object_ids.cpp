@@ -13,9 +13,10 @@ constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 // The host is in the next room already while this device turns the page or waits for that room to load.
 bool IsOnTheWay() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || !room->wasSetup || World::FindInstance()->goingToNextWorld) return true;
-    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()),
-                               [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); });
+    const bool isPageTurning = !room || !room->wasSetup || World::FindInstance()->goingToNextWorld;
+    if (isPageTurning) return true;
+    const auto waitsForNextRoom = [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); };
+    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()), waitsForNextRoom);
 }
 
 bool KnowsID(const Level& room, int objectID) {
@@ -50,39 +51,47 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Whatever the host has numbered in its room is announced: enemies, crates, barrels. That changes only when a number is
-// given or the heroes change rooms.
+// The host announces which ids it has given to its objects, and a client gives them to its own.
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
     receivedIDs.clear();
-    if (!isOnlineMultiplayer || clientNeedsInitialWorldData || clientNeedsNextPageWorldData ||
-        isAwaitingForClientLoading) { // it has no room yet
-        lastShared_ = {};
-        return announcedIDs_.clear();
-    }
+    const bool isClientLoading =
+        clientNeedsInitialWorldData || clientNeedsNextPageWorldData || isAwaitingForClientLoading;
+    if (isOnlineMultiplayer && !isClientLoading) return AnnounceNewIDs();
+    // It has no room yet, and has to be told everything once it has one.
+    announcedIDs_.clear();
+    lastShared_ = {};
+}
+
+// Whatever the host has numbered in its room is announced once: enemies, crates, barrels.
+void TorvexMultiplayer::AnnounceNewIDs() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
+    // There is something new only when a number was given or the heroes have changed rooms.
     const std::pair<const Level*, int> now(room.get(), SyncedObject::NextID());
-    if (std::exchange(lastShared_, now) == now) return;
+    if (lastShared_ == now) return;
+    lastShared_ = now;
     for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
         const auto* body = As<DamageableObjectBase>(object.Get());
-        if (object->objectID < SyncedObject::kFirstHostID || (body && body->isDead)) continue;
-        const auto place = std::ranges::lower_bound(announcedIDs_, object->objectID);
-        if (place != announcedIDs_.end() && *place == object->objectID) continue;
-        announcedIDs_.insert(place, object->objectID);
+        const bool isDead = body && body->isDead;
+        const bool isNumbered = object->objectID >= SyncedObject::kFirstHostID;
+        if (isDead || !isNumbered || announcedIDs_.contains(object->objectID)) continue;
+        announcedIDs_.insert(object->objectID);
         AssignObjectIDMessage::Send(*object);
         if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object);
     }
 }
 
-// The client is a moment behind its host, also on the way into a room. Objects of a room that it has left are found
-// again when the heroes come back. What follows an early message about the same object waits behind it.
+// Returns whether the message is about an object that this client hasn't found yet. The client is a moment behind its
+// host, also on the way into a room, and finds the objects of a room that it has left when the heroes come back.
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
-    if (IsHost() || !gameStateReceived || objectID < SyncedObject::kFirstHostID) return false;
+    const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
+    if (IsHost() || !gameStateReceived || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
-    return !room || !room->syncedObjectsByID.contains(objectID) ||
-           std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID);
+    const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
+    // Earlier ones about the same object must be read first.
+    return !isObjectHere || std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
 }
 
 void TorvexMultiplayer::ReadEarlyMessages() {

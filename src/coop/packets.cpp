@@ -8,11 +8,14 @@
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 
+#include <ranges>
+
 namespace {
 constexpr size_t kChunk = TorvexMultiplayer::MAX_PACKET_SIZE - 20; // leaves room for what goes around it
 constexpr size_t kLongestMessage = 2'500'000;
 constexpr size_t kPositionSize = 28;
 constexpr size_t kMostEarlyMessages = 300;
+constexpr int kPacketEvent = 1; // the network's code for packets; it carries nothing else
 
 // A piece of a message that is too long for a packet.
 struct BufferedMessage : Message<BufferedMessage> {
@@ -39,18 +42,42 @@ void KeepForLater(std::vector<TorvexMultiplayer::EarlyMessage>& early, TorvexMul
     if (early.size() >= kMostEarlyMessages) early.erase(early.begin());
     early.push_back(std::move(message));
 }
+
+// Of a message that is too long nothing is kept, and it then reads like an empty one.
+void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& piece) {
+    if (whole.bytes.size() + piece.size() > kLongestMessage) whole.isTooLong = true;
+    if (whole.isTooLong)
+        whole.bytes.clear();
+    else
+        whole.bytes.append(piece.begin(), piece.end());
 }
 
+void WriteInPieces(std::string_view message) {
+    for (size_t start = 0; start < message.size(); start += kChunk) {
+        const bool isLast = start + kChunk >= message.size();
+        BufferedMessage::Send(message.substr(start, kChunk), isLast);
+    }
+}
+
+// A packet that can't be sent yet stays the first in its queue.
+void SendFirst(std::deque<TorvexMultiplayer::CustomMessage>& queue, bool isReliable, NetworkService& service) {
+    if (queue.empty()) return;
+    const TorvexMultiplayer::CustomMessage& packet = queue.front();
+    const auto receiver = packet.isHost ? NetworkService::To::Others : NetworkService::To::Host;
+    const bool isSent = service.Raise(kPacketEvent, packet.data, receiver, isReliable);
+    if (isSent) queue.pop_front();
+    service.SendNow();
+}
+}
+
+// Adds the piece to those that came before, and reads the whole message after the last one.
 void BufferedMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     TorvexMultiplayer::LongMessage& whole = hub.incoming;
     if (whole.isBeingRead) throw GameError("pieces of a message within a message");
-    if (whole.sender != sender) whole = {.sender = sender};
-    whole.isTooLong |= whole.bytes.size() + buffer.size() > kLongestMessage;
-    if (whole.isTooLong)
-        whole.bytes.clear();
-    else
-        whole.bytes.append(buffer.begin(), buffer.end());
+    const bool isFromSomebodyElse = whole.sender != sender;
+    if (isFromSomebodyElse) whole = {.sender = sender};
+    Append(whole, buffer);
     if (!isFinalMessage) return;
 
     const std::string message = std::move(whole.bytes);
@@ -69,55 +96,61 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
+// A message that no longer fits into the packet gets one of its own, or several.
 void TorvexMultiplayer::EndMessage() {
-    if (areMessagesJoined_) return;
-    const size_t size = messagesToSend[0].size();
-    if (size < MAX_PACKET_SIZE) return;
-    std::string message = messagesToSend[0].substr(lastMessageStart_);
-    messagesToSend[0].resize(lastMessageStart_);
-    if (message.size() < MAX_PACKET_SIZE) {
-        messagesToSend.insert(messagesToSend.begin(), std::move(message));
-        return;
-    }
-    for (size_t start = 0; start < message.size(); start += kChunk)
-        BufferedMessage::Send(std::string_view(message).substr(start, kChunk), start + kChunk >= message.size());
+    if (areMessagesJoined_) return; // they end together, in SendMessages
+    std::string& packet = messagesToSend[0];
+    if (packet.size() < MAX_PACKET_SIZE) return;
+    std::string message = packet.substr(lastMessageStart_);
+    packet.resize(lastMessageStart_);
+    if (message.size() < MAX_PACKET_SIZE)
+        messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
+    else
+        WriteInPieces(message);
 }
 
+// Queues all that was written since the last time, and sends as much of the queues as may go now. What isn't important
+// may get lost on the way.
 void TorvexMultiplayer::SendMessages(bool important) {
-    if (std::exchange(areMessagesJoined_, false)) EndMessage();
-    MultiplayerLobby* lobby = Lobby();
-    const bool isHeard = lobby && !isLeaving && lobby->inRoom;
-    auto& queue = important ? customToSendBytesListReliable : customToSendBytesListUnreliable;
+    if (areMessagesJoined_) {
+        areMessagesJoined_ = false;
+        EndMessage();
+    }
+    QueueWrittenPackets(important ? customToSendBytesListReliable : customToSendBytesListUnreliable);
+    if (MultiplayerLobby* lobby = Lobby(); lobby && !isLeaving) realSendMessages(lobby->service);
+}
+
+// Outside of a room nobody hears them, and they are dropped.
+void TorvexMultiplayer::QueueWrittenPackets(std::deque<CustomMessage>& queue) {
+    const MultiplayerLobby* lobby = Lobby();
+    const bool isHeard = lobby && lobby->inRoom && !isLeaving;
     if (isHeard)
-        for (size_t i = messagesToSend.size(); i-- > 0;) // the oldest first
-            if (!messagesToSend[i].empty()) queue.push_back({messagesToSend[i], IsHost()});
+        for (const std::string& packet : messagesToSend | std::views::reverse) // the oldest first
+            if (!packet.empty()) queue.push_back({packet, IsHost()});
     messagesToSend.resize(1);
     messagesToSend[0].clear();
-    if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
 
 void TorvexMultiplayer::ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance) {
-    SendMessages(true);
+    SendMessages(kImportant);
     EntranceEnteredMessage::Send(enteredEntrance);
-    SendMessages(true);
+    SendMessages(kImportant);
 }
 void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition) {
-    SendMessages(true);
+    SendMessages(kImportant);
     FastTravelMessage::Send(targetLevel, enteredEntrancePosition);
-    SendMessages(true);
+    SendMessages(kImportant);
 }
 
 // Sends at most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
-    for (auto* queue : {&customToSendBytesListReliable, &customToSendBytesListUnreliable}) {
-        if (queue->empty()) continue;
-        const CustomMessage& packet = queue->front();
-        const auto to = packet.isHost ? NetworkService::To::Others : NetworkService::To::Host;
-        if (service.Raise(1, packet.data, to, queue == &customToSendBytesListReliable)) queue->pop_front();
-        service.SendNow();
-    }
+    constexpr bool kReliable = true;
+    SendFirst(customToSendBytesListReliable, kReliable, service);
+    SendFirst(customToSendBytesListUnreliable, !kReliable, service);
 }
 
+// Called when somebody has left the room, also when it was this device. Forgets what is still on its way between the
+// two, in both directions.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
@@ -127,57 +160,69 @@ void TorvexMultiplayer::ClearCustomToSend() {
     readsOnWhen_ = nullptr;
 }
 
+// Reads the messages of a packet one after the other, and acts on each. After one that leads into another room, the
+// rest is about what is there, and waits until this device has come to it.
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
-    const size_t size = packet.size();
+    const size_t packetSize = packet.size();
     const std::shared_ptr<Level> room = CurrentRoom();
     try {
         while (!packet.empty()) {
-            if (room != CurrentRoom() || readsOnWhen_) // the rest is about what is still to come
-                return Lobby()->messages.push_front({std::string(packet), sender});
+            const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
+            if (isRestForLater) {
+                Lobby()->messages.push_front({std::string(packet), sender});
+                return;
+            }
             const std::string_view rest = packet;
-            const int code = MultiplayerMessage::ReadCode(packet);
-            const MessageType type{code};
-            if (type == MessageType::PlayerPositionMessage && size < kPositionSize)
-                LogError("PlayerPositionMessage received too short: ", size);
-            MultiplayerMessage* message =
-                size_t(code) < messagesByCode.size() ? messagesByCode[size_t(code)].get() : nullptr;
-            if (!message) return SkipUnknown(type);
+            const MessageType type{MultiplayerMessage::ReadCode(packet)};
+            if (type == MessageType::PlayerPositionMessage && packetSize < kPositionSize)
+                LogError("PlayerPositionMessage received too short: ", packetSize);
+            const bool isKnown = size_t(type) < messagesByCode.size() && messagesByCode[size_t(type)];
+            if (!isKnown) return NoteUnknown(type); // and where the next message would begin is unknown, too
+
+            MultiplayerMessage& message = *messagesByCode[size_t(type)];
             if (type == MessageType::GameState) gameStateReceived = true;
-            message->Read(packet, sender);
-            if (IsEarly(*message))
-                KeepForLater(earlyMessages,
-                             {message->Awaits(), sender, std::string(rest.substr(0, rest.size() - packet.size()))});
-            else if (Act(*message))
-                lastProcessedMessage = type;
+            message.Read(packet, sender);
+            const std::string_view bytes = rest.substr(0, rest.size() - packet.size());
+            if (IsEarly(message))
+                KeepForLater(earlyMessages, {message.Awaits(), sender, std::string(bytes)});
+            else
+                Act(message);
         }
     } catch (const std::exception& error) {
-        HandleException(error); // where the next message would begin is unknown
+        HandleException(error); // a message was cut short, so nothing can follow it
     }
 }
 
-bool TorvexMultiplayer::Act(MultiplayerMessage& message) {
-    const ActsOn who = message.kind->who;
-    if (IsClient() && !gameStateReceived) return true;
-    if (who == (IsHost() ? ActsOn::Client : ActsOn::Host)) {
-        const std::string text =
-            Join(message.kind->name, ": dropped, it is not for the ", IsHost() ? "host" : "client");
-        if (FirstTime(text)) LogWarning(text);
-        return true;
-    }
+// Some messages are only for clients and some only for hosts. And a client listens to nothing before it has heard how
+// the host's game stands.
+bool TorvexMultiplayer::IsForThisDevice(const MultiplayerMessage& message) const {
+    if (IsClient() && !gameStateReceived) return false;
+    const ActsOn theOtherSide = IsHost() ? ActsOn::Client : ActsOn::Host;
+    if (message.kind->who != theOtherSide) return true;
+    const std::string text = Join(message.kind->name, ": dropped, it is not for the ", IsHost() ? "host" : "client");
+    if (FirstTime(text)) LogWarning(text);
+    return false;
+}
+
+// Does what the message says. If that fails, the game goes on without it.
+void TorvexMultiplayer::Act(MultiplayerMessage& message) {
     try {
-        message.ExpectSane();
-        message.Process();
-        return true;
+        if (IsForThisDevice(message)) {
+            message.ExpectSane();
+            message.Process();
+        }
+        lastProcessedMessage = MessageType{message.kind->code};
     } catch (const std::exception& error) {
         LogError(message.kind->name, ": ", error.what());
-        return false;
     }
 }
 
-void TorvexMultiplayer::SkipUnknown(MessageType type) {
-    Ref<GameData> data = GameData::FindInstance();
-    Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
-    if (!build || !build->isDevBuild) {
+// Only a developer is told.
+void TorvexMultiplayer::NoteUnknown(MessageType type) {
+    const Ref<GameData> data = GameData::FindInstance();
+    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
+    const bool isDevBuild = build && build->isDevBuild;
+    if (!isDevBuild) {
         lastProcessedMessage = type;
         return;
     }

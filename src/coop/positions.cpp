@@ -66,38 +66,56 @@ public:
         return known ? known : figure->AddComponent<GlidingFigure>();
     }
 
+    // The enemy has been put that far aside. Its figure stays where it is seen, unless that is too far away.
     void StayBehind(Vec2 way) {
-        if (!std::exchange(isAway_, true)) place_ = Object().LocalPosition();
+        if (!isAway_) place_ = Object().LocalPosition();
+        isAway_ = true;
         away_ = away_ - way;
-        const float far = away_.Length();
-        if (far > kTravel)
+        const float distance = away_.Length();
+        if (distance > kTravel)
             away_ = speed_ = {};
-        else if (far > kMostAway)
-            away_ = away_ * (kMostAway / far);
+        else if (distance > kMostAway)
+            away_ = away_ * (kMostAway / distance);
     }
 
     void LateUpdate() override {
         if (!isAway_) return;
+        GlideBack();
+        const SceneObject& above = *Object().Parent();
+        Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
+        TakeHealthBarAlong();
+    }
+
+private:
+    // Like a spring that is damped so much that it doesn't swing.
+    void GlideBack() {
         const float time = std::min(Time::Delta() / kCatchUp, kLongestStep);
         away_ = away_ + (speed_ - away_ * 2) * time;
         speed_ = speed_ - away_ * time;
         isAway_ = away_.Length() > kNear || speed_.Length() > kNear;
         if (!isAway_) away_ = speed_ = {};
-        const SceneObject& above = *Object().Parent();
-        Object().SetLocalPosition(place_ + above.World().ToLocal(above.Position() + away_));
+    }
+
+    void TakeHealthBarAlong() const {
         const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>();
-        if (!enemy || !enemy->healthBar || enemy->isBoss) return;
+        if (!enemy || !enemy->healthBar || enemy->isBoss) return; // a boss's bar is part of the HUD
         enemy->UpdateHealthBarPosition();
         enemy->healthBar->SetPosition(enemy->healthBar->Position() + away_);
     }
 
-private:
     Vec3 place_; // in its parent, when it isn't away from there
     Vec2 away_;  // in the world
     Vec2 speed_; // beside that of the body, in units for each kCatchUp
     bool isAway_ = false;
 };
 COMPONENT(GlidingFigure)
+
+// The enemy is at once where the other device has it, and its figure glides there.
+void PutInPlace(SyncedObject& enemy) {
+    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy))
+        figure->StayBehind(enemy.remotePosition - Vec2(enemy.Position()));
+    enemy.SetPosition(Vec3(enemy.remotePosition, enemy.Position().z));
+}
 
 bool IsMoving(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
@@ -109,11 +127,13 @@ bool HaveJustArrived() {
     return World::FindInstance()->levelTimerRealtime <= Time::UnscaledDelta();
 }
 
+// Each device tells where its own hero is and what he does. The host also tells where it has the client's hero.
 void SendHeroes(const SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        if (!IsMoving(*hero) || !(hero->isLocalPlayer || TorvexMultiplayer::IsHost())) continue;
-        if (!HaveJustArrived()) PlayerPositionMessage::Send(*hero);
-        if (hero->isLocalPlayer) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
+        if (!IsMoving(*hero)) continue;
+        const bool isOwn = hero->isLocalPlayer;
+        if ((isOwn || TorvexMultiplayer::IsHost()) && !HaveJustArrived()) PlayerPositionMessage::Send(*hero);
+        if (isOwn) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }
 
@@ -126,8 +146,8 @@ void SendEnemy(SyncedObject& enemy, int framesLeftOut) {
     }
 }
 
-// Who comes during a fight, out of a nest or a box, isn't listed with those whom the heroes have to beat. Flyers among
-// them would soon be far apart on the two devices.
+// Tells where the enemies are whom the heroes have to beat. Who comes during the fight, out of a nest or a box, isn't
+// listed with them. Flyers among those would soon be far apart on the two devices, so they are sent, too.
 void SendEnemies(const Level& room, int updateFrequency) {
     const auto isUnlistedFlyer = [&](const Ref<SyncedObject>& object) {
         const auto* enemy = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
@@ -157,6 +177,7 @@ void SendDamageToBosses(const Level& room) {
 }
 }
 
+// A jump or a shot is pressed in one frame only, so it must not get lost with the positions.
 void TorvexMultiplayer::SendOneTimePresses() {
     if (!isOnlineMultiplayer || !CurrentRoom()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
@@ -164,13 +185,15 @@ void TorvexMultiplayer::SendOneTimePresses() {
             PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
 }
 
+// Sends what changes all the time: where heroes and enemies are, and also the ink and the health of bosses. What gets
+// lost is made up for by the next frame.
 void TorvexMultiplayer::sendPositions() {
-    const std::shared_ptr<Level> room = isOnlineMultiplayer ? CurrentRoom() : nullptr;
-    if (!room) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!isOnlineMultiplayer || !room) return;
     const SessionData& session = *SessionData::FindInstance();
     // On the last page each device turns the ink into levels by itself.
-    if (IsHost() && GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver)
-        ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
+    const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+    if (IsHost() && !isLastPage) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
     SendHeroes(session);
     SendDamageToBosses(*room);
     if (IsHost()) SendEnemies(*room, updateFrequency);
@@ -180,9 +203,11 @@ void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
     instance().WriteStateOf(syncedObject);
 }
 
+// Positions and speeds are sent in few bytes, because they make up most of what is sent.
 void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
-    if (!(std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest)) return;
+    const bool canBeCompressed = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
+    if (!canBeCompressed) return;
     const Ref<Body> body = syncedObject.GetComponent<Body>();
     const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
     const Vec2 velocity = body ? body->velocity : Vec2();
@@ -197,22 +222,20 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     Write();
 }
 
-// An enemy's body is put in its place at once. The other device's hero follows in its own update, and the own hero
-// stays.
+// Tells where the other device has one of the objects. The hero of this device's own player stays where he is.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
     object->lastReceivedObjectPositionMessageFrame = frameIndex;
     object->remotePosition = {ExpandCoordinate(positionXCompressed), ExpandCoordinate(positionYCompressed)};
 
+    const Vec2 speed{ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
-    if (!hero || !hero->isLocalPlayer)
-        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
     if (!hero) {
-        if (const Ref<GlidingFigure> figure = GlidingFigure::Of(*object))
-            figure->StayBehind(object->remotePosition - Vec2(object->Position()));
-        object->SetPosition(Vec3(object->remotePosition, object->Position().z));
-    } else if (!hero->isLocalPlayer) {
+        object->remoteMovementVector = speed;
+        PutInPlace(*object);
+    } else if (!hero->isLocalPlayer) { // he goes there in his own update
+        object->remoteMovementVector = speed;
         hero->hasReceivedRemotePositionInCurrentLevelYet = true;
         hero->remotePositionUpdatedTime = 0;
     }

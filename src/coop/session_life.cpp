@@ -25,6 +25,8 @@
 namespace {
 using Mode = GameData::GameMode;
 
+constexpr bool kTellPlayer = true; // that the other one has gone
+
 void Notify(const char* key, const std::string& name = "") {
     if (const Ref<UIRoot> screens = UIRoot::Get())
         screens->UIOnlineSessionNotification()->EnableAndSetMessage(key, name);
@@ -47,11 +49,58 @@ void TakeBackOwnLook(PlatformerCharacter2D& hero) {
 // A client's ink goes into the purse of the normal mode, whatever was played.
 void BringHomeInk() {
     GameData& data = *GameData::FindInstance();
-    if (data.inkGainedWhileCoopClient <= 0) return;
-    data.gameMode = Mode::Normal;
-    data.ink() = CappedSum(data.ink(), std::exchange(data.inkGainedWhileCoopClient, 0));
+    const int gained = data.inkGainedWhileCoopClient;
+    if (gained <= 0) return;
+    data.inkGainedWhileCoopClient = 0;
+    data.gameMode = Mode::Normal; // each mode has its own purse, and levels of its own
+    data.ink() = CappedSum(data.ink(), gained);
     data.InstantlyCalculateAllSkillPoints();
     TakeBackOwnMode();
+}
+
+// Both heroes are played on this device again, and look as its player likes them.
+void TakeBackHeroes(bool wasClient) {
+    constexpr bool kOnline = true;
+    const SessionData& session = *SessionData::FindInstance();
+    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
+        const bool isDressedForSession = wasClient || hero->playerIndex == TorvexMultiplayer::kClientsHero;
+        hero->isLocalPlayer = true;
+        hero->playerInfo = {};
+        hero->lastReceivedObjectPositionMessageFrame = 0;
+        if (isDressedForSession) TakeBackOwnLook(*hero);
+    }
+    // Whoever quits a run lets the other hero go there.
+    if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, !kOnline);
+    GameMaster::AssignAllControllersToPlayer(0);
+}
+
+// What a client knows of the run is its host's. It goes back to the profile of its own player.
+void TakeBackOwnProfile() {
+    GameData& data = *GameData::FindInstance();
+    GameData::CleanJsons();
+    data.continuingLastGame = false; // it may have been about to read them
+    data.GetSessionStats();
+    SessionData::FindInstance()->heroStats.Initialize(); // in the player's own mode they would be records
+    TakeBackOwnMode();
+    BringHomeInk();
+}
+
+void TellWhyItEnds(const TorvexMultiplayer& hub) {
+    if (hub.KickRequestReceived)
+        Notify("OnlineSessionNotification.YouHaveBeenBanned");
+    else if (hub.isRunUnreadable)
+        Notify("OnlineSessionNotification.GamesDiffer");
+    else
+        Notify("OnlineSessionNotification.HostLeft");
+}
+
+// Notes with how much health the hero left, because coming back heals nobody, and makes him free for another player.
+void LetPlayerGo(PlatformerCharacter2D& hero) {
+    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health); // Death may just be asking him
+    TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
+    hero.playerInfo.playerId = 0;
+    hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
+    hero.comboSystem->ResetCombo();
 }
 }
 
@@ -66,11 +115,13 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     requests.AddRequest(requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>());
 }
 
+// Ends the session and the run with it: the heroes also lose their items, and those that they were about to get.
 void TorvexMultiplayer::EndCurrentSession() {
+    constexpr bool kKeepBlessings = true;
     OnScreenLog::Add("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         hero->inventory->readInventoryJson.clear();
-        hero->inventory->Clear(false);
+        hero->inventory->Clear(!kKeepBlessings);
     }
     LeaveSession();
 }
@@ -84,19 +135,21 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
                                       true);
 }
 
+// The line to the room server broke, or the host has left a client that was still waiting for the run.
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (HasJoined()) return DisconnectPlayer(0, true);
+    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer);
     TellThatNobodyCanJoin();
     if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
     // The run of a host goes on with everything it has.
-    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(1, false);
+    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(kClientsHero, !kTellPlayer);
     LeaveSession();
 }
 
+// Whether host or client, this device then plays by itself: both heroes are its own, and a client gets its profile
+// back.
 void TorvexMultiplayer::LeaveSession() {
     const bool wasClient = HasJoined();
-    const SessionData& session = *SessionData::FindInstance();
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
@@ -106,25 +159,11 @@ void TorvexMultiplayer::LeaveSession() {
         lobby->isHost = true; // from here on controllers and ink are those of a game of its own
     }
 
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
-        hero->isLocalPlayer = true;
-        hero->playerInfo = {};
-        hero->lastReceivedObjectPositionMessageFrame = 0;
-        if (wasClient || hero->playerIndex == 1) TakeBackOwnLook(*hero);
-    }
-    // Whoever quits a run lets the other hero go there.
-    if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, false);
-    GameMaster::AssignAllControllersToPlayer(0);
-    if (wasClient) {
-        GameData::CleanJsons();                               // they are the host's
-        GameData::FindInstance()->continuingLastGame = false; // he may have been about to read them
-        GameData::FindInstance()->GetSessionStats();
-        SessionData::FindInstance()->heroStats.Initialize(); // in his own mode others would be records
-        TakeBackOwnMode();
-        BringHomeInk();
-    }
+    TakeBackHeroes(wasClient);
+    if (wasClient) TakeBackOwnProfile();
     if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
         world->worldMap->GeneratePlayerIcons();
+    // Menus need it, and play had switched it off.
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }
 
@@ -136,57 +175,61 @@ void TorvexMultiplayer::ClearSessionState() {
     remotePlayerGameState = GameMaster::GameState::Unknown;
 }
 
+// The player of this hero has gone. A host plays on without him. A client can't, and returns to its title.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
-    if (HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds()) return; // which needs no host
+    constexpr bool kOnline = true;
+    const bool needsNoHost = HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
+    if (needsNoHost) return;
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    if (showDisconnectedNotification && IsHost())
-        Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
-    else if (showDisconnectedNotification)
-        Notify(KickRequestReceived ? "OnlineSessionNotification.YouHaveBeenBanned"
-               : isRunUnreadable   ? "OnlineSessionNotification.GamesDiffer"
-                                   : "OnlineSessionNotification.HostLeft");
-    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health); // Death may just be asking him
-    hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
-    hero.playerInfo.playerId = 0;
-    hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
-    hero.comboSystem->ResetCombo();
-    if (IsHost()) {
-        GameMaster::SetCoopActive(false, {}, true); // the run notes by his name who has left
-        hero.playerInfo.userName.clear();
-        EndWaitForClient();
-        return ClearSessionState();
+
+    if (IsClient()) {
+        if (showDisconnectedNotification) TellWhyItEnds(*this);
+        LetPlayerGo(hero);
+        OnScreenLog::Add("The host has left!");
+        GameMaster::gm->ForceQuitToMainMenu();
+        return;
     }
-    OnScreenLog::Add("The host has left!");
-    GameMaster::gm->ForceQuitToMainMenu();
+    if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
+    LetPlayerGo(hero);
+    GameMaster::SetCoopActive(false, {}, kOnline); // the run notes by his name who has left
+    hero.playerInfo.userName.clear();
+    EndWaitForClient();
+    ClearSessionState();
 }
 
+// The host has sent this player away, or plays a run that this game can't read.
 void TorvexMultiplayer::HandleKickRequests() {
-    if (IsClient() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(0, true);
+    if (IsClient() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(kHostsHero, kTellPlayer);
     KickRequestReceived = isRunUnreadable = false;
 }
 
-// Who stays behind dead has lost the run, unless his friend has won it or brought them to the next page.
+// Called when a friend has left. Who stays behind dead has lost the run, unless his friend has won it or brought them
+// to the next page.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
     if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu) return;
     const Ref<World> world = World::FindInstance();
-    if (!session.IsWon() && !(world && world->IsPageOver())) return GameMaster::GoToGameOverScreen(session.player);
+    const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
+    if (!hasFriendMadeIt) return GameMaster::GoToGameOverScreen(session.player);
     session.Revive(session.player);
-    PlaceHero(*session.player, session.players[1]->Position());
+    PlaceHero(*session.player, session.players[kClientsHero]->Position());
 }
 
+// The host has begun a new run, and its first page has come by now: this client begins it, too.
 void TorvexMultiplayer::HandleRestartRequest() {
     if (IsHost() || !restartGameRequestReceived || isAwaitingForWorldData) return;
     restartGameRequestReceived = false;
     UIRoot::Get()->GameOverPanel()->PlayAgainAction();
 }
 
+// The host begins a new run. This client waits for the first page, and HandleRestartRequest then begins it here.
 void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.isAwaitingForWorldData = hub.restartGameRequestReceived = true;
-    hub.hasNextWorldData = false;
+    hub.restartGameRequestReceived = true;
+    hub.isAwaitingForWorldData = true;
+    hub.hasNextWorldData = false; // what has come before is of the old run
     PauseMenuPanel::GiveWay();
     GameMaster::gm->DeactivateUI();
     UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;

@@ -17,10 +17,28 @@ namespace {
 constexpr int kSlowPing = 1500;    // milliseconds
 constexpr double kLostPing = 10;   // seconds
 constexpr double kLongestWay = 10; // seconds from one room to the next, when that one still has to be loaded
+constexpr int kPingEvery = 60;     // frames
+constexpr float kBetweenSteps = 5; // seconds until the positions of enemies become rarer again
+constexpr int kRarest = 10;        // the highest updateFrequency
 
 void ForEachHero(const auto& act) {
     if (Ref<SessionData> session = SessionData::FindInstance())
         for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
+}
+
+// In an opening nobody waits for a friend whose device has been silent for a while (see IsSilent).
+void CountSilence() {
+    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastTimeReceivedMessage += Time::UnscaledDelta(); });
+}
+void EndSilenceOf(int sender) {
+    ForEachHero([&](PlatformerCharacter2D& hero) {
+        if (hero.playerInfo.playerId == sender) hero.lastTimeReceivedMessage = 0;
+    });
+}
+
+void WarnOfStranger(int sender) {
+    const std::string text = Join("Packets of member ", sender, " are dropped: it doesn't play here");
+    if (FirstTime(text)) LogWarning(text);
 }
 }
 
@@ -60,6 +78,7 @@ Ref<SyncedObject> TorvexMultiplayer::GetSyncedObjectFromID(int syncedObjectID) {
     const auto found = known.find(syncedObjectID);
     return found == known.end() ? nullptr : found->second;
 }
+// Gives the object the id by which both devices know it, and lists it in the current room, where messages find it.
 void TorvexMultiplayer::UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID) {
     syncedObject.objectID = newObjectID;
     if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
@@ -92,29 +111,40 @@ void TorvexMultiplayer::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// The order decides what may get lost on the way: what is written between the two flushes.
+// All that this device has to tell the other one in a frame, and then what it has heard from it.
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
+
     if (IsHost()) {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
-    } else if (isAwaitingForWorldData && std::exchange(hasNextWorldData, false)) {
-        isAwaitingForWorldData = false;
+    } else if (isAwaitingForWorldData && hasNextWorldData) {
+        isAwaitingForWorldData = hasNextWorldData = false; // the page had come before this device began to wait for it
     }
     ShareObjectIDs();
     SendOneTimePresses();
-    SendMessages(true);
+    SendMessages(kImportant); // also what the rest of the game has written since the last frame
+
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
     sendPositions();
-    SendMessages(false);
+    SendMessages(kMayGetLost); // the next frame sends newer positions
+
     ReadPackets();
-    if (const auto dress = std::exchange(dressFriend, nullptr)) dress();
+    DressFriend();
+    CountSilence();
     processPingMessages();
-    Ref<SessionData> session = SessionData::FindInstance();
+    const Ref<SessionData> session = SessionData::FindInstance();
     isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
     HandleKickRequests();
     HandleRestartRequest();
+}
+
+void TorvexMultiplayer::DressFriend() {
+    if (!dressFriend) return;
+    const std::function<void()> dress = std::move(dressFriend);
+    dressFriend = nullptr;
+    dress();
 }
 
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere) {
@@ -133,51 +163,63 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
     return friendNumber == 0 || friendNumber == sender;
 }
 
-// The things of a room start in the frame in which it is entered, so messages about them wait for the next one.
-void TorvexMultiplayer::ReadPackets() {
-    MultiplayerLobby* lobby = Lobby();
-    if (!lobby || !lobby->IsPlaying()) return;
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isLost = readsOnWhen_ && Time::Now() > readsOnAfter_;
+// Ends the wait that ReadOnWhen began, once this device is where the host's next messages belong. If it never gets
+// there, it reads on all the same.
+void TorvexMultiplayer::ReadOnIfThere() {
+    if (!IsWaitingToReadOn()) return;
+    const bool isLost = Time::Now() > readsOnAfter_;
     if (isLost) {
+        const std::shared_ptr<Level> room = CurrentRoom();
         LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
         // The host may wait behind a window that never opened here.
         if (IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
     }
-    if (const auto isThere = std::exchange(readsOnWhen_, nullptr); isThere && !isLost && !isThere())
-        readsOnWhen_ = isThere;
-    if (readsOnWhen_) return;
+    const std::function<bool()> isThere = std::move(readsOnWhen_);
+    readsOnWhen_ = nullptr; // before the question, because its answer may begin another wait
+    if (!isLost && !isThere()) readsOnWhen_ = isThere;
+}
+
+// Reads what has arrived, until a message leads into another room. The things of a room start in the frame in which it
+// is entered, so messages about them wait for the next one.
+void TorvexMultiplayer::ReadPackets() {
+    MultiplayerLobby* lobby = Lobby();
+    if (!lobby || !lobby->IsPlaying()) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    ReadOnIfThere();
+    if (IsWaitingToReadOn()) return;
     ReadEarlyMessages();
+
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && room == CurrentRoom() && !readsOnWhen_) {
+    while (!lobby->messages.empty() && room == CurrentRoom() && !IsWaitingToReadOn()) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
-        if (std::ranges::find(members, packet.sender, &RoomMember::number) == members.end()) continue; // has left
+        const bool hasSenderLeft = !std::ranges::count(members, packet.sender, &RoomMember::number);
+        if (hasSenderLeft) continue;
         if (!IsHeard(packet.sender)) {
-            const std::string text = Join("Packets of member ", packet.sender, " are dropped: it doesn't play here");
-            if (FirstTime(text)) LogWarning(text);
+            WarnOfStranger(packet.sender);
             continue;
         }
         processPacket(packet.messageData, packet.sender);
-        ForEachHero([&](PlatformerCharacter2D& hero) {
-            if (hero.playerInfo.playerId == packet.sender) hero.lastTimeReceivedMessage = 0;
-        });
+        EndSilenceOf(packet.sender);
     }
 }
 
-// A slow line gets fewer positions of enemies.
+// While the line is slow, the positions of enemies become rarer step by step: the higher updateFrequency is, the more
+// of them are left out.
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
-    if (updateFrequencyTimer > 0 || highestPing <= kSlowPing) return;
-    updateFrequencyTimer = 5;
-    updateFrequency = std::min(updateFrequency + 1, 10);
+    const bool isLineSlow = highestPing > kSlowPing;
+    if (!isLineSlow || updateFrequencyTimer > 0) return;
+    updateFrequencyTimer = kBetweenSteps;
+    updateFrequency = std::min(updateFrequency + 1, kRarest);
 }
 
+// Asks the other device for an answer once in a while. The time until it comes tells how slow the line is.
 void TorvexMultiplayer::processPingMessages() {
-    ForEachHero([](PlatformerCharacter2D& hero) { hero.lastTimeReceivedMessage += Time::UnscaledDelta(); });
-    if (!isOnlineMultiplayer || Time::Frame() % 60 != 0) return;
+    if (!isOnlineMultiplayer || Time::Frame() % kPingEvery != 0) return;
     std::erase_if(pingMessages, [](const auto& ping) { return Time::Now() - ping.second > kLostPing; });
-    pingMessages[Time::Frame()] = Time::Now();
-    PingMessage::Send(Time::Frame(), true, Lobby()->service.LocalNumber());
+    const int pingID = Time::Frame();
+    pingMessages[pingID] = Time::Now();
+    PingMessage::Send(pingID, PingMessage::kQuestion, Lobby()->service.LocalNumber());
 }
 COMPONENT(TorvexMultiplayer, Order{order::kManager})

@@ -4,6 +4,7 @@
 #include "core/profile/game_data.h"
 
 #include <deque>
+#include <set>
 
 class PersistentObject;
 class SyncedObject;
@@ -73,7 +74,8 @@ public:
 
     std::map<int, double> pingMessages, pings; // send time by ping id; round trip by member
     int highestPing = 0;                       // milliseconds
-    int updateFrequency = 2;                   // higher values send enemy positions less often
+    static constexpr int kUsualUpdateFrequency = 2;
+    int updateFrequency = kUsualUpdateFrequency; // higher values send enemy positions less often
     float updateFrequencyTimer = 0;
 
     struct CustomMessage {
@@ -111,6 +113,7 @@ public:
     static bool HasJoined();          // this device plays in another one's run; while it still knocks there, it has not
     static MultiplayerLobby* Lobby(); // none before the game master is there
 
+    static constexpr int kHostsHero = 0, kClientsHero = 1; // their player indices
     static int GetLocalPlayerIndex();
     static int GetRemotePlayerIndex() { return 1 - GetLocalPlayerIndex(); }
     static Ref<PlatformerCharacter2D> GetLocalPlayer();
@@ -138,8 +141,8 @@ public:
     std::string& StartMessage();
     void EndMessage();
     void JoinMessages(); // whatever is written from now until the next sending stays together, too
-    // Sends the written messages. Unless `important` is set, they may get lost.
-    void SendMessages(bool important);
+    static constexpr bool kImportant = true, kMayGetLost = false;
+    void SendMessages(bool important); // those that were written since the last time
     // The client changes rooms as soon as it reads one of these, so each is sent in its own packet after all earlier
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
@@ -157,25 +160,32 @@ public:
     void Update() override;
 
 private:
+    void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
+    bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
+    void ReadOnIfThere();
     bool IsHeard(int sender) const;
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
-    bool Act(MultiplayerMessage& message); // false when it failed
-    void SkipUnknown(MessageType type);
+    bool IsForThisDevice(const MultiplayerMessage& message) const;
+    void Act(MultiplayerMessage& message);
+    void NoteUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
     void SendClientWorldDataIfNeeded();
     bool MayShareRun() const; // the client can get the run just now
     void SendClientWorldData();
+    void TellThatClientHasJoined();
     void CheckIfClientIsDoneLoading();
     void EndWaitForClient();
     void processFrequencyTimer();
     void ShareObjectIDs();
+    void AnnounceNewIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
+    void DressFriend();
     void processPingMessages();
     void HandleKickRequests();
     void HandleRestartRequest();
@@ -185,6 +195,6 @@ private:
     bool areMessagesJoined_ = false;
     std::function<bool()> readsOnWhen_; // none: at once
     double readsOnAfter_ = 0;
-    std::vector<int> announcedIDs_;           // that the client has been told, sorted
+    std::set<int> announcedIDs_;              // that the client has been told
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time
 };

@@ -68,57 +68,122 @@ bool IsPageScreenShown() {
     return (pageTurn && pageTurn->IsActive()) ||
            std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
 }
+
+// Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. And a page
+// that still uncovers the room would end the pause too early, or not at all if the client is lost meanwhile.
+bool IsRoomCovered() {
+    return IsPageScreenShown() || UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
 }
 
-bool TorvexMultiplayer::MayShareRun() const {
-    using enum GameMaster::GameState;
-    const GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0; // until Continue is pressed
-    if (state != Gameplay && !isPageTurning) return false;
-
-    // An open window must be closed first, but not the screens between two pages, nor the wait for the client itself.
-    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
+// Returns whether the game stands still for something else than the wait for the client itself.
+bool IsPausedByOther() {
     const bool isWaitShown = UIRoot::Get()->onlineSessionStatusUi->Object().IsActive();
-    if (Time::Scale() == 0 && !isWaitShown && !(isNewPage && IsPageScreenShown())) return false;
+    return Time::Scale() == 0 && !isWaitShown;
+}
 
-    // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. And a
-    // page that still uncovers the room would end the pause too early, or not at all if the client is lost meanwhile.
-    if (!isNewPage && (IsPageScreenShown() || UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf())) return false;
+// A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
+// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
+bool MayJoinBetweenPages(const World& world) {
+    return world.currentLevel && !world.currentLevel->isMainBossLevel;
+}
 
-    const World& world = *World::FindInstance();
-    if (clientNeedsNextPageWorldData || world.isTutorial) return true;
-    // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new,
-    // and its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
-    if (isPageTurning) return world.currentLevel && !world.currentLevel->isMainBossLevel;
-    // Who comes in the middle of a General's fight would not see its enemies.
+// Who comes in the middle of a General's fight would not see its enemies.
+bool MayJoinInRoom(const World& world) {
     return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection &&
            !FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
 }
 
+// Returns the run as it is at this moment. It can only be written where the stored run is kept, which is put aside
+// meanwhile: whoever closes the game goes on from that one.
+RunTexts WriteRun() {
+    RunTexts texts;
+    SwapWithStoredRun(texts);
+    StorageData unused;
+    constexpr bool kSkipPlayer2 = false;
+    GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
+    SwapWithStoredRun(texts);
+    return texts;
+}
+
+// The host's run takes the place of the stored one, where it is checked. If it can't be played, this throws, and the
+// stored one is back.
+void TakeOverRun(RunTexts texts) {
+    SwapWithStoredRun(texts);
+    try {
+        CheckLengthOfParts();
+        GameData::FindInstance()->CheckStoredRun();
+    } catch (const std::exception&) {
+        SwapWithStoredRun(texts);
+        TorvexMultiplayer::Get()->isRunUnreadable = true;
+        throw;
+    }
+}
+
+// The client begins to play the second hero in the run that the host has sent.
+void EnterHostsRun(int worldIndex) {
+    constexpr bool kOnline = true;
+    const SessionData& session = *SessionData::FindInstance();
+    GameMaster::SetCoopActive(true, {}, kOnline);
+    session.players.at(TorvexMultiplayer::kHostsHero)->isLocalPlayer = false;
+    session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
+    World::FindInstance()->worldIndex = worldIndex;
+    MainPanel::ContinueSavedGame({}); // the list of games is closed already
+}
+}
+
+// The client gets the run while the host plays, or on the screens between two pages, where both wait for Continue.
+bool TorvexMultiplayer::MayShareRun() const {
+    using enum GameMaster::GameState;
+    const GameMaster::GameState state = GameMaster::gm->GetGameState();
+    const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0;
+    if (state != Gameplay && !isPageTurning) return false;
+
+    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
+    const bool isOnPageScreen = isNewPage && IsPageScreenShown();
+    if (IsPausedByOther() && !isOnPageScreen) return false; // an open window must be closed first
+    if (!isNewPage && IsRoomCovered()) return false;
+
+    const World& world = *World::FindInstance();
+    if (clientNeedsNextPageWorldData) return true;
+    if (world.isTutorial) return true; // a run is never stored there, and still can be shared
+    return isPageTurning ? MayJoinBetweenPages(world) : MayJoinInRoom(world);
+}
+
+// A client that joins waits for the whole run, and one that plays along for each new page. Both get it at the next
+// moment in which that is possible.
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     if (!clientNeedsInitialWorldData && !clientNeedsNextPageWorldData) return;
-    if (clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft()) return ClearSessionState();
-
+    const bool hasGivenUp = clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft();
+    if (hasGivenUp) return ClearSessionState();
     if (MayShareRun()) return SendClientWorldData();
-    if (clientNeedsInitialWorldData) RequestGameStateMessage::instance().SayWhatHostIsDoing();
 
-    const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(1);
-    if (!needToShowClientJoinedNotification || IsPlayerNameInvalid(client) ||
-        GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld)
-        return;
+    if (clientNeedsInitialWorldData) RequestGameStateMessage::instance().SayWhatHostIsDoing();
+    if (needToShowClientJoinedNotification) TellThatClientHasJoined();
+}
+
+// Tells the host's player, as soon as the name is known and no page loads.
+void TorvexMultiplayer::TellThatClientHasJoined() {
+    const PlatformerCharacter2D& client = *SessionData::FindInstance()->players.at(kClientsHero);
+    const bool isPageLoading = GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld;
+    if (IsPlayerNameInvalid(client) || isPageLoading) return;
     needToShowClientJoinedNotification = false;
     UIRoot::Get()->UIOnlineSessionNotification()->EnableAndSetMessage("OnlineSessionNotification.PlayerJoined",
                                                                       client.playerInfo.userName);
 }
 
+// Sends the run as it is now, and holds the game until the client has loaded it.
 void TorvexMultiplayer::SendClientWorldData() {
-    const bool hasJustJoined = std::exchange(clientNeedsInitialWorldData, false); // messages go out again
-    if (std::exchange(clientIsAwaitingToBeAddedToSession, false)) {
+    const bool hasJustJoined = clientNeedsInitialWorldData;
+    const bool waitsForHero = clientIsAwaitingToBeAddedToSession;
+    clientNeedsInitialWorldData = false; // first of all, because no message goes out while it is set
+    clientIsAwaitingToBeAddedToSession = false;
+    if (waitsForHero) {
         RequestGameStateMessage::instance().HandleGameStateRequest();
     } else if (hasJustJoined) { // the host may have dressed and gone on while the client waited
         GameStateMessage::Send();
         PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     }
+
     ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
@@ -135,60 +200,45 @@ void TorvexMultiplayer::SendClientWorldData() {
 
 // The client has loaded the run, or is lost.
 void TorvexMultiplayer::EndWaitForClient() {
-    if (std::exchange(isAwaitingForClientLoading, false)) HideWait();
+    if (!isAwaitingForClientLoading) return;
+    isAwaitingForClientLoading = false;
+    HideWait();
 }
 
+// The host has waited since it sent the run. Once the client says that it is there, both play on.
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     using enum GameMaster::GameState;
-    if (!isAwaitingForClientLoading ||
-        (remotePlayerGameState != AwaitingForContinue && remotePlayerGameState != Gameplay))
-        return;
+    const bool isClientThere = remotePlayerGameState == AwaitingForContinue || remotePlayerGameState == Gameplay;
+    if (!isAwaitingForClientLoading || !isClientThere) return;
     EndWaitForClient();
-    GameOptions::FindInstance()->OnlinePauseIfNeeded();
+    GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client may still have to press Continue
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
 }
 
-// Whoever closes the game goes on from where the run was last stored, so the texts of this moment are only sent.
 void WorldStateMessage::Send() {
-    RunTexts texts;
-    SwapWithStoredRun(texts);
-    StorageData unused;
-    GameData::FindInstance()->StoreSaveAndQuit(unused, false);
-    SwapWithStoredRun(texts);
+    const RunTexts texts = WriteRun();
     WorldStateMessage& message = instance();
     for (size_t i = 0; i < texts.size(); ++i) message.*kTexts[i].first = StorageModule::Zip(texts[i]);
     message.currentWorldIndex = World::FindInstance()->worldIndex;
     message.Write();
 }
 
+// The host's run has come, or its next page. Whoever waits for that goes on.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     RunTexts texts;
     for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(this->*kTexts[i].first);
-    SwapWithStoredRun(texts);
-    try {
-        CheckLengthOfParts();
-        GameData::FindInstance()->CheckStoredRun();
-    } catch (const std::exception&) {
-        SwapWithStoredRun(texts); // all of them are replaced or none
-        TorvexMultiplayer::Get()->isRunUnreadable = true;
-        throw;
-    }
+    TakeOverRun(std::move(texts));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    SessionData& session = *SessionData::FindInstance();
-    hub.hasNextWorldData = !hub.isAwaitingForWorldData;
-    if (!session.IsCoOp()) {
-        GameMaster::SetCoopActive(true, {}, true);
-        session.players.at(0)->isLocalPlayer = false;
-        session.players.at(1)->isLocalPlayer = true;
-        World::FindInstance()->worldIndex = currentWorldIndex;
-        MainPanel::ContinueSavedGame({}); // the list of games is closed already
-    } else {                              // the host may have bought skills since the last page
+    hub.hasNextWorldData = !hub.isAwaitingForWorldData; // this device has yet to come to the end of its page
+    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
+    if (isJoining)
+        EnterHostsRun(currentWorldIndex);
+    else // the host may have bought skills since the last page
         GameData::FindInstance()->OverrideValuesFromSave(GameData::FindInstance()->jsonSavedGameData);
-    }
     HideWait();
     hub.isAwaitingForWorldData = hub.isOtherPlayerPaused = false;
 }
@@ -197,14 +247,17 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
     SendValues(hero.playerInfo.playerId, hero.playerInfo.userName, hero.playerIndex, hero.fragsCount);
 }
 
+// Says who plays a hero: the first one is always the host's.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     const NetworkService& service = TorvexMultiplayer::Lobby()->service;
     const std::vector<RoomMember> members = service.Members();
     const auto member = std::ranges::find(members, actorNumber, &RoomMember::number);
     if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
-    if ((playerIndex == 0) != (actorNumber == service.HostNumber()))
-        throw GameError("a hero is given to the wrong player");
+    const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
+    const bool isPlayedByHost = actorNumber == service.HostNumber();
+    if (isHostsHero != isPlayedByHost) throw GameError("a hero is given to the wrong player");
+
     if (!hero.IsConnected()) {
         TakeName(hero, *member);
         hero.playerInfo.playerId = actorNumber;

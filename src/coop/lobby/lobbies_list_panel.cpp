@@ -72,6 +72,21 @@ bool IsUpdateNeeded(const std::vector<LobbyInfo>& lobbies) {
     const auto isNewer = [&](const LobbyInfo& lobby) { return NumbersOf(lobby.version) > own; };
     return !ThisBuild().isDevBuild && std::ranges::none_of(lobbies, isOwn) && std::ranges::any_of(lobbies, isNewer);
 }
+
+// What the player has asked for when he started the game.
+bool IsToHost() {
+    return LobbiesListPanel::sessionHandle == "host";
+}
+bool IsToJoinAnyGame() {
+    return LobbiesListPanel::sessionHandle == "join";
+}
+
+// By this name friends find the game.
+void TakeOwnName() {
+    const std::string name = LocalGamesService::UserName();
+    Service().SetName(name);
+    TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
+}
 }
 
 void LobbiesListPanel::Created() {
@@ -84,18 +99,10 @@ void LobbiesListPanel::Created() {
 void LobbiesListPanel::Opened() {
     lobbyOffset = goBackFrameDelay = calls = 0;
     untilCall = 0;
-    const std::string name = LocalGamesService::UserName();
-    Service().SetName(name);
-    TorvexMultiplayer::GetLocalPlayer()->playerInfo.userName = name;
+    TakeOwnName();
     ownName->text = LocalizedText("LobbiesList.OwnName");
-    CommonTools::ReplaceAll(ownName->text, "[#V]", name);
-    if (bringsRoomServer && !ownServer) {
-        try {
-            ownServer = std::make_unique<RoomServerThread>();
-        } catch (const std::exception& error) {
-            Log(error.what(), " If another game on this machine has brought one, that will do.");
-        }
-    }
+    CommonTools::ReplaceAll(ownName->text, "[#V]", LocalGamesService::UserName());
+    if (bringsRoomServer && !ownServer) BringRoomServer();
     if (!isGoingToContinue) {
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
@@ -103,6 +110,14 @@ void LobbiesListPanel::Opened() {
     updateLobbyList();
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
+}
+
+void LobbiesListPanel::BringRoomServer() {
+    try {
+        ownServer = std::make_unique<RoomServerThread>();
+    } catch (const std::exception& error) {
+        Log(error.what(), " If another game on this machine has brought one, that will do.");
+    }
 }
 
 void LobbiesListPanel::Disabled() {
@@ -115,40 +130,54 @@ void LobbiesListPanel::Disabled() {
 }
 
 void LobbiesListPanel::Update() {
-    untilCall -= Time::UnscaledDelta();
-    if (untilCall <= 0 && Service().Connect()) { // again and again, because the friend may start later
-        ++calls;
-        untilCall = kBetweenCalls;
-    }
+    CallServer();
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
     FollowSessionHandle();
 
-    if (joinLobbyRequest && joinLobbyRequest->IsFinished) {
-        if (!joinLobbyRequest->failure) return OnlineSessionJoined();
+    const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
+    if (hasJoinEnded) {
+        const bool hasJoined = !joinLobbyRequest->failure;
+        if (hasJoined) return OnlineSessionJoined();
         TorvexMultiplayer::Lobby()->isHost = true; // whoever joins nobody is his own host
-        if (sessionHandle == "join") LookFurther();
+        if (IsToJoinAnyGame()) LookFurther();
     }
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
-// Following a friend's invitation waits like a press until the last screen has faded.
+// Again and again, because the friend may start later.
+void LobbiesListPanel::CallServer() {
+    untilCall -= Time::UnscaledDelta();
+    if (untilCall > 0) return;
+    const bool isCalling = Service().Connect(); // not while it is connected
+    if (!isCalling) return;
+    ++calls;
+    untilCall = kBetweenCalls;
+}
+
+// Whoever has asked to host or to join when he started the game need not press anything here. Like a press, that waits
+// until the last screen has faded.
 void LobbiesListPanel::FollowSessionHandle() {
     if (GameOptions::FindInstance()->blockInput) return;
-    if (sessionHandle == "host" && hostPublicSessionButton->interactable) OnClickHostPublic();
-    if (sessionHandle != "join" || !lobbyListRequest || joinLobbyRequest) return;
-    const auto canJoin = [](const LobbyInfo& lobby) {
+    if (IsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
+    if (IsToJoinAnyGame()) JoinFirstWithPlace();
+}
+
+void LobbiesListPanel::JoinFirstWithPlace() {
+    if (!lobbyListRequest || joinLobbyRequest) return;
+    const auto hasPlace = [](const LobbyInfo& lobby) {
         return lobby.numMembers < 2 && lobby.version == OnlineVersion();
     };
-    const auto found = std::ranges::find_if(lobbyListRequest->lobbies, canJoin);
+    const auto found = std::ranges::find_if(lobbyListRequest->lobbies, hasPlace);
     if (found != lobbyListRequest->lobbies.end()) JoinLobby(*found);
 }
 
 // Somebody else was quicker, or the host is gone: the next list will tell.
 void LobbiesListPanel::LookFurther() {
-    const std::string tried = std::exchange(joinLobbyRequest, nullptr)->roomName;
+    const std::string tried = joinLobbyRequest->roomName;
+    joinLobbyRequest = nullptr;
     std::erase_if(lobbyListRequest->lobbies, [&](const LobbyInfo& lobby) { return lobby.roomName == tried; });
 }
 
@@ -205,65 +234,85 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
     TurnPage(arrow.Get() == &arrowUp->Object() ? -1 : 1);
 }
 
+// Returns the text that stands in place of the list, or none when there is nothing to say.
 std::string LobbiesListPanel::Problem() const {
     const bool isRefused = TorvexMultiplayer::Lobby()->isRefused;
-    if ((isRefused || calls > 1) && !Service().IsConnected()) {
+    const bool isServerMissing = !Service().IsConnected() && (isRefused || calls > 1);
+    if (isServerMissing) {
         std::string text = LocalizedText(isRefused ? "LobbiesList.ServerDiffers" : "LobbiesList.NoServer");
         if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
         CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
         return text;
     }
-    if (isGoingToContinue) return "";
-    const char* key;
-    if (!lobbyListRequest->HasAnswer())
-        key = "Searching";
-    else if (lobbyListRequest->lobbies.empty())
-        key = bringsRoomServer ? "NoGamesHere" : "NoGamesFound";
-    else if (IsUpdateNeeded(lobbyListRequest->lobbies))
-        key = "UpdateNeeded";
-    else if (joinLobbyRequest && joinLobbyRequest->IsFinished)
-        key = !joinLobbyRequest->hasOwnVersion  ? "VersionMismatch"
-              : joinLobbyRequest->slotAvailable ? "Failed"
-                                                : "Full";
-    else
-        return "";
-    return LocalizedText(Join("LobbiesList.", key));
+    if (isGoingToContinue) return ""; // the stored run is only hosted, so no games are listed
+    const std::string key = ProblemWithGames();
+    return key.empty() ? "" : LocalizedText("LobbiesList." + key);
 }
 
+// Returns the end of that text's key.
+std::string LobbiesListPanel::ProblemWithGames() const {
+    const std::vector<LobbyInfo>& lobbies = lobbyListRequest->lobbies;
+    if (!lobbyListRequest->HasAnswer()) return "Searching";
+    if (lobbies.empty()) return bringsRoomServer ? "NoGamesHere" : "NoGamesFound";
+    if (IsUpdateNeeded(lobbies)) return "UpdateNeeded";
+
+    const bool hasJoinFailed = joinLobbyRequest && joinLobbyRequest->IsFinished;
+    if (!hasJoinFailed) return "";
+    if (!joinLobbyRequest->hasOwnVersion) return "VersionMismatch";
+    return joinLobbyRequest->slotAvailable ? "Failed" : "Full";
+}
+
+// Shows the games that can be joined, a page of them at a time, or says why there are none.
 void LobbiesListPanel::updateLobbyList() {
     // A server that is there answers while the screen slides in; a button that turns grey for so short a time blinks.
     const bool isSlidingIn = GetComponent<Animator>()->State().tag != "Idle";
-    hostPublicSessionButton->interactable =
-        (Service().InLobby() || isSlidingIn) && !IsJoining() && sessionHandle != "join";
+    const bool canHost = Service().InLobby() || isSlidingIn;
+    hostPublicSessionButton->interactable = canHost && !IsJoining() && !IsToJoinAnyGame();
+
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
-    const int count = int(lobbies.size());
-    if (lobbyOffset >= count) lobbyOffset = std::max(0, count - 1) / kRows * kRows;
+    UpdateArrows(int(lobbies.size()));
+    rows->SetActive(hasRows);
+    caption->Object().Parent()->SetActive(!caption->text.empty());
+
+    // Games come and go, but the selection stays on the same one.
+    const Ref<LobbyRow> selected = SelectedRow();
+    const std::string selectedRoom = selected ? selected->lobby.roomName : "";
+    ShowRows(lobbies);
+    if (selected) KeepSelected(selected, selectedRoom);
+}
+
+void LobbiesListPanel::UpdateArrows(int count) {
+    const int startOfLastPage = std::max(0, count - 1) / kRows * kRows;
+    if (lobbyOffset >= count) lobbyOffset = startOfLastPage;
     arrowUp->interactable = lobbyOffset > 0;
     arrowDown->interactable = lobbyOffset + kRows < count;
     prevPage->SetActive(arrowUp->interactable);
     nextPage->SetActive(arrowDown->interactable);
-    rows->SetActive(hasRows);
-    caption->Object().Parent()->SetActive(!caption->text.empty());
+}
 
-    const Ref<LobbyRow> selected = SelectedRow();
-    const std::string room = selected ? selected->lobby.roomName : "";
-    for (int i = 0; i < kRows; ++i) {
-        if (lobbyOffset + i >= count) {
-            lobbyRows[size_t(i)]->Object().SetActive(false);
+void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
+    for (size_t i = 0; i < lobbyRows.size(); ++i) {
+        const size_t shown = size_t(lobbyOffset) + i;
+        if (shown >= lobbies.size()) {
+            lobbyRows[i]->Object().SetActive(false);
             continue;
         }
-        const LobbyInfo& lobby = lobbies[size_t(lobbyOffset + i)];
-        lobbyRows[size_t(i)]->Show(lobby, joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName);
+        const LobbyInfo& lobby = lobbies[shown];
+        const bool isJoined = joinLobbyRequest && joinLobbyRequest->roomName == lobby.roomName;
+        lobbyRows[i]->Show(lobby, isJoined);
     }
-    // Games come and go, but the selected row must go on showing the same one.
+}
+
+void LobbiesListPanel::KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName) {
     const auto showsRoom = [&](const Ref<LobbyRow>& row) {
-        return row->Object().IsActive() && row->lobby.roomName == room;
+        return row->Object().IsActive() && row->lobby.roomName == roomName;
     };
-    if (!selected || showsRoom(selected)) return;
+    if (showsRoom(selected)) return;
     const auto moved = std::ranges::find_if(lobbyRows, showsRoom);
-    (moved == lobbyRows.end() ? hostPublicSessionButton : (*moved)->button)->Select();
+    const bool isGone = moved == lobbyRows.end();
+    (isGone ? hostPublicSessionButton : (*moved)->button)->Select();
 }
 
 Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
@@ -272,12 +321,15 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
     return selected ? selected->GetComponent<LobbyRow>() : nullptr;
 }
 
+// While a game is selected, a prompt says by which key it is joined. The row itself is pressed, not the prompt.
 void LobbiesListPanel::UpdatePrompts() {
     UIButtons& prompts = *Menu().buttons;
-    const Ref<SceneObject>& join = prompts.RightButtons.at(0);
+    const Ref<SceneObject>& joinPrompt = prompts.RightButtons.at(0);
     const bool canJoin = SelectedRow() && !joinLobbyRequest;
-    if (canJoin == join->IsActiveSelf()) return;
-    if (!canJoin) return prompts.DeactivateButton(join);
-    prompts.SetSideButton(join, Prompt::Confirm.Saying("Join"));
-    prompts.DisableButtonComponent(join);
+    const bool isShown = joinPrompt->IsActiveSelf();
+    if (canJoin && !isShown) {
+        prompts.SetSideButton(joinPrompt, Prompt::Confirm.Saying("Join"));
+        prompts.DisableButtonComponent(joinPrompt);
+    }
+    if (!canJoin && isShown) prompts.DeactivateButton(joinPrompt);
 }

@@ -40,15 +40,22 @@ public:
 
 private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
+    void BringRoomServer();
+    void CallServer();
     void FollowSessionHandle();
+    void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void LookFurther();
     void OnlineSessionJoined();
     void GoBack();
 
     void updateLobbyList();
+    void UpdateArrows(int count);
+    void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
+    void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so
+    std::string ProblemWithGames() const;
     Ref<LobbyRow> SelectedRow() const;
 
     bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }

@@ -4,6 +4,21 @@
 #include "engine/log.h"
 #include "hero/platformer_character_2d.h"
 
+namespace {
+// The hero whom this member has played, if any, is free again.
+void DisconnectHeroOf(const RoomMember& member) {
+    const Ref<SessionData> session = SessionData::FindInstance();
+    if (!session) return;
+    for (const Ref<PlatformerCharacter2D>& hero : session->players) {
+        const bool isPlayedByMember = hero->playerInfo.playerId == member.number && !hero->isLocalPlayer;
+        if (!isPlayedByMember) continue;
+        constexpr bool kTellPlayer = true;
+        Log("Disconnecting other player");
+        TorvexMultiplayer::Get()->DisconnectPlayer(hero->playerIndex, kTellPlayer);
+    }
+}
+}
+
 MultiplayerLobby::MultiplayerLobby(NetworkService& service_) : service(service_) {
     service.AddListener(*this);
 }
@@ -11,37 +26,38 @@ MultiplayerLobby::~MultiplayerLobby() {
     service.RemoveListener(*this);
 }
 
+// Looks who has left the room since the last call. His hero is free then, and a client without its host ends the
+// session.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
-    std::vector<RoomMember> members = service.Members();
-    std::vector<RoomMember> before = std::exchange(existingMembers, members);
+    const std::vector<RoomMember> members = service.Members();
+    const std::vector<RoomMember> before = std::move(existingMembers);
+    existingMembers = members;
     for (const RoomMember& member : before) {
-        if (std::ranges::find(members, member.number, &RoomMember::number) != members.end()) continue;
-        Ref<SessionData> session = SessionData::FindInstance();
-        for (size_t i = 0; session && i < session->players.size(); ++i) {
-            const PlatformerCharacter2D& hero = *session->players[i];
-            if (hero.playerInfo.playerId != member.number || hero.isLocalPlayer) continue;
-            Log("Disconnecting other player");
-            TorvexMultiplayer::Get()->DisconnectPlayer(int(i), true);
-        }
+        const bool isHere = std::ranges::count(members, member.number, &RoomMember::number) > 0;
+        if (!isHere) DisconnectHeroOf(member);
     }
-    // A client who still waits for the run knows no hero of its host. The room then passes to the client itself.
-    if (!isHost && !before.empty() && service.InRoom() && service.HostNumber() == service.LocalNumber())
-        TorvexMultiplayer::Get()->ConnectionLost();
+    // A client that still waits for the run knows no hero of its host. The room then passes to the client itself.
+    const bool hasHostLeft =
+        !isHost && !before.empty() && service.InRoom() && service.HostNumber() == service.LocalNumber();
+    if (hasHostLeft) TorvexMultiplayer::Get()->ConnectionLost();
 }
 
 void MultiplayerLobby::SendFriendAway() {
+    constexpr bool kForGood = true;
     for (const RoomMember& member : service.Members())
-        if (member.number != service.LocalNumber()) service.Remove(member.number, false);
+        if (member.number != service.LocalNumber()) service.Remove(member.number, !kForGood);
 }
 
 void MultiplayerLobby::LeaveLobby() {
-    // What is still written on the way out goes nowhere. Without a connection no answer would end that.
+    // Until the server confirms it, nothing is sent any more. Without a connection no answer would ever end that.
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = service.IsConnected();
     existingMembers.clear();
     service.Disconnect();
 }
 
+// Called when somebody has left the room, also when it was this device. Forgets who was there, and what is still on its
+// way between them.
 void MultiplayerLobby::Reset() {
     existingMembers.clear();
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
@@ -89,7 +105,7 @@ void MultiplayerLobby::MemberEntered(const RoomMember& member) {
 }
 void MultiplayerLobby::MemberLeft(const RoomMember& member) {
     Log("Player Left Room  actor number ", member.number, " name ", member.name);
-    UpdateLobbyMembers();
+    UpdateLobbyMembers(); // first, because it has to know who was there
     Reset();
 }
 void MultiplayerLobby::HostChanged(const RoomMember&) {

@@ -62,20 +62,29 @@ void OnlineRequestsModule::RunMainThreadRequest() {
     changed_.notify_all();
 }
 
-void OnlineRequestsModule::ProcessRequestsThread(const std::stop_token& stop) {
+// Returns the next request as soon as there is one, or none when the module ends.
+std::shared_ptr<OnlineRequest> OnlineRequestsModule::WaitForRequest(const std::stop_token& stop) {
     std::unique_lock lock(lock_);
-    while (changed_.wait(lock, stop, [this] { return !queue_.empty(); }) && !stop.stop_requested()) {
-        std::shared_ptr<OnlineRequest> request = queue_.front();
-        queue_.pop_front();
-        lock.unlock();
+    changed_.wait(lock, stop, [this] { return !queue_.empty(); });
+    if (queue_.empty() || stop.stop_requested()) return nullptr;
+    std::shared_ptr<OnlineRequest> request = queue_.front();
+    queue_.pop_front();
+    return request;
+}
+
+void OnlineRequestsModule::WaitForMainThread(const std::stop_token& stop) {
+    std::unique_lock lock(lock_);
+    changed_.wait(lock, stop, [this] { return queueMainThread_.empty(); });
+}
+
+// Runs on the module's own thread. Requests of the main thread go first.
+void OnlineRequestsModule::ProcessRequestsThread(const std::stop_token& stop) {
+    while (const std::shared_ptr<OnlineRequest> request = WaitForRequest(stop)) {
         request->stop_ = stop;
         request->Attempt(&OnlineRequest::AttachCallbacks);
-        lock.lock();
-        changed_.wait(lock, stop, [this] { return queueMainThread_.empty(); });
-        lock.unlock();
+        WaitForMainThread(stop);
         if (!request->failure) request->Attempt(&OnlineRequest::Process);
         request->Attempt(&OnlineRequest::DetachCallbacks);
         request->Finish();
-        lock.lock();
     }
 }

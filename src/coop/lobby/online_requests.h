@@ -54,6 +54,8 @@ public:
 
 private:
     void ProcessRequestsThread(const std::stop_token& stop);
+    std::shared_ptr<OnlineRequest> WaitForRequest(const std::stop_token& stop);
+    void WaitForMainThread(const std::stop_token& stop);
 
     std::mutex lock_; // of the queues
     std::condition_variable_any changed_;

@@ -24,35 +24,58 @@ template <class Machine> Ref<Machine> FindBoss(int objectID) {
 void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
+
+// Returns the ids of the boss's parts, and -1 for each that is gone.
+std::vector<int> NumberParts(const BossStateMachine& boss) {
+    std::vector<int> ids;
+    for (const Ref<SyncedObject>& part : boss.SyncedParts()) {
+        if (part) part->AssignNextObjectID(); // one that was never shown has none yet
+        ids.push_back(part ? part->objectID : -1);
+    }
+    return ids;
 }
 
+// The card that presents a boss. If it isn't open yet, it closes as soon as it opens.
+void CloseCard() {
+    const Ref<BossUI> card = UIRoot::Get()->BossUI();
+    if (!card) return;
+    if (card->IsActiveAndEnabled())
+        card->ReturnToGame();
+    else if (World::FindInstance()->worldSubIndex < kMainBossPage)
+        card->queuedReturnToGame = true;
+}
+
+// What a boss's part loses, the whole boss loses, too.
+void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
+    for (Ref<DamageableObjectBase> hurt = boss; hurt; hurt = hurt->parentDamageableObjectEnemy) {
+        hurt->Health -= health;
+        hurt->ShowHealth();
+    }
+}
+}
+
+// Tells by which ids the host knows the boss, or the two that fight together, and the parts of the last one.
 void BossFightStartedMessage::Send(bool started) {
     BossFightStartedMessage& message = instance();
     message.BossObjectID = 0;
     message.hasStarted = started;
     for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Scenes::Active())) {
-        (message.BossObjectID == 0 ? message.BossObjectID : message.BossObjectID2) = boss->Body()->objectID;
-        message.BossSubObjectsIDs.clear();
-        for (const Ref<SyncedObject>& part : boss->SyncedParts()) {
-            if (part) part->AssignNextObjectID(); // one that was never shown has none yet
-            message.BossSubObjectsIDs.push_back(part ? part->objectID : -1);
-        }
+        int& bossID = message.BossObjectID == 0 ? message.BossObjectID : message.BossObjectID2;
+        bossID = boss->Body()->objectID;
+        message.BossSubObjectsIDs = NumberParts(*boss);
     }
     message.Write();
 }
 
-// The client's card may not be open yet; it then closes as soon as it opens.
+// The client's bosses and their parts get the ids of the host's. Both devices list them in the same order.
 void BossFightStartedMessage::Process() {
-    if (const Ref<BossUI> card = hasStarted ? UIRoot::Get()->BossUI() : nullptr) {
-        if (card->IsActiveAndEnabled())
-            card->ReturnToGame();
-        else if (World::FindInstance()->worldSubIndex < kMainBossPage)
-            card->queuedReturnToGame = true;
-    }
+    if (hasStarted) CloseCard();
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     if (bosses.empty()) return;
-    int id = BossObjectID;
-    for (const Ref<BossStateMachine>& boss : bosses) Bind(boss->Body(), std::exchange(id, BossObjectID2));
+    for (const Ref<BossStateMachine>& boss : bosses) {
+        const bool isFirst = boss == bosses.front();
+        Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
+    }
     const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts(); // the host lists those of the last one
     for (size_t i = 0; i < std::min(parts.size(), BossSubObjectsIDs.size()); ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
@@ -80,22 +103,25 @@ void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
     if (dealt > 0) SendValues(boss.objectID, dealt);
 }
 
-// A hit may be seen a little before or after the message that tells of it, so a small difference stays. The health
-// never gets to 0 here: only a hit kills, so that somebody has the kill.
+// The other device says how much its hero has done to a boss in all, and this one makes up for what it hasn't seen of
+// it. A hit may be seen a little before or after the message that tells of it, so a small difference stays.
 void BossDamageMessage::Process() {
     constexpr float kNoticed = 0.03f; // of the whole health
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
     if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
-    if (boss->Health < 1 || boss->Health > boss->initialHealth) return; // he hasn't started
+    const bool hasStarted = boss->Health >= 1 && boss->Health <= boss->initialHealth;
+    if (!hasStarted) return;
+
     int& seen = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int missed = std::clamp(damage - seen, boss->Health - boss->initialHealth, boss->Health - 1);
-    if (float(std::abs(missed)) < kNoticed * float(boss->initialHealth)) return;
+    // Below 0 the boss gets health back, at most all of it. And he keeps 1: only a hit kills, so that somebody has the
+    // kill.
+    const int mostGivenBack = boss->initialHealth - boss->Health;
+    const int missed = std::clamp(damage - seen, -mostGivenBack, boss->Health - 1);
+    const bool isNoticed = float(std::abs(missed)) >= kNoticed * float(boss->initialHealth);
+    if (!isNoticed) return;
     seen += missed;
-    for (Ref<DamageableObjectBase> hurt = boss; hurt; hurt = hurt->parentDamageableObjectEnemy) {
-        hurt->Health -= missed;
-        hurt->ShowHealth();
-    }
+    TakeHealth(boss, missed);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {

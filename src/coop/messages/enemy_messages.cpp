@@ -1,6 +1,7 @@
 #include "coop/messages/enemy_messages.h"
 
 #include "combat/damageable_object_enemy.h"
+#include "common/current.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/synced_object.h"
 #include "enemies/paths/follow_path.h"
@@ -38,19 +39,22 @@ MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)
 MESSAGE(BossDamageMessage, 105)
 
 namespace {
-Ref<DamageableObjectEnemy> FindEnemy(int objectID) {
+// One that has just come, or waits behind a door, may not have started. It does so now, to be ready for what is told.
+Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
-    if (enemy) enemy->Start(); // one that has just come, or waits behind a door, may not have started
+    if (enemy) enemy->Start();
     return enemy;
 }
 
-// A client may kill somebody while its host already leads the heroes out. He must be gone when they come back.
+// A client may kill somebody while its host already leads the heroes out. He must be gone when they come back. In which
+// of the page's rooms he is, only his id tells.
 void RemoveFromRoomBehind(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
-        if (found == room->syncedObjectsByID.end() || !found->second) continue;
-        const Ref<DamageableObjectEnemy> enemy = found->second->GetComponent<DamageableObjectEnemy>();
+        const bool isHere = found != room->syncedObjectsByID.end() && found->second;
+        const Ref<DamageableObjectEnemy> enemy =
+            isHere ? found->second->GetComponent<DamageableObjectEnemy>() : nullptr;
         if (!enemy) continue;
         std::erase(room->enemiesOnLevel, enemy);
         DestroyEnemyNow(*enemy);
@@ -58,7 +62,7 @@ void RemoveFromRoomBehind(int objectID) {
 }
 
 Ref<SpiderStateMachine> FindSpider(int objectID) {
-    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
 }
 
@@ -80,13 +84,17 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The kill is told back, and ends where the enemy is dead already.
+// The other device has killed an enemy, and he dies here, too. The host tells a kill back, which ends where he is dead.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     if (TorvexMultiplayer::IsHost()) Write();
-    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
-    if (!enemy && TorvexMultiplayer::IsHost()) RemoveFromRoomBehind(objectID);
-    if (!enemy || enemy->isDead) return;
+    const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
+    if (!enemy) {
+        if (TorvexMultiplayer::IsHost()) RemoveFromRoomBehind(objectID);
+        return;
+    }
+    if (enemy->isDead) return;
+
     enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
                              Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),
                              Member<Powers>(activeSuperPower), isCritical};
@@ -95,16 +103,16 @@ void EnemyKilledMessage::Process() {
     enemy->Kill(velocity, killer);
 }
 
-// The look comes last, because it also says how much is seen of the new bar.
+// The host has rolled an elite. Here he was an ordinary enemy until now, with an ordinary health bar.
 void MakeEliteMessage::Process() {
-    const Ref<DamageableObjectEnemy> enemy = FindEnemy(objectID);
+    const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (!enemy || enemy->isElite) return;
     enemy->isElite = true;
-    enemy->overwrittenValues = false;
-    enemy->MakeElite();
+    enemy->overwrittenValues = false; // or he would keep the health that he has
+    enemy->MakeElite();               // what he can stand, and what he drops
     enemy->DestroyHealthBarIfElite();
     enemy->CreateHealthBar();
-    enemy->MakeEliteEnemy();
+    enemy->MakeEliteEnemy(); // his look, after the bar: it also says how much is seen of that
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
@@ -120,16 +128,17 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// In the factory a second message may follow a landing at once, with the turn that the spider took.
+// In the factory a second message may follow a landing at once, with the turn that the spider took. It acts at the end
+// of the frame.
 void SpiderLandMessage::Process() {
-    constexpr int kFactoryBook = 1;
     constexpr float kJustLanded = 0.1f; // seconds
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    if (World::FindInstance()->worldIndex != kFactoryBook || spider->TimeInActiveState() > kJustLanded)
-        ApplyTo(*spider);
+    const bool isTurn = World::FindInstance()->worldIndex == kFactory && spider->TimeInActiveState() <= kJustLanded;
+    if (isTurn)
+        FindAndStartEnemy(objectID)->StartRoutine(LandAtEndOfFrame(spider, *this));
     else
-        FindEnemy(objectID)->StartRoutine(LandAtEndOfFrame(spider, *this));
+        ApplyTo(*spider);
 }
 
 void SpiderLandMessage::ApplyTo(SpiderStateMachine& spider) const {
@@ -145,13 +154,15 @@ void MachineSyncMessage::Send(const PersistentObject& persistentObject) {
     SendValues(persistentObject.SceneUniqueObjectID, persistentObject.Position());
 }
 
+// The host's cannon shoots now, or its trap is at this point of its path. The client's does the same.
 void MachineSyncMessage::Process() {
-    constexpr float kJustShot = 0.2f; // seconds
+    constexpr float kSoon = 0.2f; // seconds until a cannon shoots by itself
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
     const auto cannon = machine->GetComponent<FireCannon_01>();
-    if (!cannon && !machine->GetComponent<FollowPath>()) // a door or a chest would never come back
+    const bool isMachine = cannon || machine->GetComponent<FollowPath>();
+    if (!isMachine) // a door or a chest would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
-    if (cannon && cannon->currentTime > kJustShot) cannon->currentTime = 0;
+    if (cannon && cannon->currentTime > kSoon) cannon->currentTime = 0;
     machine->SetPosition(position);
 }

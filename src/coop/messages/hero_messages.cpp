@@ -60,8 +60,37 @@ void ShowHealth(PlatformerCharacter2D& hero, int health) {
     hero.playerData.Health = health;
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
 }
+
+// The friend's device has counted a hit on his hero, who had this health until then.
+void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
+    constexpr float kShake = 0;
+    constexpr bool kIsFromOtherDevice = true;
+    DamageInfo info;
+    info.source = source;
+    hero.playerData.Health = hit.beforeHitHealth;
+    hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, kIsFromOtherDevice);
 }
 
+// The friend's device counts the kills of his combo. Here they are shown, and pay him what each step of a combo pays.
+void FollowFriendsCombo(PlatformerCharacter2D& hero, int before, int now) {
+    ComboSystem& combo = *hero.comboSystem;
+    // When his device has counted none at all, a kill that was counted here may still be under way to it. So the
+    // counter is hidden only if the next message has none either.
+    const bool hasEnded = now == 0 && (before > 0 || combo.actualCombo == 0);
+    if (hasEnded && Hud()) {
+        combo.actualCombo = before; // the HUD shows it once more
+        Hud()->HideComboGui(hero.playerIndex);
+    }
+    combo.actualCombo = now;
+    const bool isStep = now == before + 1;
+    if (isStep) {
+        combo.GrowHealth(now);
+        combo.NoteLongest();
+    }
+}
+}
+
+// Sends what the player holds and has pressed, and forgets the presses, or the next message would repeat them.
 void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex) {
     Platformer2DUserControl::PlayerInput& input = control.playerInput;
     SendValues(playerIndex, input.jumpInput, input.crouch, input.horizontalMovement, input.dashInput, input.shoot,
@@ -107,14 +136,11 @@ void PlayerHitMessage::Process() {
     CheckHealth(beforeHitHealth);
     const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
     const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
-    const int dealt = damage; // the fields are those of the next message that is sent
-    if (!hero.isLocalPlayer) {
-        hero.playerData.Health = beforeHitHealth;
-        DamageInfo info;
-        info.source = source;
-        hero.DamagePlayer(dealt, {}, info, 0, isChaosDamage, true);
-    }
-    if (TorvexMultiplayer::IsHost()) Send(hero, dealt, source, false);
+
+    const PlayerHitMessage hit = *this; // whatever is sent meanwhile overwrites this one
+    if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
+    constexpr bool kIsChaosDamage = false;
+    if (TorvexMultiplayer::IsHost()) Send(hero, hit.damage, source, kIsChaosDamage);
 }
 
 void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
@@ -133,34 +159,31 @@ void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
     SendValues(player->playerData.Health, player->isDead, combo ? combo->actualCombo : 0, player->playerIndex,
                player->comboShieldCounter, combo ? combo->actualTime : 0);
 }
-// The host tells of both heroes, a client only of its own.
+// Each device tells how its own hero is: his health, and how far his combo is. The host also tells of the client's
+// hero.
 void PlayerStateMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (TorvexMultiplayer::IsHost() && hero.isLocalPlayer)
         return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
     CheckHealth(playerHealth);
-    for (const int count : {comboValue, comboShieldCounter}) CheckRange("combo", count, -kMostCombo, kMostCombo);
+    CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
+    CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     ShowHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
+
     // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
-    const int reached = std::exchange(lastCombos.at(size_t(playerIndex)), comboValue);
-    const bool isStep = comboValue == reached + 1;
-    // When his device has counted none at all, a kill that was counted here may still be under way to it. So the
-    // counter is hidden only if the next message has none either.
-    const bool hasEnded = comboValue == 0 && (reached > 0 || hero.comboSystem->actualCombo == 0);
-    if (hasEnded && !hero.isLocalPlayer && Hud()) {
-        hero.comboSystem->actualCombo = reached; // which the HUD tells
-        Hud()->HideComboGui(playerIndex);
-    }
-    hero.comboSystem->actualCombo = comboValue;
-    if (isStep && !hero.isLocalPlayer) {
-        hero.comboSystem->GrowHealth(comboValue);
-        hero.comboSystem->NoteLongest();
-    }
+    int& lastCombo = lastCombos.at(size_t(playerIndex));
+    const int comboBefore = lastCombo;
+    lastCombo = comboValue;
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = comboValue;
+    else
+        FollowFriendsCombo(hero, comboBefore, comboValue);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
     // Where this device has given the kill to the other hero, the counter is still hidden.
+    const bool isStep = comboValue == comboBefore + 1;
     if (isStep && Hud()) Hud()->ShowComboGui(playerIndex);
 }
 
@@ -190,11 +213,13 @@ void ResourcesStateMessage::Process() {
     if (GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver) GameData::FindInstance()->ink() = ink;
 }
 
+// The host's player has chosen one more step of a skill.
 void IncredibleUpgradeParameterMessage::Process() {
     GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
-    skill.value = std::max(skill.value, std::min(skill.value + 1, skill.maxValue));
+    if (skill.value < skill.maxValue) skill.value = std::min(skill.value + 1, skill.maxValue);
+    constexpr int kNothingMore = 0; // the heroes' health is only computed anew, because the skill may be health
     SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, 0); // it may be health
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, kNothingMore);
 }
 
 void DeveloperToolsMessage::Process() {
@@ -205,13 +230,13 @@ void DeveloperToolsMessage::Process() {
 void CheatItemsUsedMessage::Send(Package& package) {
     SendValues(package.ToJson());
 }
-// A box that nobody sees hands the item to the other player's hero.
+// The other player has taken an item with the developer tools. Here a box that nobody sees hands it to his hero.
 void CheatItemsUsedMessage::Process() {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
     CheckCheatsAreAllowed();
     Package& box = *Instantiate(PrefabReference::GetInstance()->package, kOutOfRoom)->GetComponent<Package>();
     box.player = TorvexMultiplayer::GetRemotePlayer();
-    box.overwrittenValues = true;
+    box.overwrittenValues = true; // it holds what the message says, and rolls nothing
     box.instantiated = box.CreateShopItemFromString(jsonContent, box.player);
     if (!box.instantiated) {
         DestroyNow(box.Object());

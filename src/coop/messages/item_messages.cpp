@@ -82,6 +82,69 @@ Ref<InteractableItem> RewardPackage(Vec2 place) {
     std::erase_if(packages, [](const Ref<Package>& package) { return !package->challengeRewardPackage; });
     return Nearest(packages, place, INFINITY);
 }
+
+Ref<InteractableItem> FindUsedItem(const InteractableItemUsedMessage& used) {
+    const Vec2 place = used.interactableItemPosition;
+    return used.isPackageChallengeReward ? RewardPackage(place) : ItemNear(place);
+}
+
+std::string TellNotFound(Vec2 place) {
+    return "InteractableItem not found near position " + CommonTools::ToStringCultureInvariant(place);
+}
+
+// The other hero is safe for a moment, because the window covers his player's view, too.
+void Serve(InteractableItem& item, int playerIndex) {
+    const SessionData& session = *SessionData::FindInstance();
+    item.player = session.players.at(size_t(playerIndex));
+    session.players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+}
+
+// A client asks this host to open an item for its hero.
+void OpenForClient(const InteractableItemUsedMessage& asked) {
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(asked.userPlayerIndex));
+    if (!InteractableItem::MayHeroesOpen()) return;
+    const bool canHeOpen = !hero->isLocalPlayer && IsInPlay(hero) && !InteractableItemUI::Shown();
+    if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
+
+    const Ref<InteractableItem> item = FindUsedItem(asked);
+    // It may have been used up, or this host may have left the room, while the client asked.
+    if (!item) return LogWarning(TellNotFound(asked.interactableItemPosition));
+    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
+    if (item->IsLocked() || isSecretDoor) return LogWarning("The client may not open ", item->Name());
+    Serve(*item, asked.userPlayerIndex);
+    item->OpenPackage();
+}
+
+// A client may still see the boss fall while its host opens the box that he leaves.
+bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
+    return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
+}
+
+void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
+    TorvexMultiplayer::Get()->ReadOnWhen([used = opened]() mutable {
+        if (!ItemNear(used.interactableItemPosition)) return false;
+        used.Process();
+        return true;
+    });
+}
+
+// The host has opened an item, for its own hero or for this client's. The same window opens here.
+void OpenLikeHost(const InteractableItemUsedMessage& opened) {
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(opened.userPlayerIndex));
+    PauseMenuPanel::GiveWay();
+    const Ref<InteractableItem> item = FindUsedItem(opened);
+    if (!item && IsStillToAppear(opened)) return OpenOnceItIsThere(opened);
+    if (!item) {
+        if (hero->isLocalPlayer) // the host waits behind a window that only this device can close
+            InteractableItemUIActionMessage::Send(kCloseAction, "");
+        return LogError(TellNotFound(opened.interactableItemPosition));
+    }
+    Serve(*item, opened.userPlayerIndex);
+    InteractableItemUI::FinishClosing(); // as on the host, whose next words are for the new window
+    item->jsonContent = opened.jsonContent;
+    if (Package* package = As<Package>(item.Get())) package->flawlessVictory = opened.isFlawless;
+    item->OpenPackage();
+}
 }
 
 void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
@@ -92,40 +155,10 @@ void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) 
 
 // A client asks, and the host answers with the same message once it has opened the item.
 void InteractableItemUsedMessage::Process() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    const SessionData& session = *SessionData::FindInstance();
-    const Ref<PlatformerCharacter2D> hero = session.players.at(size_t(userPlayerIndex));
-    if (isHost && !InteractableItem::MayHeroesOpen()) return;
-    if (isHost && (hero->isLocalPlayer || !IsInPlay(hero) || InteractableItemUI::Shown()))
-        return LogWarning("The client can't open anything for hero ", userPlayerIndex, " now");
-    if (!isHost) PauseMenuPanel::GiveWay();
-
-    const Ref<InteractableItem> item =
-        isPackageChallengeReward ? RewardPackage(interactableItemPosition) : ItemNear(interactableItemPosition);
-    // A client may still see the boss fall while its host opens the box that he leaves.
-    if (!item && !isHost && !isPackageChallengeReward && IsItemToAppearNear(interactableItemPosition))
-        return TorvexMultiplayer::Get()->ReadOnWhen([used = *this]() mutable {
-            if (!ItemNear(used.interactableItemPosition)) return false;
-            used.Process();
-            return true;
-        });
-    if (!item) {                            // a host may have used it up, or left the room, while the client asked
-        if (!isHost && hero->isLocalPlayer) // the host waits behind a window that only this device can close
-            InteractableItemUIActionMessage::Send(kCloseAction, "");
-        return WriteLog(isHost ? LogLevel::Warning : LogLevel::Error,
-                        Join("InteractableItem not found near position ",
-                             CommonTools::ToStringCultureInvariant(interactableItemPosition)));
-    }
-    if (isHost && (item->IsLocked() || As<SecretEntrance>(item.Get()))) // the host judges a secret door by itself
-        return LogWarning("The client may not open ", item->Name());
-    item->player = hero;
-    session.players.at(size_t(1 - userPlayerIndex))->AddHideMapInvulnerability();
-    if (!isHost) {
-        InteractableItemUI::FinishClosing(); // as on the host, whose next words are for the new window
-        item->jsonContent = jsonContent;
-        if (Package* package = As<Package>(item.Get())) package->flawlessVictory = isFlawless;
-    }
-    item->OpenPackage();
+    if (TorvexMultiplayer::IsHost())
+        OpenForClient(*this);
+    else
+        OpenLikeHost(*this);
 }
 
 void UIControlPassedOnMessage::Process() {
@@ -135,8 +168,10 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
+// The other player has done something in a window. What he draws from Death may come before that window is open here,
+// so it goes there in any case.
 void InteractableItemUIActionMessage::Process() {
-    const std::string text(json); // what the window sends overwrites this message
+    const std::string text(json); // a copy: what the window sends overwrites this message
     if (actionIndex == kChoiceAction)
         UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
     else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
@@ -226,14 +261,17 @@ void EventUISubmitMessage::Process() {
         window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
-// Only the host chooses how a run goes on. It may do so while the last hero still falls on this device.
+// The host has chosen how the run goes on. Here the last hero may still be falling, and the choice waits for its
+// screen.
 void UIActionMessage::Process() {
-    if (TorvexMultiplayer::IsHost() || sender != TorvexMultiplayer::Lobby()->service.HostNumber())
-        return LogWarning("A client chooses how the run goes on");
-    const auto follow = [choice = actionIndex] {
-        const auto screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
+    const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
+    if (!isFromHost) return LogWarning("A client chooses how the run goes on");
+    const auto followIfShown = [choice = actionIndex] {
+        const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
         if (screen) screen->RemoteActionTaken(choice);
         return bool(screen);
     };
-    if (!follow() && SessionData::FindInstance()->IsNobodyLeft()) TorvexMultiplayer::Get()->ReadOnWhen(follow);
+    const bool hasFollowed = followIfShown();
+    if (!hasFollowed && SessionData::FindInstance()->IsNobodyLeft())
+        TorvexMultiplayer::Get()->ReadOnWhen(followIfShown);
 }

@@ -19,6 +19,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
 }
 }
 
+// The host has decided how the room that it is in is set up. This client does the same at once, and once more when it
+// enters that room, because it may not be there yet.
 void ChangeLevelSettingMessage::Process() {
     const LevelSettingType type{levelSettingType};
     if (NameOf(type).empty()) throw GameError(Join("there is no room setting ", levelSettingType));
@@ -27,23 +29,37 @@ void ChangeLevelSettingMessage::Process() {
     if (world.levelsGrid.Has(gridPositionX, gridPositionY))
         if (const World::Room room = world.levelsGrid.At(gridPositionX, gridPositionY))
             room->toForceGameplaySettingType.push_back(levelSettingType);
-    ForceLevelSettings(type, false);
+    constexpr bool kForceSketch = false;
+    ForceLevelSettings(type, kForceSketch);
 }
 
+// Sets up the current room as the host has decided. With `forceSketch` the author's room is drawn in pencil, too.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
-    using enum LevelSettingType;
+    constexpr bool kWithEnemies = true, kForceActive = true;
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
-    const std::shared_ptr<Level> current = CurrentRoom();
-    if (!settings || !current) return;
-    Level& room = *current;
-    if (type == Story) room.AddSketchLevelColor();
-    if (type == NotSet || type == Challenge || type == NoChallenge)
-        settings->SetGeneralGameplayVariant(type == Challenge);
-    if (type == NotSet || type == Story || type == NoStory) settings->SetStoryGameplayVariant(type == Story);
-    if (type == Challenge || type == Story) DestroyEnemiesAndTheirPlaces(*room.loadedScene);
-    if (type == Story && forceSketch && room.hasNPC == NPCType::MrScrivo)
-        DeveloperTools::EnableSketchSetting(false, true);
-    if (type == HalfSketch || type == NoHalfSketch) room.isHalfSketchActive = type == HalfSketch;
-    if (type == CreateSketchTrap) settings->SetSketchTrapActive();
-    if (type == SketchTrapActive) settings->fromMessageActivatedTrap = true;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!settings || !room) return;
+    switch (type) {
+    case LevelSettingType::NotSet:
+        settings->SetGeneralGameplayVariant(false);
+        settings->SetStoryGameplayVariant(false);
+        break;
+    case LevelSettingType::Challenge:
+        settings->SetGeneralGameplayVariant(true);
+        DestroyEnemiesAndTheirPlaces(*room->loadedScene);
+        break;
+    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(false); break;
+    case LevelSettingType::Story:
+        room->AddSketchLevelColor();
+        settings->SetStoryGameplayVariant(true);
+        DestroyEnemiesAndTheirPlaces(*room->loadedScene);
+        if (forceSketch && room->hasNPC == NPCType::MrScrivo)
+            DeveloperTools::EnableSketchSetting(!kWithEnemies, kForceActive);
+        break;
+    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(false); break;
+    case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
+    case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
+    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;
+    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break;
+    }
 }

@@ -53,31 +53,43 @@ template <class T> void Take(std::string_view& packet, std::vector<T>& list) {
     if (!list.empty()) std::memcpy(list.data(), bytes.data(), bytes.size());
 }
 
-// A text ends where it is broken.
-void Put(std::string& packet, const std::string& text) {
-    std::u16string wide(text.size(), 0);
+// Both conversions end where a text is broken.
+std::u16string ToUtf16(const std::string& text) {
+    std::u16string wide(text.size(), 0); // it never has more units than the text has bytes
     std::mbstate_t state{};
-    const auto* from = reinterpret_cast<const char8_t*>(text.data());
-    char16_t* end = wide.data();
+    const auto* start = reinterpret_cast<const char8_t*>(text.data());
+    const char8_t* readTo = start;
+    char16_t* writtenTo = wide.data();
     std::use_facet<Utf16>(std::locale::classic())
-        .in(state, from, from + text.size(), from, wide.data(), wide.data() + wide.size(), end);
-    const auto bytes = size_t(end - wide.data()) * 2;
+        .in(state, start, start + text.size(), readTo, wide.data(), wide.data() + wide.size(), writtenTo);
+    wide.resize(size_t(writtenTo - wide.data()));
+    return wide;
+}
+std::string ToUtf8(const std::u16string& wide) {
+    constexpr size_t kMostBytes = 3; // for each unit
+    std::string text(wide.size() * kMostBytes, 0);
+    std::mbstate_t state{};
+    const char16_t* readTo = wide.data();
+    auto* start = reinterpret_cast<char8_t*>(text.data());
+    char8_t* writtenTo = start;
+    std::use_facet<Utf16>(std::locale::classic())
+        .out(state, wide.data(), wide.data() + wide.size(), readTo, start, start + text.size(), writtenTo);
+    text.resize(size_t(writtenTo - start));
+    return text;
+}
+
+void Put(std::string& packet, const std::string& text) {
+    const std::u16string wide = ToUtf16(text);
+    const size_t bytes = wide.size() * sizeof(char16_t);
     Put(packet, int32_t(bytes));
     packet.append(reinterpret_cast<const char*>(wide.data()), bytes);
 }
 void Take(std::string_view& packet, std::string& text) {
-    std::string_view bytes = TakeList(packet, 1);
-    if (bytes.size() % 2) throw GameError("half a letter at the end of a text");
-    std::u16string wide(bytes.size() / 2, 0);
+    const std::string_view bytes = TakeList(packet, 1);
+    if (bytes.size() % sizeof(char16_t) != 0) throw GameError("half a letter at the end of a text");
+    std::u16string wide(bytes.size() / sizeof(char16_t), 0);
     if (!wide.empty()) std::memcpy(wide.data(), bytes.data(), bytes.size());
-    text.resize(wide.size() * 3);
-    std::mbstate_t state{};
-    const char16_t* from = wide.data();
-    auto* start = reinterpret_cast<char8_t*>(text.data());
-    char8_t* end = start;
-    std::use_facet<Utf16>(std::locale::classic())
-        .out(state, from, from + wide.size(), from, start, start + text.size(), end);
-    text.resize(size_t(end - start));
+    text = ToUtf8(wide);
 }
 
 // Far beyond every room, speed and time, and small enough to be calculated with.

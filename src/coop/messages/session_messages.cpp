@@ -80,18 +80,21 @@ void GamePauseMessage::Process() {
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.OtherPlayerPaused");
 }
 
+// A device asks how slow the line is, and gets the same message back from the other one.
 void PingMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    if (actorNumber != TorvexMultiplayer::Lobby()->service.LocalNumber()) {
-        if (needResponse) Send(messageID, false, actorNumber);
+    const bool isOwnQuestion = actorNumber == TorvexMultiplayer::Lobby()->service.LocalNumber();
+    if (!isOwnQuestion) {
+        if (needResponse) Send(messageID, kAnswer, actorNumber);
         return;
     }
-    auto sent = hub.pingMessages.find(messageID);
-    if (sent == hub.pingMessages.end()) return;
-    hub.pings[sender] = Time::Now() - sent->second;
-    hub.highestPing = int(hub.pings[sender] * 1000);
+    const auto asked = hub.pingMessages.find(messageID);
+    if (asked == hub.pingMessages.end()) return;
+    const double roundTrip = Time::Now() - asked->second; // seconds
+    hub.pings[sender] = roundTrip;
+    hub.highestPing = int(roundTrip * 1000);
     DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
-    hub.pingMessages.erase(sent);
+    hub.pingMessages.erase(asked);
 }
 
 // The host passes it on. A long one would hold up all that follow.

@@ -88,6 +88,7 @@ struct PingMessage : Message<PingMessage> {
     bool needResponse = false;
     int actorNumber = 0; // of the device that measures
     FIELDS(messageID, needResponse, actorNumber)
+    static constexpr bool kQuestion = true, kAnswer = false;
     static void Send(int id, bool isQuestion, int from) { SendValues(id, isQuestion, from); }
     void Process() override;
 };

@@ -38,12 +38,15 @@ bool IsBetweenPages() {
 void EntranceEnteredMessage::Send(const Component& levelEntrance) {
     SendValues(levelEntrance.Position());
 }
+// The host's heroes leave the room here, and this client's go with them.
 void EntranceEnteredMessage::Process() {
     if (IsBetweenPages()) return LogWarning("The host leaves a room between two pages");
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        if ((Vec2(entrance->Position()) - entrancePosition).LengthSquared() >= 1) continue;
+        const bool isHere = (Vec2(entrance->Position()) - entrancePosition).LengthSquared() < 1;
+        if (!isHere) continue;
         entrance->EnterEntrance();
-        if (entrance->loadedLevel) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // it leads there when that is loaded
+        const bool waitsForNextRoom = bool(entrance->loadedLevel);
+        if (waitsForNextRoom) TorvexMultiplayer::Get()->ReadOnInNextRoom();
         return;
     }
     LogWarning("The host leaves through an entrance that isn't here");
@@ -54,6 +57,7 @@ void NextWorldWaitingForRewardsMessage::Process() {
     World::FindInstance()->waitingForRewardsCollection = true;
 }
 
+// The host goes into the page's story room, or back out of it, and this client follows.
 void ToggleStoryLevelMessage::Process() {
     World& world = *World::FindInstance();
     if (IsBetweenPages() || !world.storyLevel) return LogWarning("The host goes to a story room that isn't here");
@@ -61,6 +65,8 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
+// The host has rolled which kind of laser trap the room has. The traps here have started with another answer, so they
+// ask again.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
@@ -68,15 +74,17 @@ void ReplaceW03LaserTrapsMessage::Process() {
     for (const Ref<OnLevelPrefabReplacement>& trap : FindAllIn<OnLevelPrefabReplacement>(Scenes::Active()))
         trap->Start();
 }
+
 void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
 }
 
+// The host's heroes meet the gunlord of the epilogue for the first time. He then introduces himself here, too.
 void FirstNpcAppearanceMessage::Process() {
     constexpr float kWithin = 3; // units
-    InteractableItem* found = nullptr;
+    Ref<InteractableItem> met;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
-        if ((item->Position() - position).Length() < kWithin) found = item.Get();
-    if (PackageGunlordShop* shop = found ? As<PackageGunlordShop>(found) : nullptr)
+        if ((item->Position() - position).Length() < kWithin) met = item;
+    if (PackageGunlordShop* shop = met ? As<PackageGunlordShop>(met.Get()) : nullptr)
         shop->enableFirstNpcAppearance = true;
 }

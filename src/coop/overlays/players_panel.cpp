@@ -47,7 +47,8 @@ private:
         const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
         if (!CanBan() || members.size() < 2) return;
         const auto ban = [meant = members[1].number] { // by the time of the answer, somebody else may be there
-            TorvexMultiplayer::Lobby()->service.Remove(meant, true);
+            constexpr bool kForGood = true;
+            TorvexMultiplayer::Lobby()->service.Remove(meant, kForGood);
             UIRoot::Get()->ConfirmPanel()->Back();
         };
         UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Players, Object(), ban, "MainMenu.Ban.Text");
@@ -68,7 +69,8 @@ private:
 
     void ShowBanPrompt() {
         const bool canBan = CanBan();
-        if (std::exchange(offersBan_, canBan) == canBan) return;
+        if (canBan == offersBan_) return;
+        offersBan_ = canBan;
         const Ref<SceneObject>& prompt = Menu().buttons->RightButtons.at(0);
         if (!canBan) return Menu().buttons->DeactivateButton(prompt);
         Menu().buttons->Offer(prompt, {"Ban", 2, Input::Find(kBanAction)->id}, *this, [this] { OnClickBan(); });

@@ -34,14 +34,17 @@ void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     RefreshTexts();
 }
 
+// Counts how long the player holds the key that gives up, and keeps the text up to date.
 void UIOnlineSessionStatus::Update() {
     timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
     if (timeHoldingUse2 > kGivesUp) {
         timeHoldingUse2 = 0;
         GiveUpWaiting();
     }
-    if (lastTagSet == "OnlineSessionStatus.ClientIsLoading" &&
-        TorvexMultiplayer::Get()->remotePlayerGameState == GameMaster::GameState::AwaitingForContinue)
+    // Once the client has loaded the page, only its player keeps the host waiting.
+    const bool hasClientLoaded =
+        TorvexMultiplayer::Get()->remotePlayerGameState == GameMaster::GameState::AwaitingForContinue;
+    if (hasClientLoaded && lastTagSet == "OnlineSessionStatus.ClientIsLoading")
         lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     RefreshTexts();
 }
