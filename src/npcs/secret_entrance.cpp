@@ -62,7 +62,7 @@ float BubbleLineSpacing(bool isOpen) {
 Routine ArriveThroughSecret() {
     const bool entersSecretRoom = CurrentRoom()->isSecretLevel;
     if (entersSecretRoom && IsPlayedOnline()) KeepAnswersUntilNotice();
-    // By then the other room has started.
+    // The other room starts meanwhile.
     co_await EndOfFrame();
     co_await EndOfFrame();
     BeginAfterArrival();
@@ -80,6 +80,7 @@ void SecretEntrance::Start() {
     SetShown(canvasPopUp, false);
 }
 
+// Shows the entrance to a hero who comes near, opens it to his combo, and lets the heroes in when he asks for it.
 void SecretEntrance::Update() {
     if (!positionAdjusted) {
         positionAdjusted = true;

@@ -56,7 +56,7 @@ void SketchBlueprintCollectorUI::Update() {
     handOverButton->interactable = IsOurs();
     // While it closes nobody may pass it on, or online the shop that opens next would belong to both.
     if (!isLeaving_) return BlueprintUI::Update();
-    const bool isOver = Animation().HasPassed("ItemPanel_Hide 1", 0); // which follows the closing animation
+    const bool isOver = Animation().HasPassed("ItemPanel_Hide 1", 0); // the last state
     if (!isOver) return;
     animationFinished = true;
     Object().SetActive(false);

@@ -29,6 +29,7 @@ using Item = InteractableItem::Item;
 constexpr float kBestGun = 1.2f, kBestBlade = 1.15f, kBestGrenade = 1.3f; // times the template's damage
 constexpr float kFastestGun = 10, kFastestPair = 7;                       // shots a second
 constexpr Vec3 kOffStage{1000, 1000, 0};
+constexpr int kSlotInUse = -1; // of the hero's guns
 constexpr int kDevilHealth = 10;
 constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
 
@@ -179,7 +180,7 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
     PlayerWeaponController& hands = *hero->playerWeaponController;
     if (item->GetComponent<Firearm>()) {
         item->SetActive(true);
-        AssignFirearm(item, weaponSlot == -1 ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
+        AssignFirearm(item, weaponSlot == kSlotInUse ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
     } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
         item->SetActive(true);
         hero->inventory->Wear(worn, false);
@@ -228,7 +229,8 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
 void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
     const HealthBefore before(player); // with what the item may replace
-    PickUpItem(item, player, -1, false);
+    constexpr bool kForcesSlot = false;
+    PickUpItem(item, player, kSlotInUse, kForcesSlot);
     ConsumePackage();
     RestoreUIControl();
 
