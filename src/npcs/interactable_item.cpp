@@ -48,16 +48,95 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
+// Tells the room that the item is used up, so that a room without packages and people counts as empty.
 void StrikeFromRoom(const InteractableItem& item, bool isShop) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || &item.Object().GetScene() != &Scenes::Active())
-        return; // it has never stood there: a reward is carried
+    const bool isCarried = &item.Object().GetScene() != &Scenes::Active(); // like a reward, which was never in the room
+    if (!room || isCarried) return;
     if (item.isMonsterTrap) room->monsterTrapPackage = true;
-    if (FindAllIn<Package>(Scenes::Active()).size() <= 1) room->hasPackage = false;
-    if (isShop || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
-        room->hasNPC = NPCType::None;
-        room->hasPackage = false;
+    const bool wasLastPackage = FindAllIn<Package>(Scenes::Active()).size() <= 1;
+    const bool wasPerson = isShop || std::ranges::count(kLeavingNpcs, room->hasNPC);
+    if (wasPerson) room->hasNPC = NPCType::None;
+    if (wasPerson || wasLastPackage) room->hasPackage = false;
+}
+
+// Only the rooms of bosses keep their packages and people in trailers.
+bool IsLeftOutOfTrailer() {
+    if (!IsTrailerBuild()) return false;
+    const Level& room = *CurrentRoom();
+    const bool isOfBoss = room.HasBoss() || room.isMainBossLevel;
+    return !isOfBoss && (room.hasPackage || room.hasNPC != NPCType::None);
+}
+
+void FindParts(InteractableItem& item) {
+    if (const Ref<SceneObject> graphics = item.Object().FindChild("Graphics")) {
+        item.activeAnimator = graphics->GetComponent<Animator>();
+        item.activeAnimator->keepState = true;
     }
+    item.sketchBlockade = item.Object().FindChild("Sketch_Shield");
+    if (!item.levelSettings) item.levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
+}
+
+// The bubble names the button of a hero who stands at the item, and always that of a hero played on this device.
+Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
+    const std::vector<InteractableItem::Hero>& heroesThere = item.playersInRange;
+    const bool hasServedHeroLeft = !heroesThere.empty() && !std::ranges::count(heroesThere, item.player);
+    const Ref<PlatformerCharacter2D> user = hasServedHeroLeft ? heroesThere.front() : item.player;
+    if (user->isLocalPlayer) return user;
+    return SessionData::FindInstance()->players.at(1 - user->playerIndex);
+}
+
+// A hero who stands at the secret entrance reads the bubble there instead.
+bool HasReaderOfBubble(const InteractableItem& item) {
+    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
+    return std::ranges::any_of(item.playersInRange, [&](const InteractableItem::Hero& hero) {
+        return !secret || !secret->IsNearestTo(*hero);
+    });
+}
+
+bool IsInSightOfHero(const InteractableItem& item) {
+    const Vec2 eyes = Vec2(item.Position()) + kEyes;
+    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const InteractableItem::Hero& hero) {
+        if (Vec2(hero->Position() - item.Position()).LengthSquared() >= kNoticeDistanceSquared) return false;
+        const Vec2 way = Vec2(hero->GetCollectionPoint()) - eyes;
+        return !Physics::Ray(eyes, way, way.Length(), kWalls);
+    });
+}
+
+void MarkRoomOnMap() {
+    const World& world = *World::FindInstance();
+    if (world.currentLevel->packageSeenInGame) return;
+    world.currentLevel->packageSeenInGame = true;
+    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+}
+
+// A stored run keeps the contents of one item for each room. Secret entrances and carried rewards belong to no room.
+void RememberForStoredRun(InteractableItem& item) {
+    Ref<InteractableItem>& remembered = CurrentRoom()->visitedPackage;
+    const bool belongsToRoom = !As<SecretEntrance>(&item) && !item.challengeRewardPackage;
+    if (belongsToRoom && !remembered && !item.isGoingToBeDestroyed) remembered = item;
+}
+
+bool IsMapOrMenuOpen() {
+    const Ref<WorldMap> map = World::FindInstance()->worldMap;
+    const bool isMapOpen = map && map->canvas && map->canvas->IsEnabled();
+    return isMapOpen || UIRoot::Get()->MainMenu()->Object().IsActive();
+}
+
+void PlayOpeningSound(const InteractableItem& item) {
+    const bool hasOwnSound =
+        item.packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
+    const Ref<SoundTrigger> sound =
+        hasOwnSound ? item.packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen;
+    sound->Play(item.Object());
+}
+
+// The client opens the same item, with the host's contents.
+void OpenForClient(InteractableItem& item) {
+    // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
+    TorvexMultiplayer::Get()->JoinMessages();
+    InteractableItemContentsMessage::Send(item.ToJson());
+    InteractableItemUsedMessage::Send(item.player->playerIndex, item);
 }
 }
 
@@ -78,19 +157,10 @@ void InteractableItem::Start() {
     wasStartCalled = true;
     storedItems = GetFinalPossibleItemsList();
     if (!player) player = OrFirstHero(SessionData::FindInstance()->GetRandomAlivePlayer());
-    if (const Ref<SceneObject> graphics = Object().FindChild("Graphics")) {
-        activeAnimator = graphics->GetComponent<Animator>();
-        activeAnimator->keepState = true;
-    }
-    sketchBlockade = Object().FindChild("Sketch_Shield");
-    if (!levelSettings) levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
-    RollTraps();
+    FindParts(*this);
+    RollTraps(); // the room's settings, which were just found, may forbid them
     Texts::WhenLanguageChanged().Add(*this, [this] { RefreshLocalizedText(); });
-
-    const std::shared_ptr<Level> room = CurrentRoom();
-    if (IsTrailerBuild() && !room->HasBoss() && !room->isMainBossLevel &&
-        (room->hasPackage || room->hasNPC != NPCType::None))
-        Object().SetActive(false);
+    if (IsLeftOutOfTrailer()) Object().SetActive(false);
 }
 
 // The start of a derived class may have disarmed the traps.
@@ -107,7 +177,8 @@ void InteractableItem::Disabled() {
 // An item with nobody beside it says nothing, or it would take the button from another one.
 void InteractableItem::LetHeroesGo() {
     if (playersInRange.empty()) return;
-    for (const Hero& hero : std::exchange(playersInRange, {})) hero->isNearPackage = false;
+    for (const Hero& hero : playersInRange) hero->isNearPackage = false;
+    playersInRange.clear();
     AndroidInput::OfferUseButton(false);
 }
 
@@ -154,11 +225,8 @@ std::string InteractableItem::GetPopupText() {
 void InteractableItem::RefreshLocalizedText() {
     if (!canvasPopUp) return;
     popUpText = GetPopupText();
-    const bool isPlayerThere = playersInRange.empty() || std::ranges::count(playersInRange, player);
-    const Hero reader = isPlayerThere ? player : playersInRange.front();
-    const auto& heroes = SessionData::FindInstance()->players;
-    CommonTools::ShowActionGlyphs(canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo), popUpText,
-                                  reader->isLocalPlayer ? reader : heroes.at(1 - reader->playerIndex));
+    const Ref<RichText> bubble = canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo);
+    CommonTools::ShowActionGlyphs(bubble, popUpText, ReaderOfBubble(*this));
 }
 
 void InteractableItem::Update() {
@@ -166,25 +234,32 @@ void InteractableItem::Update() {
     UpdateShowGUI();
     const bool isSomeoneClose = NoticeHeroes();
     if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
+
     Greet(isSomeoneClose);
-    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
     if (showGUI && !challengeRewardPackage) {
-        const auto isAtWall = [&](const Hero& hero) { return secret && secret->IsNearestTo(*hero); };
-        const bool isMeant = !IsShielded() && !std::ranges::all_of(playersInRange, isAtWall);
-        SetShown(canvasPopUp, isMeant && !UIButtons::IsHiddenForDevelopers());
+        const bool isBubbleShown = !IsShielded() && HasReaderOfBubble(*this) && !UIButtons::IsHiddenForDevelopers();
+        SetShown(canvasPopUp, isBubbleShown);
     }
-    if (CanOpenInteractableItem() && !(secret && secret->IsMeantBy(*player))) Use();
+
+    if (!CanOpenInteractableItem()) return;
+    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
+    const bool entersSecretRoom = secret && secret->IsMeantBy(*player); // with the same button
+    if (!entersSecretRoom) Use();
 }
 
+// Decides whether the item offers itself to a hero beside it. A sound says when it begins to.
 void InteractableItem::UpdateShowGUI() {
-    if (!playersInRange.empty()) {
-        showGUI = !challengeRewardPackage || IsLastWon();
-        if (challengeRewardPackage)
-            for (const Hero& hero : playersInRange) hero->blockUseInput = true; // his friend may open what he likes
+    if (!playersInRange.empty()) showGUI = !challengeRewardPackage || IsLastWon();
+    if (challengeRewardPackage) {
+        // Who carries a reward opens that before anything else. His friend may open what he likes.
+        for (const Hero& hero : playersInRange) hero->blockUseInput = true;
     }
-    if (showGUI && !wasShowGUI)
+
+    const bool hasAppeared = showGUI && !wasShowGUI;
+    const bool hasGone = !showGUI && wasShowGUI;
+    if (hasAppeared)
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
-    if (!showGUI && wasShowGUI) AndroidInput::OfferUseButton(false);
+    if (hasGone) AndroidInput::OfferUseButton(false);
     wasShowGUI = showGUI;
 }
 
@@ -199,24 +274,19 @@ bool InteractableItem::IsLastWon() const {
 
 // Returns true when a hero is near and in sight. No combo runs out meanwhile, and the map learns of the place.
 bool InteractableItem::NoticeHeroes() const {
-    const Vec2 eyes = Vec2(Position()) + kEyes;
-    const bool isSomeoneClose = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const Hero& hero) {
-        if (Vec2(hero->Position() - Position()).LengthSquared() >= kNoticeDistanceSquared) return false;
-        const Vec2 way = Vec2(hero->GetCollectionPoint()) - eyes;
-        return !Physics::Ray(eyes, way, way.Length(), kWalls);
-    });
-    if (!isSomeoneClose) return false;
+    if (!IsInSightOfHero(*this)) return false;
     ComboSystem::RefreshCombos();
-    const World& world = *World::FindInstance();
-    if (!std::exchange(world.currentLevel->packageSeenInGame, true) && world.worldMap)
-        world.worldMap->UpdateObjectMarkers();
+    MarkRoomOnMap();
     return true;
 }
 
+// The figure is animated for a hero who comes close. The first time, a sound is heard, too.
 void InteractableItem::Greet(bool isSomeoneClose) {
     if (!activeAnimator || !activeAnimator->HasParameter("PlayerClose")) return;
-    if (isSomeoneClose && !std::exchange(wasEverPlayerClose, true))
+    if (isSomeoneClose && !wasEverPlayerClose) {
+        wasEverPlayerClose = true;
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_Approach", kCallVolume);
+    }
     activeAnimator->SetBool("PlayerClose", isSomeoneClose && !IsShielded());
 }
 
@@ -235,16 +305,11 @@ void InteractableItem::Use() {
     }
 }
 
+// Called in each frame. Returns true when a hero has just pressed the button, and nothing covers the room.
 bool InteractableItem::CanOpenInteractableItem() {
-    const World& world = *World::FindInstance();
-    const bool belongsToRoom = !As<SecretEntrance>(this) && !challengeRewardPackage;
-    if (belongsToRoom && !world.currentLevel->visitedPackage && !isGoingToBeDestroyed)
-        world.currentLevel->visitedPackage = *this;
+    RememberForStoredRun(*this);
     if (!showGUI || !CheckPlayerInput()) return false;
-    const Ref<WorldMap> map = world.worldMap;
-    const Ref<UIRoot> screens = UIRoot::Get();
-    return !(map && map->canvas && map->canvas->IsEnabled()) && !screens->MainMenu()->Object().IsActive() &&
-           !InteractableItemUI::Shown();
+    return !IsMapOrMenuOpen() && !InteractableItemUI::Shown();
 }
 
 // Not in the frame in which a window closes either: its key would open the next one.
@@ -253,6 +318,8 @@ bool InteractableItem::MayHeroesOpen() {
            !SessionData::FindInstance()->IsNobodyLeft();
 }
 
+// Looks for a hero beside the item who presses the use button, and makes him the one whom it serves. The touch screen
+// has that button only while somebody may use it.
 bool InteractableItem::CheckPlayerInput() {
     if (!MayHeroesOpen()) return false;
     for (const Hero& hero : playersInRange) {
@@ -272,18 +339,13 @@ void InteractableItem::PassTo(const Hero& hero) {
 }
 
 void InteractableItem::OpenPackage() {
-    const bool isOwn = packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
-    (isOwn ? packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen)->Play(Object());
+    PlayOpeningSound(*this);
     GameMaster::gm->Pause(Object());
     AssignUIControl(player); // before the window, which hands control back when it has nothing to show
     ChooseUI();
     OpenUi();
     GameMaster::gm->UnPause(Object()); // a window that has opened holds the game itself
-    if (TorvexMultiplayer::IsClient()) return;
-    // A friend may press a button as soon as he sees the window, which has to show the host's wares by then.
-    TorvexMultiplayer::Get()->JoinMessages();
-    InteractableItemContentsMessage::Send(ToJson());
-    InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    if (TorvexMultiplayer::IsHost()) OpenForClient(*this);
 }
 
 Ref<InteractableItemUI> InteractableItem::FindWindow(std::string_view className) {
@@ -328,8 +390,10 @@ void InteractableItem::Vanish(bool isShop) {
     StartRoutine(DestroyPackage(Object(), destroyDelay, isShop));
 }
 
+// From now on nobody can use the item. It has `delay` seconds to play its way out before `object` is destroyed.
 Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool isShop) {
-    if (canvasPopUp) Destroy(std::exchange(canvasPopUp, nullptr));
+    if (canvasPopUp) Destroy(canvasPopUp);
+    canvasPopUp = nullptr;
     isGoingToBeDestroyed = true;
     showGUI = false;
     LetHeroesGo();

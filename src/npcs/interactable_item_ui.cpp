@@ -46,11 +46,38 @@ constexpr float kHiddenAt = 0.8f;                 // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;          // seconds
 constexpr float kFollowsWithin = 0.2f;            // seconds
 constexpr int kVoteOptions = 3;
+constexpr int kNoBoss = -1; // of those beaten for the first time
 
 double lastEnd = -1; // of a window
 
 bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
+}
+
+void SelectNothing() {
+    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+}
+
+void HideHudButVitals() {
+    constexpr bool kGeneral = false, kHealth = true, kInk = true;
+    GameplayTools::InGameUI(kGeneral, kHealth, kInk);
+}
+
+// The other player acts in a window that is his. In ours, only the host's decisions and a story room count.
+bool MayPeerDo(int actionIndex, bool isOurWindow) {
+    const bool isHostsDecision = TorvexMultiplayer::IsClient() && std::ranges::count(kHostActions, actionIndex);
+    if (isHostsDecision || actionIndex == kStoryRoomAction) return true;
+    return !isOurWindow && actionIndex != kBonusAction;
+}
+
+// After a window the hero's guns are loaded, and the button that has closed it does nothing else.
+void MakeReady(PlatformerCharacter2D& hero) {
+    hero.blockUseInput = true;
+    hero.userControl->uiBlockJump = true;
+    PlayerWeaponController& hands = *hero.playerWeaponController;
+    for (const Ref<Firearm>& gun : hands.GetFirearms()) gun->InstantReloadStart();
+    // The player may have marked the other gun for an offer that was not taken.
+    if (const Ref<Firearm> gun = GunInHand(hero)) hands.chosenSlot = gun->slot;
 }
 }
 
@@ -82,23 +109,29 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
     hasItem = bool(package);
 }
 
+// Called when the window opens.
 void InteractableItemUI::Enabled() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
     GameMaster::gm->Pause(Object());
     Renderer::SkipFirstPicture();
     if (!OpensUnasked()) LetRead(kDoubleClick); // to jump and to accept are the same key
+
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
-    if (HidesHud()) GameplayTools::InGameUI(false, true, true);
+    if (HidesHud()) HideHudButVitals();
     Hud()->HideGuiElementsInScreenCenter();
+
     // A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
     if (IsOurs())
         StartRoutine(highlightButtonNextFrame());
-    else if (const Ref<EventSystem> events = EventSystem::Current())
-        events->Select({});
+    else
+        SelectNothing();
     AssignSoundsOnButtonAction();
-    wasControlPassedOn = wasAutoAccepted = isClosing = false;
+
+    wasControlPassedOn = false;
+    wasAutoAccepted = false;
+    isClosing = false;
     timeIsVisible = 0;
 }
 
@@ -129,14 +162,18 @@ void InteractableItemUI::Disabled() {
 
 void InteractableItemUI::Update() {
     if (isClosing) return;
-    if (hasItem && !displayedInteractableItem) { // no choice could be carried out, so none would close the window
+    const bool isItemGone = hasItem && !displayedInteractableItem;
+    if (isItemGone) { // no choice could be carried out, so none would close the window
         LogError("What this window was about is gone");
         return InteractableItemUI::ExitUI();
     }
     if (DevicePopup::IsMenuCovered()) return;
+
     EnsureDiplayedPlayerIsConnected();
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
-    UpdateSwapButton(hasBackButton ? 1 : 0);
+
+    const int swapButton = hasBackButton ? 1 : 0; // "Back" takes the first place
+    UpdateSwapButton(swapButton);
     UpdateCoopPlayerMarker();
     if (EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
     if (hasBackButton) RefreshBackButton();
@@ -161,11 +198,13 @@ Routine InteractableItemUI::RefreshUiNextFrame() {
     RefreshUI();
 }
 
+// An automated run has no player who chooses.
 void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     timeIsVisible += Time::UnscaledDelta();
-    if (DeveloperTools::automateLoading && TorvexMultiplayer::IsHost() && timeIsVisible > kAutoAcceptAfter &&
-        !std::exchange(wasAutoAccepted, true))
-        DoDefaultTestAction();
+    const bool choosesByItself = DeveloperTools::automateLoading && TorvexMultiplayer::IsHost();
+    if (!choosesByItself || wasAutoAccepted || timeIsVisible <= kAutoAcceptAfter) return;
+    wasAutoAccepted = true;
+    DoDefaultTestAction();
 }
 
 void InteractableItemUI::RefreshBackButton() {
@@ -193,9 +232,12 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
 
 // The window goes on for whoever stays, and the friend's gold coins leave with him.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
+    constexpr int kFriend = 1;
+    const bool paysWithFriendsCoin = hasFreeItem && iPlayerWithGoldCoin == kFriend;
+    if (displayedPlayerIndex != kFriend && !paysWithFriendsCoin) return;
     const SessionData& session = *SessionData::FindInstance();
-    const bool needsFriend = displayedPlayerIndex == 1 || (hasFreeItem && iPlayerWithGoldCoin == 1);
-    if (needsFriend && (!session.IsCoOp() || (IsPlayedOnline() && !session.players.at(1)->IsConnected()))) SwapPlayer();
+    const bool hasFriendLeft = !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(kFriend)->IsConnected());
+    if (hasFriendLeft) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
@@ -218,14 +260,13 @@ void InteractableItemUI::TellPeer(int actionIndex, const std::string& json) cons
     if (IsFriendOnline() && IsOurs() && !isReplaying) InteractableItemUIActionMessage::Send(actionIndex, json);
 }
 
+// Repeats what the other player has done in his copy of the window.
 void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json) {
-    const bool isBonus = actionIndex == kBonusAction;
-    const bool isHostsWord = TorvexMultiplayer::IsClient() && std::ranges::count(kHostActions, actionIndex);
-    if ((IsOurs() || isBonus) && !isHostsWord && actionIndex != kStoryRoomAction)
+    if (!MayPeerDo(actionIndex, IsOurs()))
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
-    isReplaying = true;
+    isReplaying = true; // so TellPeer doesn't send it back, and a client pays what the host could pay
     Guard(this, "the other player's action", [&] {
-        if (!isBonus) return RemoteActionTaken(actionIndex, json);
+        if (actionIndex != kBonusAction) return RemoteActionTaken(actionIndex, json);
         if (displayedInteractableItem) displayedInteractableItem->GrantBonus(ParseIndex(json, 100).value_or(0));
     });
     isReplaying = false;
@@ -243,8 +284,9 @@ std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int cou
 }
 
 void InteractableItemUI::ExitUI() {
-    if (std::exchange(isClosing, true)) return;
-    if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
+    if (isClosing) return;
+    isClosing = true;
+    SelectNothing();
     TellPeer(kCloseAction);
     StartRoutine(ExitUIAction());
 }
@@ -272,16 +314,11 @@ void InteractableItemUI::FinishClosing() {
 
 void InteractableItemUI::ReturnToPlay() {
     Renderer::SkipFirstPicture(); // another window or the turning page may follow at once
-    if (const Ref<EndWorldPanel> end = UIRoot::Get()->EndWorldPanel(); !Shown() && !(end && end->Object().IsActive()))
-        GameplayTools::InGameUI(true);
+    const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
+    const bool isBookEnding = endOfBook && endOfBook->Object().IsActive();
+    if (!Shown() && !isBookEnding) GameplayTools::InGameUI(true);
     ComboSystem::RefreshCombos();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        hero->blockUseInput = hero->userControl->uiBlockJump = true; // the button may still be down
-        PlayerWeaponController& hands = *hero->playerWeaponController;
-        for (const Ref<Firearm>& gun : hands.GetFirearms()) gun->InstantReloadStart();
-        // The player may have marked the other gun for an offer that was not taken.
-        if (const Ref<Firearm> gun = GunInHand(*hero)) hands.chosenSlot = gun->slot;
-    }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) MakeReady(*hero);
 }
 
 int InteractableItemUI::GetPrice(const Item& item) {
@@ -289,14 +326,14 @@ int InteractableItemUI::GetPrice(const Item& item) {
 }
 
 void InteractableItemUI::DoAccept(const Item& chosenItem) {
+    const Item copy = displayedInteractableItem->CreateItem(chosenItem);
+    if (!copy) return;
     SessionData& session = *SessionData::FindInstance();
-    const Item item = displayedInteractableItem->CreateItem(chosenItem);
-    if (!item) return;
-    const int price = GetPrice(item);
-    if (!session.CanPay(price, RepeatsHost())) return DestroyNow(item); // a copy rolls a price of its own
+    const int price = GetPrice(copy); // a copy rolls a price of its own
+    if (!session.CanPay(price, RepeatsHost())) return DestroyNow(copy);
     session.Pay(price, RepeatsHost());
     CountGoldSpent(price);
-    displayedInteractableItem->Accept(item);
+    displayedInteractableItem->Accept(copy);
     ReportSale(price);
     GameplayTools::HighlightFirstButton(Object());
 }
@@ -348,15 +385,22 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
         panel.DisplayInventoryItem(info.itemType, hero, offer);
 }
 
+// Ends the book after its last package. The first victory over a boss has a screen of its own, which shows what it
+// unlocks.
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
     if (!package.lastPackageOnWorld) return;
     World::FindInstance()->EndComic();
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
-    const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
-    if (unlocked) unlocked->killedBoss = package.firstKilledBoss ? EndWorldPanel::bossNumber : -1;
-    if (!unlocked || !package.firstKilledBoss) return Hud()->endWorldCutscene->SetActive(true);
-    unlocked->world = World::FindInstance()->worldIndex;
-    unlocked->Object().SetActive(true);
+
+    const Ref<UIKilledBossesComicUnlocked> firstVictory = UIRoot::Get()->uiComicUnlocked;
+    if (firstVictory && package.firstKilledBoss) {
+        firstVictory->killedBoss = EndWorldPanel::bossNumber;
+        firstVictory->world = World::FindInstance()->worldIndex;
+        firstVictory->Object().SetActive(true);
+    } else {
+        if (firstVictory) firstVictory->killedBoss = kNoBoss;
+        Hud()->endWorldCutscene->SetActive(true);
+    }
 }
 
 void InteractableItemUI::GoBackToEpilogue() {

@@ -27,6 +27,12 @@ bool IsBlessing(const Ref<InventoryItem>& item) {
     return info && (info->itemType == ItemType::Blessing || info->itemType == ItemType::DevilsBlessing ||
                     info->itemType == ItemType::StreamBlessing);
 }
+
+void EmptyBackpack(PlayerWeaponController& weapons) {
+    for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
+        if (gun) Destroy(gun->Object());
+    weapons.firearmsInBackpack.clear();
+}
 }
 
 float Inventory::GetDefaultValueForItem(Modifier modifier) {
@@ -42,23 +48,24 @@ void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
     RecalculateModifiers();
 }
 
+// Takes from the hero what he wears, his potions and the gun in his backpack, and shows him without them.
 void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (leaveBlessings && IsBlessing(item))
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const bool isKept = leaveBlessings && IsBlessing(item);
+        if (isKept)
             kept.push_back(item);
         else if (item)
             Destroy(item->Object());
+    }
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
-    if (player && player->comboSystem) {
+
+    const bool hasStarted = player && player->comboSystem;
+    if (hasStarted) {
         player->comboSystem->enemyDeathCounter = 0;
         player->SetItemsToDefaults();
-        if (const Ref<PlayerWeaponController> weapons = player->playerWeaponController) {
-            for (const Ref<Firearm>& gun : weapons->firearmsInBackpack)
-                if (gun) Destroy(gun->Object());
-            weapons->firearmsInBackpack.clear();
-        }
+        if (player->playerWeaponController) EmptyBackpack(*player->playerWeaponController);
     }
     inventoryItems = std::move(kept);
     RecalculateModifiers();
@@ -144,17 +151,17 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
+// Called when the heroes leave a page: the challenges that the audience has given this hero end, and each one pays.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
     const Ref<SceneObject> blessing = player->inventory->GetItemByType(ItemType::StreamBlessing);
     if (!blessing) return false;
-    bool isPaid = false;
-    for (const ItemInfo::Property& property : blessing->GetComponent<ItemInfo>()->properties)
-        if (ItemInfo::CheckIfPropertyIsStreamChallenge(property)) {
-            GameplayTools::GenerateChallengeReward(player, true, kStreamReward, nullptr)->instaCollect = true;
-            isPaid = true;
-        }
+    constexpr bool kIsLegendary = true;
+    const auto challenges = std::ranges::count_if(blessing->GetComponent<ItemInfo>()->properties,
+                                                  ItemInfo::CheckIfPropertyIsStreamChallenge);
+    for (int i = 0; i < challenges; ++i)
+        GameplayTools::GenerateChallengeReward(player, kIsLegendary, kStreamReward, nullptr)->instaCollect = true;
     player->inventory->Remove(blessing);
-    return isPaid;
+    return challenges > 0;
 }
 COMPONENT(Inventory)

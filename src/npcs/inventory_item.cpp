@@ -14,32 +14,54 @@
 
 namespace {
 using Type = ItemInfo::ItemType;
+
+void ReplacePower(PlatformerCharacter2D& hero, const SuperPowerParameters& parameters) {
+    const bool hasPower = !hero.superPowers.empty() && hero.superPowers[0];
+    if (hasPower) hero.superPowers[0]->EndPower();
+    hero.SetSuperPower(parameters.power);
+    parameters.AssignNewSuperPower(parameters.power, hero);
 }
 
+// The hero's blades are seen on his back, unless he holds a gun in one hand.
+void ShowBladesOnBack(const PlatformerCharacter2D& hero) {
+    const auto& guns = hero.playerWeaponController->firearms;
+    const bool holdsInOneHand = !guns.empty() && guns[0] && guns[0]->handHolding == Firearm::kOneHand;
+    for (const Ref<SceneObject>& blade : hero.meleeWeaponsOnBack) blade->SetActive(!holdsInOneHand);
+}
+
+// Draws one part of the hero's figure with the item's pictures of that name, if it has any.
+void Dress(const HeroLooks::SpritesToSwapByElementName& part, const std::vector<ToSwapSprite>& pictures) {
+    for (const ToSwapSprite& picture : pictures) {
+        if (picture.name != part.name) continue;
+        for (const Ref<SpriteRenderer>& drawn : part.spriteRenderersConnectedWithName) drawn->sprite = picture.sprite;
+    }
+}
+}
+
+// Called when the hero puts the item on: all that this changes about him, besides his modifiers.
 void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startItem) {
     const Ref<SceneObject> bag = player->inventory->Object();
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
     const Type type = info->itemType;
     Object().SetParent(bag);
     if (!startItem) SessionData::FindInstance()->collectedItemTypes.push_back(type);
-    if (type <= Type::Shoulder && !player->customBody) {
+
+    const bool isArmor = type <= Type::Shoulder;
+    if (isArmor && !player->customBody) {
         if (type == Type::Body) player->SetNeckleceActive(false);
         if (type != Type::Shoulder) AssignItemByType(*player, type);
         if (type == Type::Helmet) FitHelmet(*player);
         PlayEquipSound(*info, *player);
-    } else if (type == Type::SuperPower) {
-        if (!player->superPowers.empty() && player->superPowers[0]) player->superPowers[0]->EndPower();
-        const Ref<SuperPowerParameters> parameters = GetComponent<SuperPowerParameters>();
-        player->SetSuperPower(parameters->power);
-        parameters->AssignNewSuperPower(parameters->power, player);
-    } else if (type == Type::Melee) {
-        const auto& guns = player->playerWeaponController->firearms;
-        const bool isOnBack = guns.empty() || !guns[0] || guns[0]->handHolding != 1;
-        for (const Ref<SceneObject>& weapon : player->meleeWeaponsOnBack) weapon->SetActive(isOnBack);
+    }
+    if (type == Type::SuperPower) ReplacePower(*player, *GetComponent<SuperPowerParameters>());
+    if (type == Type::Melee) {
+        ShowBladesOnBack(*player);
         AssignItemByType(*player, type);
         GetComponent<MeleeWeapon>()->Assign(player);
     }
-    for (int i = 1; i < itemStacks; i++)
+
+    // One pick-up may give several stacks, each of which is an item of its own.
+    for (int stack = 1; stack < itemStacks; ++stack)
         player->inventory->inventoryItems.push_back(Instantiate(Ref<InventoryItem>(*this), bag));
 }
 
@@ -48,12 +70,8 @@ void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startI
 void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemType) const {
     for (const HeroLooks::SpritesToSwapByType& type : player.spritesToSwapByTypeList) {
         if (type.itemType != itemType) continue;
-        for (const HeroLooks::SpritesToSwapByElementName& element : type.elementsOfTypeToSwapByName)
-            for (const ToSwapSprite& swap : toSwapSprites) {
-                if (swap.name != element.name) continue;
-                for (const Ref<SpriteRenderer>& part : element.spriteRenderersConnectedWithName)
-                    part->sprite = swap.sprite;
-            }
+        for (const HeroLooks::SpritesToSwapByElementName& part : type.elementsOfTypeToSwapByName)
+            Dress(part, toSwapSprites);
     }
 }
 

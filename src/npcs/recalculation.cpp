@@ -35,11 +35,41 @@ void SetDashColor(const PlatformerCharacter2D& hero, int color) {
         dash->SetColor(color);
 }
 
-void Load(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) {
+void SetAmmunition(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) {
     if (size_t(kind) >= weapons.ammoPrefabsList.size()) return;
     gun.ammo = weapons.ammoPrefabsList[size_t(kind)];
     if (const Ref<ObjectPool> pool = ObjectPool::Get(); pool && gun.ammo)
-        gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1, true, false);
+        gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1);
+}
+
+void SetAmmunitionOfAll(const PlayerWeaponController& weapons, Ammunition kind) {
+    for (const Ref<Firearm>& gun : weapons.firearms)
+        if (gun) SetAmmunition(*gun, weapons, kind);
+}
+
+// Bullets ricochet or pierce when the gun's properties say so. When they say both, the last one counts.
+void ChooseAmmunition(const PlayerWeaponController& weapons, const std::vector<ItemInfo::Property>& properties,
+                      const Inventory& sums) {
+    for (const ItemInfo::Property& property : properties) {
+        const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
+        if (effect == Effect::Ricochets) SetAmmunitionOfAll(weapons, kRicochetingAmmo);
+        if (effect == Effect::Pierces) SetAmmunitionOfAll(weapons, kPiercingAmmo);
+    }
+    const bool isPlain = sums[Modifier::RichochetBullets] <= 0 && sums[Modifier::PiercingBullets] <= 0;
+    if (isPlain) SetAmmunitionOfAll(weapons, kPlainAmmo);
+    for (const Ref<Firearm>& gun : weapons.firearms)
+        if (gun && gun->isPiercing) SetAmmunition(*gun, weapons, kPiercingAmmo);
+}
+
+// A few properties show as soon as the hero wears them.
+void ShowEffect(const ItemInfo::Property& property, const PlatformerCharacter2D& hero) {
+    const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
+    if (effect == Effect::RevealsMap && property.modifierValue > 0) {
+        const Ref<World> world = World::FindInstance();
+        if (world && world->worldMap) world->worldMap->RevealMap();
+    }
+    if (effect == Effect::BurnsInDash) SetDashColor(hero, kFireDash);
+    if (effect == Effect::FreezesInDash) SetDashColor(hero, kIceDash);
 }
 
 void SetLight(Firearm& gun, const PlayerWeaponController& weapons, ElementColor element) {
@@ -48,16 +78,21 @@ void SetLight(Firearm& gun, const PlayerWeaponController& weapons, ElementColor 
 }
 }
 
+// Called after every change of what the hero wears, holds or has drunk. Adds all of that up anew, and passes the sums
+// on to whatever depends on them: his health, his dash, his guns and the armour that the screen shows.
 void Inventory::RecalculateModifiers() {
     player = GetComponent<PlatformerCharacter2D>();
     modifiers.assign(kModifierRules.size(), 0);
     if (!player) return;
+
     AddWornItems();
     if (const Ref<SessionData> session = SessionData::FindInstance())
         session->ModifyHP(player, 0); // only what is worn gives health, not guns and potions
     AddCarriedGun();
-    if ((*this)[Modifier::FireDash] <= 0 && (*this)[Modifier::FreezingDash] <= 0) SetDashColor(*player, kPlainDash);
+    const bool hasPlainDash = (*this)[Modifier::FireDash] <= 0 && (*this)[Modifier::FreezingDash] <= 0;
+    if (hasPlainDash) SetDashColor(*player, kPlainDash);
     ColorGunsAndDrinkPotions();
+
     ShowArmor();
     if (const Ref<GameData> profile = GameData::FindInstance(); profile && CheckIfFullLoaded())
         profile->achievements[Index(GameData::AchievementName::FullLoadad)].conditionMet = true;
@@ -68,42 +103,28 @@ void Inventory::AddWornItems() {
         const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
         if (!info) continue;
         for (const ItemInfo::Property& property : info->properties) {
-            float& value = modifiers.at(Index(property.modifier));
-            const ModifierRule& rule = kModifierRules.at(Index(property.modifier));
-            value = rule.Together(value, property.modifierValue);
-            const Effect effect = rule.effect;
-            if (effect == Effect::RevealsMap && property.modifierValue > 0)
-                if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
-                    world->worldMap->RevealMap();
-            if (effect == Effect::BurnsInDash) SetDashColor(*player, kFireDash);
-            if (effect == Effect::FreezesInDash) SetDashColor(*player, kIceDash);
+            float& sum = modifiers.at(Index(property.modifier));
+            sum = kModifierRules.at(Index(property.modifier)).Together(sum, property.modifierValue);
+            ShowEffect(property, *player);
         }
     }
 }
 
-// Adds the gun in hand. Its twin counts, too, because it shoots the same.
+// Adds the properties of the gun in hand. Of a pair only the first gun counts, but both shoot the same ammunition.
 void Inventory::AddCarriedGun() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty() || !weapons->firearms[0]) return;
     const Firearm& inHand = *weapons->firearms[0];
-    const bool keepsAmmo = inHand.hasExplodingAmmo || inHand.keepCustomAmmo;
-    auto load = [&](Ammunition kind) {
-        for (const Ref<Firearm>& gun : weapons->firearms)
-            if (gun && !keepsAmmo) Load(*gun, *weapons, kind);
-    };
-    if (const Ref<ItemInfo> info = inHand.GetComponent<ItemInfo>())
-        for (const ItemInfo::Property& property : info->properties) {
-            Add(property.modifier, property.modifierValue);
-            const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
-            if (effect == Effect::PiercesAll && property.modifierValue > 0)
-                modifiers[Index(Modifier::PiercingBullets)] = 1;
-            if (effect == Effect::Ricochets) load(kRicochetingAmmo);
-            if (effect == Effect::Pierces) load(kPiercingAmmo);
-        }
-    if (keepsAmmo) return;
-    if ((*this)[Modifier::RichochetBullets] <= 0 && (*this)[Modifier::PiercingBullets] <= 0) load(kPlainAmmo);
-    for (const Ref<Firearm>& gun : weapons->firearms)
-        if (gun && gun->isPiercing) Load(*gun, *weapons, kPiercingAmmo);
+    std::vector<ItemInfo::Property> properties;
+    if (const Ref<ItemInfo> info = inHand.GetComponent<ItemInfo>()) properties = info->properties;
+
+    for (const ItemInfo::Property& property : properties) {
+        Add(property.modifier, property.modifierValue);
+        const bool piercesAll = kModifierRules.at(Index(property.modifier)).effect == Effect::PiercesAll;
+        if (piercesAll && property.modifierValue > 0) modifiers[Index(Modifier::PiercingBullets)] = 1;
+    }
+    const bool hasOwnAmmunition = inHand.hasExplodingAmmo || inHand.keepCustomAmmo;
+    if (!hasOwnAmmunition) ChooseAmmunition(*weapons, properties, *this);
 }
 
 void Inventory::ElementalColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
@@ -132,23 +153,22 @@ void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponCon
     }
 }
 
-// Runs after the ammunition was chosen, which no potion changes.
+// Adds what the hero has drunk. A potion colours the light of his guns, over the colour that each gun has of its own.
 void Inventory::ColorGunsAndDrinkPotions() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    auto eachGun = [&](auto&& act) {
-        if (!weapons) return;
-        for (const Ref<Firearm>& gun : weapons->firearms)
-            if (gun) act(gun);
-    };
-    eachGun([&](const Ref<Firearm>& gun) { ColorGunlight(gun, *weapons); });
+    std::vector<Ref<Firearm>> guns;
+    if (weapons) guns = weapons->firearms;
+    std::erase_if(guns, [](const Ref<Firearm>& gun) { return !gun; });
+
+    for (const Ref<Firearm>& gun : guns) ColorGunlight(gun, *weapons);
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>())
         for (const Consumable::ConsumableProperty& bonus : potion->bonusProperties) {
             Add(bonus.bonusModifier, bonus.bonusModifierValue);
-            eachGun([&](const Ref<Firearm>& gun) {
-                ColorGunlight(gun, *weapons);
-                if (gun->gunLightColorPolicy != Policy::CustomWithoutElementals)
-                    ElementalPotionColorGunlight(bonus.bonusModifier, gun, *weapons);
-            });
+            for (const Ref<Firearm>& gun : guns) {
+                ColorGunlight(gun, *weapons); // without the colour of the potion before
+                const bool takesNoColor = gun->gunLightColorPolicy == Policy::CustomWithoutElementals;
+                if (!takesNoColor) ElementalPotionColorGunlight(bonus.bonusModifier, gun, *weapons);
+            }
         }
 }
 

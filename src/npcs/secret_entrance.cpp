@@ -28,26 +28,51 @@ constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
 constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
 
-// Lets the heroes arrive when the other room has started, while the screen is still white. The friend may be there
-// already and answer the notice before this device shows it.
-Routine ArriveThroughSecret() {
-    if (CurrentRoom()->isSecretLevel && IsPlayedOnline())
-        TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
-    co_await EndOfFrame();
-    co_await EndOfFrame();
+bool IsInRange(const PlatformerCharacter2D& hero, const InteractableItem& item) {
+    return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
+}
+
+float WayTo(const InteractableItem& item, const PlatformerCharacter2D& hero) {
+    return std::abs(item.Position().x - hero.Position().x);
+}
+
+// The friend may be in the secret room already, and answer its notice before this device shows it.
+void KeepAnswersUntilNotice() {
+    TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
+}
+
+// A secret room begins with a notice. A hero who is back from there finds the entrance closed.
+void BeginAfterArrival() {
     const World& world = *World::FindInstance();
-    if (world.currentLevel->isSecretLevel)
+    const Level& room = *world.currentLevel;
+    if (room.isSecretLevel)
         SetShown(UIRoot::Get()->guiEvent, true);
-    else if (world.currentLevel->secretEntrance)
-        world.currentLevel->secretEntrance->Close();
+    else if (room.secretEntrance)
+        room.secretEntrance->Close();
     if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+}
+
+float BubbleLineSpacing(bool isOpen) {
+    if (isOpen) return kOneLineSpacing;
+    const bool hasTallLetters = Texts::Language().starts_with("zh-CHS");
+    return hasTallLetters ? 0 : kComboLinesSpacing;
+}
+
+// Called when the heroes have changed rooms through the secret entrance, while the screen is still white.
+Routine ArriveThroughSecret() {
+    const bool entersSecretRoom = CurrentRoom()->isSecretLevel;
+    if (entersSecretRoom && IsPlayedOnline()) KeepAnswersUntilNotice();
+    // The other room starts meanwhile.
+    co_await EndOfFrame();
+    co_await EndOfFrame();
+    BeginAfterArrival();
 }
 }
 
 void SecretEntrance::Enabled() {
     InteractableItem::Enabled();
-    wasVisited |= CurrentRoom()->secretVisited;
-    couldPlayerEnter |= CurrentRoom()->secretOpened;
+    if (CurrentRoom()->secretVisited) wasVisited = true;
+    if (CurrentRoom()->secretOpened) couldPlayerEnter = true;
 }
 
 void SecretEntrance::Start() {
@@ -55,8 +80,10 @@ void SecretEntrance::Start() {
     SetShown(canvasPopUp, false);
 }
 
+// Shows the entrance to a hero who comes near, opens it to his combo, and lets the heroes in when he asks for it.
 void SecretEntrance::Update() {
-    if (!std::exchange(positionAdjusted, true)) {
+    if (!positionAdjusted) {
+        positionAdjusted = true;
         SettleOnWall();
         MarkBorder();
         if (wasVisited) Close(); // in a stored run
@@ -67,17 +94,21 @@ void SecretEntrance::Update() {
         return;
     }
     animator->SetBool("Enabled", IsOpen());
-    if (!showGUI) return;
+    if (!showGUI) return; // nobody is there
 
     DiscoverSecretEntrance();
     const bool isNearest = std::ranges::any_of(playersInRange, [this](const auto& hero) { return IsNearestTo(*hero); });
     SetShown(canvasPopUp, isNearest && !UIButtons::IsHiddenForDevelopers());
     if (!IsOpen()) return;
-    couldPlayerEnter = CurrentRoom()->secretOpened = true;
+
+    // From now on it stays open, even when the combo ends.
+    couldPlayerEnter = true;
+    CurrentRoom()->secretOpened = true;
     if (!isShownOpen_) RefreshLocalizedText();
-    if (!CanOpenInteractableItem() || TorvexMultiplayer::IsClient() || !IsMeantBy(*player)) return;
+    const bool isAskedFor = CanOpenInteractableItem();
+    if (!isAskedFor || TorvexMultiplayer::IsClient() || !IsMeantBy(*player)) return; // a client waits for the host
     OpenPackage();
-    if (wasVisited) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
 bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
@@ -86,16 +117,15 @@ bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
 
 // Whoever stands nearer to a box or a person than to the wall wants that. At an open wall, he wants to get through.
 bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
-    const auto hasInRange = [&](const InteractableItem& item) {
-        return std::ranges::any_of(item.playersInRange, [&](const auto& one) { return one == &hero; });
-    };
-    if (wasVisited || !hasInRange(*this)) return false;
-    const auto distance = [&](const InteractableItem& item) { return std::abs(item.Position().x - hero.Position().x); };
-    const float fromWall = distance(*this);
-    if (IsOpen() && fromWall < hero_measures::kWidth / 2 + kBeforeWall) return true;
-    return std::ranges::none_of(FindAllIn<InteractableItem>(Scenes::Active()), [&](const Ref<InteractableItem>& item) {
-        return item != this && hasInRange(*item) && distance(*item) < fromWall;
-    });
+    if (wasVisited || !IsInRange(hero, *this)) return false;
+    const float toWall = WayTo(*this, hero);
+    const bool isAtWall = toWall < hero_measures::kWidth / 2 + kBeforeWall;
+    if (isAtWall && IsOpen()) return true;
+    for (const Ref<InteractableItem>& other : FindAllIn<InteractableItem>(Scenes::Active())) {
+        const bool isNearer = other != this && IsInRange(hero, *other) && WayTo(*other, hero) < toWall;
+        if (isNearer) return false;
+    }
+    return true;
 }
 
 // It opens to the combo of a hero who is there. While nobody is, it shows whether the last one could get in by now.
@@ -120,14 +150,17 @@ void SecretEntrance::SettleOnWall() {
     Object().FindChild("PopUp")->SetLocalScale(kMirrored); // so that it can still be read
 }
 
+// Draws a small sign on the panel's border beside the entrance, which gives it away to whoever looks closely.
 void SecretEntrance::MarkBorder() {
-    const std::vector<Ref<SceneObject>>& addons = PrefabReference::GetInstance()->secretBorderAddons;
-    if (addons.empty() || !entrance->entranceAdd) return;
+    const std::vector<Ref<SceneObject>>& signs = PrefabReference::GetInstance()->secretBorderAddons;
+    if (signs.empty() || !entrance->entranceAdd) return;
     const bool isLeft = entrance->direction == Direction::Left;
-    const float outward = LevelEntrance::DirectionToVector(entrance->direction).x * CurrentRoom()->entranceAddOffset;
-    const Vec3 place =
-        entrance->entranceAdd->Position() + Vec3(outward + kAddonShift + (isLeft ? kLeftAddonShift : 0), 0);
-    secretBorderAddon = Instantiate(RandomOf(addons), place, Rotation(0), Object().Parent());
+    const float outward = LevelEntrance::DirectionToVector(entrance->direction).x;
+    float shift = outward * CurrentRoom()->entranceAddOffset; // the border itself was moved by so much
+    shift += kAddonShift;
+    if (isLeft) shift += kLeftAddonShift;
+    const Vec3 place = entrance->entranceAdd->Position() + Vec3(shift, 0);
+    secretBorderAddon = Instantiate(RandomOf(signs), place, Rotation(0), Object().Parent());
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }
 
@@ -141,17 +174,16 @@ void SecretEntrance::DiscoverSecretEntrance() {
     animator->SetTrigger("Show");
 }
 
+// Asks for the combo until the entrance is open, and then says how to enter.
 std::string SecretEntrance::GetPopupText() {
     isShownOpen_ = IsOpen();
-    const bool hasTallLetters = Texts::Language().starts_with("zh-CHS");
-    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = isShownOpen_     ? kOneLineSpacing
-                                                                               : hasTallLetters ? 0
-                                                                                                : kComboLinesSpacing;
+    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isShownOpen_);
     std::string text = LocalizedText(isShownOpen_ ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
     CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));
     return text;
 }
 
+// Leads the heroes into the secret room.
 void SecretEntrance::OpenPackage() {
     DiscoverSecretEntrance();
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);

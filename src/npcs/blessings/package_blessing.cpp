@@ -26,8 +26,10 @@ ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier, const Plat
     return item ? item->GetComponent<ItemInfo>()->GetProperty(modifier) : nullptr;
 }
 
+// A hero carries his blessings on one item. He gets it with the first one, and keeps it for the others.
 void PackageBlessing::HandOverBlessingItem() {
-    if (!BlessingItemOf(*player)) {
+    const bool hasItem = bool(BlessingItemOf(*player));
+    if (!hasItem) {
         InteractableItem::Accept(CreateItem(blessingItemPrefab));
         AssignUIControl(player); // the window is still open
     }
@@ -75,6 +77,7 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
+// The offers go as text into a field, with which the record of this object takes them along.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
     blessingJson.clear();
     for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';

@@ -39,19 +39,28 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
 }
 
+// Draws what a donation brings: for each blessing that suits the hero there are four outcomes, one of which is nothing.
 PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
     DonationOdds odds = kDonationOdds[sizeOfBlessing];
-    if (GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] < odds.spareUntil)
-        odds.weights[odds.sparedGrade] = 0;
-    std::vector<Blessing> candidates;
-    std::vector<int> weights;
+    const bool isSpared = GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] < odds.spareUntil;
+    if (isSpared) odds.weights[odds.sparedGrade] = 0;
+
+    std::vector<Blessing> outcomes;
+    std::vector<int> weights; // of each outcome
+    const auto add = [&](const Blessing& outcome, int weight) {
+        outcomes.push_back(outcome);
+        weights.push_back(weight);
+    };
     for (const BlessingProperty& entry : blessingProperties) {
         if (!CanGive(entry)) continue;
-        candidates.emplace_back();
-        for (const float value : GradesOf(entry)) candidates.push_back(ItemInfo::Property{entry.modifier, value});
-        weights.insert(weights.end(), odds.weights.begin(), odds.weights.end());
+        const Blessing nothing;
+        add(nothing, odds.weights[0]);
+        add(ItemInfo::Property{entry.modifier, entry.modifierValue}, odds.weights[1]);
+        add(ItemInfo::Property{entry.modifier, entry.largeModifierValue}, odds.weights[2]);
+        add(ItemInfo::Property{entry.modifier, entry.largestModifierValue}, odds.weights[3]);
     }
-    return candidates.empty() ? Blessing() : candidates.at(size_t(GameplayTools::ChooseFromOddsTable(weights)));
+    if (outcomes.empty()) return {};
+    return outcomes.at(size_t(GameplayTools::ChooseFromOddsTable(weights)));
 }
 
 PackageMonk::Blessing PackageMonk::ReadBlessing(std::string_view json) const {

@@ -38,9 +38,11 @@ struct BlueprintOffer {
 };
 }
 
+// A room that can't be drawn in pencil gets an ordinary box instead.
 void PackageBlueprintUnlock::Start() {
     InteractableItem::Start();
-    if (!levelSettings || levelSettings->isSketchVersionPossible) return;
+    const bool suitsRoom = !levelSettings || levelSettings->isSketchVersionPossible;
+    if (suitsRoom) return;
     Instantiate(PrefabReference::GetInstance()->package, Position());
     OpenRoom(); // an ordinary box opens no walls
     Destroy(Object());
@@ -71,8 +73,10 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
     Empty(0);
 }
 
+// Called when nothing is left to choose: the box goes, and the room is as before its trap.
 void PackageBlueprintUnlock::Empty(float timeToDestroy) {
-    if (std::exchange(isEmpty, true)) return;
+    if (isEmpty) return;
+    isEmpty = true;
     destroyDelay = timeToDestroy;
     Vanish(true);
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));

@@ -18,7 +18,7 @@ void SketchBlueprintCollectorUI::SetDisplayedPackage(const Ref<InteractableItem>
 
 void SketchBlueprintCollectorUI::Enabled() {
     BlueprintUI::Enabled();
-    hasAll_ = false;
+    isLeaving_ = false;
 }
 
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
@@ -28,15 +28,22 @@ void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     SendSelection(carried);
 }
 
+// Hands over the blueprint that is shown. Then the next one follows, or the window closes.
 void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
-    if (!selectedBlueprint || (!fromMessage && (!IsOurs() || hasAll_))) return;
+    const bool mayHandOver = fromMessage || (IsOurs() && !isLeaving_);
+    if (!selectedBlueprint || !mayHandOver) return;
     TellPeer(kHandOverAction); // before the next selection, or the peer would hand over that one
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
-    hasAll_ = IsFriendOnline() || !GameData::HasBlueprint(); // online, the host's shop opens it anew for the next one
-    if (!hasAll_) return ChooseBlueprintDelivered();
-    buttons->DeactivateAllButtons();
-    PlayUnlock(kPostedAnimation);
+
+    // Online the window closes after each one, and the host's shop opens it anew for the next.
+    isLeaving_ = IsFriendOnline() || !GameData::HasBlueprint();
+    if (isLeaving_) {
+        buttons->DeactivateAllButtons();
+        PlayUnlock(kPostedAnimation);
+    } else {
+        ChooseBlueprintDelivered();
+    }
 }
 
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
@@ -47,17 +54,19 @@ void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::s
 
 void SketchBlueprintCollectorUI::Update() {
     handOverButton->interactable = IsOurs();
-    // Nobody passes it on any more, or online the shop that opens next would belong to both.
-    if (!hasAll_) return BlueprintUI::Update();
-    if (!Animation().HasPassed("ItemPanel_Hide 1", 0)) return;
+    // While it closes nobody may pass it on, or online the shop that opens next would belong to both.
+    if (!isLeaving_) return BlueprintUI::Update();
+    const bool isOver = Animation().HasPassed("ItemPanel_Hide 1", 0); // the last state
+    if (!isOver) return;
     animationFinished = true;
     Object().SetActive(false);
 }
 
-// The host's shop opens that of the client.
+// The shop opens in place of this window. The client's is opened by the host's.
 void SketchBlueprintCollectorUI::Disabled() {
     BlueprintUI::Disabled();
-    const Ref<PackageShop> opener = std::exchange(shop, nullptr);
-    if (opener && opener->Object().IsActive() && TorvexMultiplayer::IsHost()) opener->OpenPackage();
+    const Ref<PackageShop> nextShop = shop;
+    shop = nullptr; // it opens only once
+    if (nextShop && nextShop->Object().IsActive() && TorvexMultiplayer::IsHost()) nextShop->OpenPackage();
 }
 COMPONENT(SketchBlueprintCollectorUI)

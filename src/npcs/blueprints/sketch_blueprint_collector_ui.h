@@ -26,5 +26,5 @@ public:
     void Disabled() override;
 
 private:
-    bool hasAll_ = false; // the closing animation plays
+    bool isLeaving_ = false; // the closing animation plays
 };

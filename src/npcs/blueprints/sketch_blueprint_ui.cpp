@@ -84,20 +84,26 @@ void SketchBlueprintUI::Enabled() {
 
 void SketchBlueprintUI::Disabled() {
     BlueprintUI::Disabled();
-    if (item) Destroy(std::exchange(item, nullptr)); // it was neither taken nor absorbed
+    if (item) Destroy(item); // it was neither taken nor absorbed
+    item = nullptr;
 }
 
 void SketchBlueprintUI::Update() {
-    equipButton->interactable = rejectButton->interactable = IsOurs();
+    equipButton->interactable = IsOurs();
+    rejectButton->interactable = IsOurs();
     BlueprintUI::Update();
-    if (!showItem || animationFinished || IsClosing()) return;
+    const bool isRevealing = showItem && !animationFinished && !IsClosing();
+    if (!isRevealing) return;
+
     const bool isRevealed = Animation().IsIn("Idle_02");
-    if ((isRevealed || Animation().IsIn("Unlocked")) && !rejectButton->Object().IsActiveSelf()) {
+    const bool isItemVisible = isRevealed || Animation().IsIn("Unlocked");
+    if (isItemVisible && !rejectButton->Object().IsActiveSelf()) {
         Caption(*equipButton, LocalizedText("Package.Button.Equip"));
         rejectButton->Object().SetActive(true);
     }
-    animationFinished = isRevealed;
-    if (isRevealed) ShowCompare();
+    if (!isRevealed) return;
+    animationFinished = true;
+    ShowCompare();
 }
 
 bool SketchBlueprintUI::MayAccept() const {
@@ -110,24 +116,38 @@ bool SketchBlueprintUI::MayAccept() const {
 // goodbye.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     if (IsClosing() || (!fromMessage && !MayAccept())) return;
-    if (selectedBlueprint && !showItem) return Unlock(fromMessage, hostsNext);
+    const bool isFirstPress = !showItem;
+    if (selectedBlueprint && isFirstPress) return Unlock(fromMessage, hostsNext);
+
     TellPeer(kAcceptAction);
-    if (selectedBlueprint) sketchBlueprint->Accept(std::exchange(item, nullptr));
+    if (selectedBlueprint) {
+        const Item taken = item;
+        item = nullptr; // the hero's now
+        sketchBlueprint->Accept(taken);
+    }
     Finish();
 }
 
-// The host goes on with the next delivered blueprint, and names it so that the client does the same.
-void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
+// Unlocks the blueprint that is shown, and goes on with the next delivered one. The host draws that, and names it so
+// that the client does the same. After the last one there is an item.
+void SketchBlueprintUI::Unlock(bool fromMessage, Selection hostsNext) {
     GameData::UnlockItemGroup(SelectedGroup());
     CheckUnlockAllItemsAchievement();
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
-    if (!fromMessage && TorvexMultiplayer::IsHost())
-        next = DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered);
+
+    const bool drawsNext = !fromMessage && TorvexMultiplayer::IsHost();
+    const Selection next = drawsNext ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next) {
         sketchBlueprint->selectedBlueprint = next;
-        return ShowBlueprint();
+        ShowBlueprint();
+    } else {
+        OfferItem();
     }
+}
+
+// Offers an item of the group that was unlocked last.
+void SketchBlueprintUI::OfferItem() {
     CreateItem();
     if (!item) return Finish();
     if (TorvexMultiplayer::IsHost()) GameData::FindInstance()->unstoredGift = SelectedGroup();
@@ -136,25 +156,30 @@ void SketchBlueprintUI::Unlock(bool fromMessage, Selection next) {
     showItem = true;
 }
 
+// Makes an item of the unlocked group, if one suits the game mode. The client gets the host's values for it.
 void SketchBlueprintUI::CreateItem() {
-    const InteractableItem::Items group = InteractableItem::GetItemsGroup(SelectedGroup());
-    const auto gift = std::ranges::find_if(
-        group, [](const auto& thing) { return thing->template GetComponent<ItemInfo>()->SuitsGameMode(); });
-    item = gift == group.end() ? nullptr : sketchBlueprint->CreateItem(*gift);
+    item = nullptr;
+    for (const Item& original : InteractableItem::GetItemsGroup(SelectedGroup())) {
+        if (!original->GetComponent<ItemInfo>()->SuitsGameMode()) continue;
+        item = sketchBlueprint->CreateItem(original);
+        break;
+    }
     if (!item) return;
     item->SetActive(false); // only the window shows it
     item->SetParent(sketchBlueprint->Object(), false);
-    if (TorvexMultiplayer::IsHost())
-        InteractableItemUIActionMessage::Send(
-            kOfferAction, ItemInfo::GetItemJsonString(item, NameOf(item->GetComponent<ItemInfo>()->itemType)));
+    if (TorvexMultiplayer::IsClient()) return;
+    const std::string typeName = NameOf(item->GetComponent<ItemInfo>()->itemType);
+    InteractableItemUIActionMessage::Send(kOfferAction, ItemInfo::GetItemJsonString(item, typeName));
 }
 
 // Each device rolls the item's values, and the host's hold for both.
 void SketchBlueprintUI::AdoptItem(const std::string& json) {
     sketchBlueprint->overwrittenValues = true;
-    const Item hosts = item ? sketchBlueprint->CreateShopItemFromString(json, DisplayedHero()) : nullptr;
+    if (!item) return;
+    const Item hosts = sketchBlueprint->CreateShopItemFromString(json, DisplayedHero());
     if (!hosts) return;
-    Destroy(std::exchange(item, hosts));
+    Destroy(item);
+    item = hosts;
     ShowItem();
 }
 
@@ -181,14 +206,19 @@ void SketchBlueprintUI::SwapPlayer() {
     if (item && animationFinished) ShowCompare();
 }
 
+// Turns the item into ink.
 void SketchBlueprintUI::Reject(bool fromMessage) {
-    if (IsClosing() || !item || (!fromMessage && !(IsOurs() && animationFinished))) return;
+    const bool mayReject = fromMessage || (IsOurs() && animationFinished);
+    if (IsClosing() || !item || !mayReject) return;
     TellPeer(kRejectAction);
     sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
+    Destroy(item);
+    item = nullptr;
+
     // That ink outlives a closed window, except in hard modes, and where an older record of the run goes on.
     GameData& profile = *GameData::FindInstance();
-    if (!IsHardOrHarder() && profile.jsonSavedWorld.empty()) profile.unstoredGift.reset();
-    Destroy(std::exchange(item, nullptr));
+    const bool isInkLost = IsHardOrHarder() || !profile.jsonSavedWorld.empty();
+    if (!isInkLost) profile.unstoredGift.reset(); // else a continued run offers the item again
     sketchBlueprint->RestoreUIControl();
     Finish();
 }

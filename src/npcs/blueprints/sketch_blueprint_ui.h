@@ -42,6 +42,7 @@ private:
     bool MayAccept() const; // a press on this device counts
     void ShowBlueprint();
     void Unlock(bool fromMessage, Selection next);
+    void OfferItem();
     void CreateItem();
     void AdoptItem(const std::string& json);
     void ShowItem() const;

@@ -40,14 +40,19 @@ void PackageGeneral::ShowTip() {
     if (UIButtons::IsHiddenForDevelopers()) onLevelTipTextObject->SetActive(false);
 }
 
+// Called on both devices when a hero has accepted: the challenge begins in this room, which is shut, and the General
+// goes.
 void PackageGeneral::StartChallengePrepareRoom() {
-    if (std::exchange(isUndecided, true)) return;
+    if (isUndecided) return;
+    isUndecided = true;
     PackageChallenge::StartChallenge();
     StartChallengeObject();
+
     Ref<RoomClosing> closing = GetComponent<RoomClosing>();
     if (!closing) closing = Object().AddComponent<RoomClosing>();
     closing->hasBlockedEntrance = false;
     closing->challengeBlockade = true;
+
     GetComponent<Collider>()->SetEnabled(false);
     activeAnimator->SetTrigger("Hide");
     StartRoutine(DisableAfterDelay(kStepsAsideFor));

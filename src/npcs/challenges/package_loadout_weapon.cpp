@@ -32,19 +32,27 @@ InteractableItem::Item PackageLoadoutWeapon::GetChallengeLoadoutItem() const {
     return locked.empty() ? nullptr : RandomOf(locked);
 }
 
-// A client gets here only when the host has opened, whatever its own profile says.
+// Lends the weapon that was drawn at the first opening. Once that is unlocked, another one is drawn. A client gets here
+// only when the host has opened, whatever its own profile says.
 void PackageLoadoutWeapon::OpenPackage() {
     const bool isHost = TorvexMultiplayer::IsHost();
     const Items& weapons = Weapons();
-    const bool isDrawn = size_t(offeredWeapon) < weapons.size() && IsLockedWeapon(weapons[size_t(offeredWeapon)]);
-    if (!chosenItem) chosenItem = isDrawn ? weapons[size_t(offeredWeapon)] : GetChallengeLoadoutItem();
+    if (!chosenItem) {
+        const bool wasDrawn = size_t(offeredWeapon) < weapons.size() && IsLockedWeapon(weapons[size_t(offeredWeapon)]);
+        chosenItem = wasDrawn ? weapons[size_t(offeredWeapon)] : GetChallengeLoadoutItem();
+    }
     offeredWeapon = IndexOfWeapon(weapons, chosenItem);
-    isChallenge = !isHost || (isChallenge && chosenItem);
+
+    const bool hasChallenge = isChallenge && chosenItem;
+    isChallenge = hasChallenge || !isHost;
     if (!isChallenge) return;
+
     overwrittenValues = true; // what is lent has no random properties
-    if (!lentWeapon)
-        lentWeapon = isHost ? CreateShopItem(CreateItem(chosenItem))
-                            : CreateShopItemFromString(jsonContent.substr(0, jsonContent.find('|')), player);
+    if (!lentWeapon && isHost) lentWeapon = CreateShopItem(CreateItem(chosenItem));
+    if (!lentWeapon && !isHost) {
+        const std::string hostsWeapon = jsonContent.substr(0, jsonContent.find('|'));
+        lentWeapon = CreateShopItemFromString(hostsWeapon, player);
+    }
     InteractableItem::OpenPackage();
     if (isHost)
         InteractableItemUIActionMessage::Send(kOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));

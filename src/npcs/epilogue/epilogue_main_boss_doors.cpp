@@ -14,6 +14,17 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
+namespace {
+bool IsBeaten(DamageSource boss) {
+    return SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+}
+
+void ShowLamp(bool isBossBeaten, SceneObject& killedLight, SceneObject& aliveLight) {
+    killedLight.SetActive(isBossBeaten);
+    aliveLight.SetActive(!isBossBeaten);
+}
+}
+
 void EpilogueMainBossDoors::Enabled() {
     InteractableItem::Enabled();
     opened = false;
@@ -23,38 +34,43 @@ std::string EpilogueMainBossDoors::GetPopupText() {
     return LocalizedText("NPC.Doors.PopUpText");
 }
 
+// The doors open when all three bosses are beaten. Early in the story they stand open, as if they were, but the hard
+// modes have no such beginning.
 void EpilogueMainBossDoors::Update() {
     const bool isEarly =
         GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
-    bool areAllBeaten = true;
-    const auto showLamp = [&](DamageSource boss, const Ref<SceneObject>& killed, const Ref<SceneObject>& alive) {
-        const bool isBeaten = SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
-        areAllBeaten &= isBeaten;
-        killed->SetActive(isBeaten || isEarly);
-        alive->SetActive(!isBeaten && !isEarly);
-    };
-    showLamp(DamageSource::W04VampireBoss, vampireKilledLights, vampireDoorLights);
-    showLamp(DamageSource::W04DemonBoss, demonKilledLights, demonDoorLights);
-    showLamp(DamageSource::W04VikingBoss, vikingKilledLights, vikingDoorLights);
+    const bool isVampireBeaten = IsBeaten(DamageSource::W04VampireBoss);
+    const bool isDemonBeaten = IsBeaten(DamageSource::W04DemonBoss);
+    const bool isVikingBeaten = IsBeaten(DamageSource::W04VikingBoss);
+    ShowLamp(isVampireBeaten || isEarly, *vampireKilledLights, *vampireDoorLights);
+    ShowLamp(isDemonBeaten || isEarly, *demonKilledLights, *demonDoorLights);
+    ShowLamp(isVikingBeaten || isEarly, *vikingKilledLights, *vikingDoorLights);
 
-    if (areAllBeaten || (isEarly && !IsHardOrHarder()) || DeveloperTools::unlockContent) Open(isEarly);
+    const bool areAllBeaten = isVampireBeaten && isDemonBeaten && isVikingBeaten;
+    const bool needsNoVictory = isEarly && !IsHardOrHarder();
+    if (areAllBeaten || needsNoVictory || DeveloperTools::unlockContent) Open(isEarly);
+
     if (!opened) return SetShown(canvasPopUp, false);
     if (showGUI && !wasVisited && CanOpenInteractableItem()) Use();
 }
 
+// Leads the heroes to the last boss.
 void EpilogueMainBossDoors::OpenPackage() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    // A client may ask too early, and again while the heroes leave: its hero's press has reached the host on its own.
-    const bool areLeaving = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
-    if (isHost && (!opened || areLeaving)) return;
+    if (TorvexMultiplayer::IsHost()) {
+        // A client may ask too early, and again while the heroes leave: its hero's press has reached the host on its
+        // own.
+        const bool areLeaving = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
+        if (!opened || areLeaving) return;
+    }
     AndroidInput::OfferUseButton(false);
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleMrScrivoLevel(); }));
-    if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    if (TorvexMultiplayer::IsHost()) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
 void EpilogueMainBossDoors::Open(bool isEarly) {
-    if (std::exchange(opened, true)) return;
+    if (opened) return;
+    opened = true;
     activeAnimator->SetBool("Open", true);
     if (isEarly && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }

@@ -13,6 +13,8 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
+// It is hidden when it was used before or isn't earned yet, and as long as a boss lives in its room. He brings it back
+// when he is beaten.
 void PackageChooseNPC::Start() {
     EpilogueArch::Start();
     const Ref<BossStateMachine> boss = FindFirstIn<BossStateMachine>(Scenes::Active());

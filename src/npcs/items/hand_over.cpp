@@ -29,6 +29,7 @@ using Item = InteractableItem::Item;
 constexpr float kBestGun = 1.2f, kBestBlade = 1.15f, kBestGrenade = 1.3f; // times the template's damage
 constexpr float kFastestGun = 10, kFastestPair = 7;                       // shots a second
 constexpr Vec3 kOffStage{1000, 1000, 0};
+constexpr int kSlotInUse = -1; // of the hero's guns
 constexpr int kDevilHealth = 10;
 constexpr float kDevilHealthSize = 0.8f, kDevilHealthWait = 0.2f;
 
@@ -37,11 +38,12 @@ template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
+// Makes the copy in the hand that holds such guns. The hero also remembers that grip as the one in use.
 Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const int holding = original->GetComponent<Firearm>()->handHolding;
-    const size_t grip = size_t(holding - 1);
-    hero.chosenFirearmParentTransform =
-        hero.firearmParentTransforms.at(size_t(hero.GetMPAdjustedChosenGender())).list.at(grip);
+    const size_t grip = size_t(holding - Firearm::kOneHand);
+    const auto& gripsOfFigure = hero.firearmParentTransforms.at(size_t(hero.GetMPAdjustedChosenGender())).list;
+    hero.chosenFirearmParentTransform = gripsOfFigure.at(grip);
     const Item item = Instantiate(original, hero.chosenFirearmParentTransform);
     item->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
     PlayerWeaponController::SetWeaponRotation(item, holding);
@@ -50,17 +52,23 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     return item;
 }
 
-// A gun that fires too fast is slowed down, and gets clip and damage in return.
+// A new gun does a little more damage than its template, by chance, and more in later books. One that fires too fast is
+// slowed down, and gets clip and damage in return.
 Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
+
+    const int leastDamage = gun.GetDamage();
     const bool varies = !isExact && !CheatItemsPanel::IsOpen();
-    const int damage = Random(gun.GetDamage(), Round(float(gun.GetDamage()) * (varies ? kBestGun : 1)));
+    const int mostDamage = varies ? Round(float(leastDamage) * kBestGun) : leastDamage;
+    const int damage = Random(leastDamage, mostDamage);
+    const float growth = isExact ? 1 : GameMaster::gm->playerWorldScaledDamage();
+
     const float fastest = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
-    const float slowed = gun.fireRate > fastest ? fastest / gun.fireRate : 1;
-    gun.ChangeClipSize(int(float(gun.gunClipSize) / slowed));
-    gun.SetDamage(Round((isExact ? 1 : GameMaster::gm->playerWorldScaledDamage()) * float(damage) / slowed));
-    gun.fireRate *= slowed;
+    const float keptRate = gun.fireRate > fastest ? fastest / gun.fireRate : 1; // 1 is all of it
+    gun.ChangeClipSize(int(float(gun.gunClipSize) / keptRate));
+    gun.SetDamage(Round(growth * float(damage) / keptRate));
+    gun.fireRate *= keptRate;
     return item;
 }
 
@@ -82,21 +90,52 @@ void VaryPower(SuperPowerParameters& values) {
     }
 }
 
+// Shoulder guards have no effect on the dash. Those that would have none at all protect a little.
+void ReplaceDashEffects(ItemInfo& shoulderGuard) {
+    std::vector<ItemInfo::Property>& properties = shoulderGuard.properties;
+    std::erase_if(properties, [](const ItemInfo::Property& property) { return IsDashModifier(property.modifier); });
+    if (properties.empty()) properties.push_back({Modifier::Armor, float(Random(1, 3))});
+}
+
 Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
     if (isExact) return item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
-    if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>()) {
+    if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>())
         blade->meleeAttackDamage =
             int(GameMaster::gm->playerWorldScaledDamage() * float(blade->meleeAttackDamage) * Random(1.f, kBestBlade));
-    } else if (info.itemType == ItemType::SuperPower) {
+    else if (info.itemType == ItemType::SuperPower)
         VaryPower(*item->GetComponent<SuperPowerParameters>());
-    } else if (info.itemType == ItemType::Shoulder) {
-        std::erase_if(info.properties,
-                      [](const ItemInfo::Property& property) { return IsDashModifier(property.modifier); });
-        if (info.properties.empty()) info.properties.push_back({Modifier::Armor, float(Random(1, 3))});
-    }
+    else if (info.itemType == ItemType::Shoulder)
+        ReplaceDashEffects(info);
     return item;
+}
+
+struct HealthBefore {
+    explicit HealthBefore(const Ref<PlatformerCharacter2D>& hero)
+        : percent(SessionData::FindInstance()->GetHealthPercent(hero)), health(hero->playerData.Health),
+          overfull(std::max(0, health - hero->playerData.MaxHealth)) {}
+
+    float percent;
+    int health;
+    int overfull; // beyond what healing gives
+};
+
+// After an item has changed how much health the hero can have, he has as large a share of it as before. Who had more
+// than he can have by healing keeps that, but gains nothing by changing to and fro.
+void FitHealth(SessionData::PlayerStats& data, const HealthBefore& before) {
+    const int full = data.MaxHealth;
+    if (before.overfull > 0)
+        data.Health = std::clamp(before.health, full, full + before.overfull);
+    else
+        data.Health = std::max(1, Round(before.percent * float(full) / 100));
+}
+
+void DropDevilsHealth(SpawnCollectiblesOnDestroy& drops) {
+    Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
+    health.SetHealthAmmount(kDevilHealth, kDevilHealthSize);
+    health.autoCollection = true;
+    health.timeToAutoCollection = kDevilHealthWait;
 }
 
 Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
@@ -141,7 +180,7 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
     PlayerWeaponController& hands = *hero->playerWeaponController;
     if (item->GetComponent<Firearm>()) {
         item->SetActive(true);
-        AssignFirearm(item, weaponSlot == -1 ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
+        AssignFirearm(item, weaponSlot == kSlotInUse ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
     } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
         item->SetActive(true);
         hero->inventory->Wear(worn, false);
@@ -186,22 +225,19 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
                 part->GetComponent<SpriteRenderer>()->SetEnabled(true);
 }
 
+// Gives the item to the hero, and uses up this box or shop.
 void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
-    SessionData& session = *SessionData::FindInstance();
-    const float healthPercent = session.GetHealthPercent(player); // with what the item may replace
-    const int health = player->playerData.Health, overfull = std::max(0, health - player->playerData.MaxHealth);
-    PickUpItem(item, player, -1, false);
+    const HealthBefore before(player); // with what the item may replace
+    constexpr bool kForcesSlot = false;
+    PickUpItem(item, player, kSlotInUse, kForcesSlot);
     ConsumePackage();
     RestoreUIControl();
+
     for (const ItemInfo::Property& property : properties) {
-        const int value = int(property.modifierValue);
-        if (property.modifier == Modifier::Teleport) session.player->teleportUsagesCounter += value;
-        if (property.modifier != Modifier::BonusHealth) continue;
-        const int full = player->playerData.MaxHealth; // with what the item gives
-        const int share = std::max(1, Round(healthPercent * float(full) / 100));
-        // Who had more than he can have by healing keeps that, but gains nothing by changing to and fro.
-        player->playerData.Health = overfull > 0 ? std::clamp(health, full, full + overfull) : share;
+        if (property.modifier == Modifier::Teleport)
+            SessionData::FindInstance()->player->teleportUsagesCounter += int(property.modifierValue);
+        if (property.modifier == Modifier::BonusHealth) FitHealth(player->playerData, before);
     }
     player->inventory->RecalculateModifiers(); // a gun isn't worn, but counts in the table
     ComboSystem::RefreshCombos();
@@ -215,19 +251,18 @@ void InteractableItem::DropHealth() const {
         ItemValue(player, Modifier::HealerExtendedLifeTime);
 }
 
+// Drops ink in place of the item. Some heroes get health besides.
 void InteractableItem::AbsorbDropInk(int overridePackageValue, std::string itemName) {
-    packageValue = overridePackageValue;
+    packageValue = overridePackageValue; // the ink
     HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
     drops.killerPlatformerCharacter2D = player;
     if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
+
     if (Rolls(ItemValue(player, Modifier::ItemAbsorbBonusHealthDrop))) DropHealth();
-    if (TorvexMultiplayer::IsHost() && ItemValue(player, Modifier::DevilItemAbsorbHealthDrop) > 0) {
-        Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
-        health.SetHealthAmmount(kDevilHealth, kDevilHealthSize);
-        health.autoCollection = true;
-        health.timeToAutoCollection = kDevilHealthWait;
-    }
+    const bool hasDevilsGift = ItemValue(player, Modifier::DevilItemAbsorbHealthDrop) > 0;
+    if (TorvexMultiplayer::IsHost() && hasDevilsGift) DropDevilsHealth(drops);
+
     CommonTools::ReplaceAll(itemName, "(Clone)", "");
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::itemabsord, {itemName});
     drops.OnDestroyCustom();

@@ -154,16 +154,34 @@ Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& her
         });
     return item;
 }
+
+// A gun replaces whatever is in the slot that it had. All else has only one place.
+void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
+    constexpr int kNoSlot = -1;
+    constexpr bool kReplaces = true;
+    if (const Ref<Firearm> gun = item->GetComponent<Firearm>())
+        InteractableItem::PickUpItem(item, hero, gun->slot, kReplaces);
+    else
+        InteractableItem::PickUpItem(item, hero, kNoSlot, !kReplaces);
+}
 }
 
+// Returns the item's entry, which begins with `itemJsonString`, the name of its type. An empty slot has only that.
 std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
     if (!tempItem) return itemJsonString;
     const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
     std::string properties;
-    for (const Property& property : info.properties) properties += (properties.empty() ? "" : "-") + ToJson(property);
-    return itemJsonString + Tagged("ID", TemplateIdOf(tempItem)) + Tagged("Prop", properties) +
-           Tagged("GPrice", info.itemGoldPrice) + Tagged("BPrice", info.itemBloodPrice) +
-           KindBlockOf(*tempItem, info.itemType);
+    for (const Property& property : info.properties) {
+        if (!properties.empty()) properties += '-';
+        properties += ToJson(property);
+    }
+    std::string entry = itemJsonString;
+    entry += Tagged("ID", TemplateIdOf(tempItem));
+    entry += Tagged("Prop", properties);
+    entry += Tagged("GPrice", info.itemGoldPrice);
+    entry += Tagged("BPrice", info.itemBloodPrice);
+    entry += KindBlockOf(*tempItem, info.itemType);
+    return entry;
 }
 
 std::string ItemInfo::CreateItemJson(ItemType type, const PlatformerCharacter2D& player, Ref<SceneObject>& savedItem) {
@@ -230,7 +248,10 @@ std::string Inventory::ActualItemsToJson() const {
     const PlatformerCharacter2D& hero = *GetComponent<PlatformerCharacter2D>();
     std::string text;
     InteractableItem::Items written(Index(ItemType::NumTypes));
-    for (size_t i = 0; i < written.size(); ++i) text += ItemInfo::CreateItemJson(ItemType(i), hero, written[i]) + '|';
+    for (size_t type = 0; type < written.size(); ++type) {
+        Item& ofType = written[type]; // is set to what the hero has of that type
+        text += ItemInfo::CreateItemJson(ItemType(type), hero, ofType) + '|';
+    }
     const auto addUnlessWritten = [&](const Item& item) {
         if (!std::ranges::count(written, item)) text += ListEntryOf(item);
     };
@@ -240,18 +261,17 @@ std::string Inventory::ActualItemsToJson() const {
     return text;
 }
 
+// Gives the hero all items of a stored inventory. He holds the same gun as when it was stored.
 void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
     const std::vector<std::string> entries = CommonTools::Split(jsonString, '|');
     CheckRange("a hero's items", entries.size(), size_t(0), kMostItems);
-    for (const std::string& entry : entries) {
-        const Item item = MakeFromEntry(entry, hero);
-        if (!item) continue;
-        const Ref<Firearm> gun = item->GetComponent<Firearm>();
-        InteractableItem::PickUpItem(item, hero, gun ? gun->slot : -1, bool(gun));
-    }
+    for (const std::string& entry : entries)
+        if (const Item item = MakeFromEntry(entry, hero)) ReturnToHero(item, hero);
     hero->inventory->RecalculateModifiers();
+
     PlayerWeaponController& hands = *hero->playerWeaponController;
-    if (hands.chosenSlot != hands.fromSaveChosenSlotNumber) hands.SwapWeapon();
+    const bool holdsOtherGun = hands.chosenSlot != hands.fromSaveChosenSlotNumber;
+    if (holdsOtherGun) hands.SwapWeapon();
 }
 
 std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero) {

@@ -74,23 +74,20 @@ public:
     }
 
 private:
+    // Picks a candidate, and returns true when it can be offered.
     bool Try(int attempt) {
         if (!Pick()) return TryAnotherType();
-        const ItemInfo& info = InfoOfItem(picked_);
-        if (info.editorOnly || InteractableItem::IsUseless(picked_, giver_.player) || IsExcluded() ||
-            IsUnwantedConsumable())
-            return Reject();
+        if (IsUnfit()) return Reject();
         if (WasSeenLately()) {
             Reject();
             const bool isAlwaysOffered = IsAtArmorer() && Is(Consumable::ConsumableType::RepairKit);
             if (!isAlwaysOffered) return false;
         }
-        if (IsForTrailers() && (info.isStackable || info.itemType == ItemType::Other)) {
+        if (IsForTrailers() && IsSmallThing()) {
             session_.ItemTypeGenerationChances.at(Index(ItemType::Other)) = 0;
             return TryAnotherType();
         }
-        const Item owned = hero_.inventory->GetItemByType(info.itemType);
-        const bool isDuplicate = (owned && IsCopyOf(owned->name, picked_)) || IsOnBack();
+        const bool isDuplicate = IsWorn() || IsOnBack();
         if (isDuplicate) {
             LogWarning("Chosen duplicate item, rerolling...");
             Reject();
@@ -124,6 +121,11 @@ private:
         return false;
     }
 
+    bool IsUnfit() const {
+        return InfoOfItem(picked_).editorOnly || InteractableItem::IsUseless(picked_, giver_.player) || IsExcluded() ||
+               IsUnwantedConsumable();
+    }
+
     bool IsExcluded() const {
         if (!std::ranges::count(giver_.exludedItems, picked_)) return false;
         Log(picked_->name, " is excluded -> rerolling...");
@@ -147,6 +149,15 @@ private:
         return false;
     }
 
+    bool IsSmallThing() const {
+        const ItemInfo& info = InfoOfItem(picked_);
+        return info.isStackable || info.itemType == ItemType::Other;
+    }
+
+    bool IsWorn() const {
+        const Item worn = hero_.inventory->GetItemByType(InfoOfItem(picked_).itemType);
+        return worn && IsCopyOf(worn->name, picked_);
+    }
     bool IsOnBack() const {
         const std::vector<Ref<Firearm>>& guns = hero_.playerWeaponController->firearmsInBackpack;
         return !guns.empty() && IsCopyOf(guns[0]->Object().name, picked_);
@@ -170,26 +181,36 @@ private:
     Item picked_;
 };
 
+// Lists the properties that a rare gun may have besides its own.
 std::vector<Modifier> ExtrasFor(const Firearm& gun) {
     using enum WeaponType;
     const WeaponType type = gun.weaponType;
-    std::vector<Modifier> extras;
-    if (IsAmong(type, {SMG, SniperRifle, Shotgun, Revolver, AssaultRifle}))
-        extras.push_back(Modifier::RichochetBullets);
-    if (DamageInfo::IsElementalModifierAvaiableOnWeaponType(type)) {
-        extras.push_back(Modifier::IgniteBullet);
-        if (!IsAmong(type, {Laser, Railgun})) extras.push_back(Modifier::FreezingBullet);
-        extras.push_back(Modifier::PoisonBullet);
-    }
-    extras.push_back(Modifier::EnemyExplosionChance);
+    const bool ricochets = IsAmong(type, {SMG, SniperRifle, Shotgun, Revolver, AssaultRifle});
+    const bool takesElements = DamageInfo::IsElementalModifierAvaiableOnWeaponType(type);
+    const bool freezes = takesElements && !IsAmong(type, {Laser, Railgun});
     const bool hasBullets = !IsOfClass(gun, "PlayerHitScanWeapon") && !IsOfClass(gun, "PlayerLaserWeapon");
-    if (hasBullets && !gun.isPiercing && !gun.hasExplodingAmmo &&
-        !IsAmong(type, {SniperRifle, AcidGun, DarkEnergy, IceGun, SoulGun}))
-        extras.push_back(Modifier::PiercingBullets);
+    const bool mayPierce = hasBullets && !gun.isPiercing && !gun.hasExplodingAmmo &&
+                           !IsAmong(type, {SniperRifle, AcidGun, DarkEnergy, IceGun, SoulGun});
     const bool hitsSeveral = gun.hasExplodingAmmo || (gun.isPiercing && type == SniperRifle);
-    if (hitsSeveral && gun.damage > kMultiKillDamage && type != AcidGun)
-        extras.insert(extras.end(), {Modifier::MultiKillBonusInk, Modifier::MultiKillHealer});
+    const bool killsSeveral = hitsSeveral && gun.damage > kMultiKillDamage && type != AcidGun;
+
+    std::vector<Modifier> extras;
+    if (ricochets) extras.push_back(Modifier::RichochetBullets);
+    if (takesElements) extras.push_back(Modifier::IgniteBullet);
+    if (freezes) extras.push_back(Modifier::FreezingBullet);
+    if (takesElements) extras.push_back(Modifier::PoisonBullet);
+    extras.push_back(Modifier::EnemyExplosionChance);
+    if (mayPierce) extras.push_back(Modifier::PiercingBullets);
+    if (killsSeveral) extras.push_back(Modifier::MultiKillBonusInk);
+    if (killsSeveral) extras.push_back(Modifier::MultiKillHealer);
     return extras;
+}
+
+// Returns the place of the last armour among the properties, or -1.
+int PlaceOfArmor(const std::vector<ItemInfo::Property>& properties) {
+    int place = int(properties.size()) - 1;
+    while (place >= 0 && properties[size_t(place)].modifier != Modifier::Armor) --place;
+    return place;
 }
 
 // Armour found in later books is sturdier. The time-shift mode has no armour at all.
@@ -197,32 +218,74 @@ void ScaleArmor(ItemInfo& info) {
     const int book = World::FindInstance()->worldIndex;
     const int bonus = book > 0 ? Random(0, book + 1) : 0;
     std::vector<ItemInfo::Property>& properties = info.properties;
-    const auto lastArmor = [&] {
-        return std::ranges::find(properties.rbegin(), properties.rend(), Modifier::Armor,
-                                 &ItemInfo::Property::modifier);
-    };
-    if (lastArmor() == properties.rend()) {
-        if (bonus == 0) return;
-        properties.push_back({Modifier::Armor, 0});
+    const int place = PlaceOfArmor(properties);
+    const bool hasArmor = place >= 0;
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) {
+        if (hasArmor) properties.erase(properties.begin() + place);
+        return;
     }
-    lastArmor()->modifierValue += float(bonus);
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift)
-        properties.erase(std::prev(lastArmor().base()));
+    if (hasArmor)
+        properties[size_t(place)].modifierValue += float(bonus);
+    else if (bonus > 0)
+        properties.push_back({Modifier::Armor, float(bonus)});
+}
+
+// Says in which list of the catalogue an item stands: there is one for each type of item, and then one for each type of
+// weapon.
+size_t ListInCatalogue(const Item& item) {
+    if (const Ref<Firearm> gun = item->GetComponent<Firearm>())
+        return Index(ItemType::NumTypes) + Index(gun->weaponType);
+    return Index(InfoOfItem(item).itemType);
+}
+
+int RollItemType() {
+    const SessionData& session = *SessionData::FindInstance();
+    std::vector<int> weights = session.ItemTypeGenerationChances;
+    weights.at(Index(ItemType::Firearm)) *= session.IsCoOp() ? 3 : 2;
+    weights.at(Index(ItemType::Other)) *= 2;
+    weights.at(Index(ItemType::Resurrection)) = kResurrectionChance;
+    if (GameData::FindInstance()->AreMeleeChallengeActive()) weights.at(Index(ItemType::Melee)) = 0;
+    return GameplayTools::ChooseFromOddsTable(weights);
+}
+
+// The longer a type wasn't offered, the likelier it becomes. Guns catch up twice as fast.
+void RaiseChancesOfTypes() {
+    std::vector<int>& chances = SessionData::FindInstance()->ItemTypeGenerationChances;
+    for (int& chance : chances) chance = std::min(kMostTypeChance, chance + 1);
+    ++chances.at(Index(ItemType::Firearm));
+}
+
+bool Gives(const ItemInfo& info, Modifier modifier) {
+    return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
+        return property.modifier == modifier && property.modifierValue > 0;
+    });
+}
+
+// A new player's profile notes each offer as "type-position", and as "type-position-weapon type" for a gun.
+void NoteForNewPlayer(const Item& offer, int type, int position) {
+    GameData& profile = *GameData::FindInstance();
+    if (!profile.CollectItemsInfo()) return;
+    std::string record = Join(type, '-', position);
+    if (const Ref<Firearm> gun = offer->GetComponent<Firearm>(); gun && type == int(ItemType::Firearm))
+        record += Join('-', int(gun->weaponType));
+    profile.collectedItemsIndexList.push_back(record);
 }
 }
 
+// All items add themselves to one list of the standard package's template. The first call sorts them by type.
 const std::vector<TemplateListWrapper>& InteractableItem::Catalogue() {
     static const std::vector<TemplateListWrapper> none;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     if (!registry || !registry->package) return none;
     InteractableItem& standard = *registry->package->GetComponent<InteractableItem>();
     std::vector<TemplateListWrapper>& lists = standard.storedItemsByType;
-    for (const Item& item : std::exchange(standard.catalogue, {})) { // sorted once
-        const Ref<Firearm> gun = item->GetComponent<Firearm>();
-        const size_t list = gun ? Index(kAnyType) + Index(gun->weaponType) : Index(InfoOfItem(item).itemType);
-        if (list >= lists.size()) lists.resize(list + 1);
-        if (!std::ranges::count(lists[list].list, item)) lists[list].list.push_back(item);
+    for (const Item& item : standard.catalogue) {
+        const size_t place = ListInCatalogue(item);
+        if (place >= lists.size()) lists.resize(place + 1);
+        Items& list = lists[place].list;
+        if (!std::ranges::count(list, item)) list.push_back(item);
     }
+    standard.catalogue.clear();
     return lists;
 }
 
@@ -252,61 +315,51 @@ Items InteractableItem::GetItemsGroup(ItemGroup itemGroup) {
     return found;
 }
 
+// Returns what may be offered of a type that has its turn. In the next rolls the other types are likelier.
 Items InteractableItem::GetItemsOfType(ItemType chosenType) {
+    SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(chosenType)) = 0;
     const bool isShop = IsOfClass(*this, "PackageShop");
     Items found;
-    for (const Item& item : storedItems)
-        if (const ItemInfo& info = InfoOfItem(item);
-            info.itemType == chosenType && !(isShop && info.itemGroup == ItemGroup::Bp_GoldCoin))
-            found.push_back(item);
-    SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(chosenType)) = 0;
+    for (const Item& item : storedItems) {
+        const ItemInfo& info = InfoOfItem(item);
+        const bool paysInShops = info.itemGroup == ItemGroup::Bp_GoldCoin;
+        if (info.itemType == chosenType && !(isShop && paysInShops)) found.push_back(item);
+    }
     return found;
 }
 
 Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
-    SessionData& session = *SessionData::FindInstance();
-    std::vector<int>& chances = session.ItemTypeGenerationChances;
-    std::vector<int> weights = chances;
-    weights.at(Index(ItemType::Firearm)) *= session.IsCoOp() ? 3 : 2;
-    weights.at(Index(ItemType::Other)) *= 2;
-    weights.at(Index(ItemType::Resurrection)) = kResurrectionChance;
-    if (GameData::FindInstance()->AreMeleeChallengeActive()) weights.at(Index(ItemType::Melee)) = 0;
-    chosenType = GameplayTools::ChooseFromOddsTable(weights);
-
-    for (int& chance : chances) chance = std::min(kMostTypeChance, chance + 1);
-    ++chances.at(Index(ItemType::Firearm));
+    chosenType = RollItemType();
+    RaiseChancesOfTypes();
     return GetItemsOfType(ItemType(chosenType));
 }
 
+// Returns true for what the hero has already, and for what would do nothing for him.
 bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     const ItemInfo& info = InfoOfItem(item);
+    const SessionData& session = *SessionData::FindInstance();
     if (info.itemType == ItemType::Resurrection)
-        return std::ranges::count(SessionData::FindInstance()->collectedItemTypes, ItemType::Resurrection) > 0;
+        return std::ranges::count(session.collectedItemTypes, ItemType::Resurrection) > 0;
     if (info.itemType != ItemType::Other) return false;
-    const auto gives = [&](Modifier modifier) {
-        return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
-            return property.modifier == modifier && property.modifierValue > 0;
-        });
-    };
+
     const bool isOwned = std::ranges::any_of(hero->inventory->GetAllItemsOfTypeOther(),
                                              [&](const Item& owned) { return IsCopyOf(owned->name, item); });
-    const bool findsPotions = SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero, Modifier::PotionDropChance) > 0;
+    if (isOwned && !info.isStackable) return true;
+    if (Gives(info, Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) return true;
+    if (Gives(info, Modifier::RerollShop) && session.IsCoOp()) return true; // only who plays alone may reroll
+    if (Gives(info, Modifier::PotionDuration)) {
+        const bool findsPotions =
+            SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero, Modifier::PotionDropChance) > 0;
+        if (!findsPotions) return true;
+    }
     const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(hero) > 0;
-    return (isOwned && !info.isStackable) || (gives(Modifier::PotionDuration) && !findsPotions) ||
-           (gives(Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) ||
-           (gives(Modifier::RerollShop) && SessionData::FindInstance()->IsCoOp()) ||
-           (gives(Modifier::CriticalDamage) && !hitsCritically);
+    return Gives(info, Modifier::CriticalDamage) && !hitsCritically;
 }
 
+// Rolls an item that suits the hero whom this serves.
 Item InteractableItem::GetChosenItem(ItemType type) {
     const Item chosen = ItemRoll(*this, type).Run();
-    GameData& profile = *GameData::FindInstance();
-    if (chosen && profile.CollectItemsInfo()) {
-        std::string record = Join(chosenTypeIdx, '-', chosenItemIdx);
-        if (const Ref<Firearm> gun = chosen->GetComponent<Firearm>(); gun && chosenTypeIdx == int(ItemType::Firearm))
-            record += Join('-', int(gun->weaponType));
-        profile.collectedItemsIndexList.push_back(record);
-    }
+    if (chosen) NoteForNewPlayer(chosen, chosenTypeIdx, chosenItemIdx);
     return chosen;
 }
 

@@ -18,6 +18,16 @@ constexpr float kStickPushed = 0.9f;
 const std::string& KindOf(const Ref<SceneObject>& item) {
     return item->GetComponent<ItemInfo>()->nameOfItem;
 }
+
+Ref<SceneObject> RollOfferUnlike(const Ref<SceneObject>& first, Package& box) {
+    for (int roll = 0; roll < kMostSecondRolls; ++roll) {
+        const Ref<SceneObject> second = box.ChooseItem();
+        if (!second) continue;
+        if (KindOf(second) != KindOf(first)) return second;
+        DestroyNow(second);
+    }
+    return {};
+}
 }
 
 void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
@@ -28,29 +38,29 @@ void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int
 
 // The box has made the first offer as it opened.
 void GoldenPackageUI::GenerateItems() {
-    itemsInPackage = {package->instantiated};
-    for (int roll = 0; roll < kMostSecondRolls && itemsInPackage.size() < 2; ++roll) {
-        const Item second = package->ChooseItem();
-        if (second && KindOf(second) != KindOf(itemsInPackage[0]))
-            itemsInPackage.push_back(second);
-        else if (second)
-            DestroyNow(second);
-    }
-    package->instantiated = itemsInPackage.back();
+    const Item first = package->instantiated;
+    const Item second = RollOfferUnlike(first, *package);
+    itemsInPackage = {first};
+    if (second) itemsInPackage.push_back(second);
+    package->instantiated = itemsInPackage.back(); // not an offer that was rolled in vain
     areOffersSettled_ = TorvexMultiplayer::IsHost();
 }
 
+// Shows the host's offers in place of those that this device has rolled meanwhile.
 void GoldenPackageUI::ChangeContent(const std::string& json) {
     areOffersSettled_ = true;
     package->jsonContent = json;
-    package->overwrittenValues = true;
+    package->overwrittenValues = true; // or the offers would get random properties besides the host's
     std::vector<Item> offers;
     for (const std::string& entry : CommonTools::Split(json, '|')) {
         if (offers.size() == itemsButtons.size()) break;
         if (const Item offer = package->CreateShopItemFromString(entry, package->player)) offers.push_back(offer);
     }
     if (offers.empty()) return LogWarning("The host's golden box holds nothing readable");
-    for (const Item& standIn : std::exchange(itemsInPackage, offers)) DestroyNow(standIn);
+
+    const std::vector<Item> standIns = itemsInPackage;
+    itemsInPackage = offers;
+    for (const Item& standIn : standIns) DestroyNow(standIn);
     package->instantiated = itemsInPackage.back();
     SelectItem(0);
     if (IsOurs()) GameplayTools::HighlightFirstButton(Object());

@@ -31,6 +31,34 @@ constexpr Vec3 kOutOfRoom{-100, 0, 0};
 // The first room of the first book repeats one of these steps of the introduction.
 constexpr Vec2 kFirstRoomCell{1, 3};
 constexpr std::array<size_t, 7> kFirstRoomSteps{3, 6, 9, 12, 15, 17, 20};
+
+// What a new player's profile notes of an item that he was offered: "type-position", and "type-position-weapon type"
+// for a gun.
+struct SeenItem {
+    std::optional<int> type, position, weaponType;
+};
+
+SeenItem ReadSeenItem(const std::string& record) {
+    const std::vector<std::string> numbers = CommonTools::Split(record, '-');
+    const auto number = [&](size_t place) {
+        return place < numbers.size() ? InteractableItemUI::ParseIndex(numbers[place], INT_MAX) : std::nullopt;
+    };
+    return {number(0), number(1), number(2)};
+}
+
+// All items of a list are of one type, and all guns of a list are of one type of weapon.
+bool IsListOf(std::optional<int> type, const TemplateListWrapper& group) {
+    return !group.list.empty() && type == int(group.list[0]->GetComponent<ItemInfo>()->itemType);
+}
+
+Ref<Firearm> FirstGunOf(const TemplateListWrapper& group) {
+    return group.list.empty() ? nullptr : group.list[0]->GetComponent<Firearm>();
+}
+
+void StrikeFromRewards(const Package& box) {
+    std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
+                  [&](const SessionData::CompletedChallenge& outcome) { return outcome.challengeReward == &box; });
+}
 }
 
 bool Package::HoldsSecretReward() const {
@@ -41,19 +69,30 @@ bool Package::HoldsSecretReward() const {
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
     InteractableItem::Start();
+
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && !room->description.bosses.empty() && !challengeRewardPackage) isGolden = true;
-    if (isGolden) isSkullTrap = isMonsterTrap = false;
+    const bool isFromBoss = room && !room->description.bosses.empty() && !challengeRewardPackage;
+    if (isFromBoss) isGolden = true;
+    if (isGolden) {
+        isSkullTrap = false;
+        isMonsterTrap = false;
+    }
     isBasic = !isGolden && !challengeRewardPackage;
     SetProperGraphics();
-    if (autoAccept && ChooseItem()) Accept(instantiated);
+
+    if (!autoAccept) return;
+    if (const Item offer = ChooseItem()) Accept(offer);
 }
 
+// There is a golden box, one for the reward of a secret room, and the ordinary one.
 void Package::SetProperGraphics() {
     secretReward = !isGolden && HoldsSecretReward();
-    const std::string_view shown = isGolden ? "GoldenGraphics" : secretReward ? "Fate_Graphics" : "Graphics";
+    std::string_view shown = "Graphics";
+    if (isGolden) shown = "GoldenGraphics";
+    if (secretReward) shown = "Fate_Graphics";
     for (const std::string_view name : {"Graphics", "GoldenGraphics", "Fate_Graphics"})
         SetShown(Object().FindChild(name), name == shown);
+
     const Ref<SceneObject> look = Object().FindChild(shown);
     if (!look) return;
     activeAnimator = look->GetComponent<Animator>();
@@ -62,59 +101,72 @@ void Package::SetProperGraphics() {
 
 void Package::Update() {
     InteractableItem::Update();
-    if (isGolden && !std::exchange(hasGoldenPackageBeenShown, true))
-        Instantiate(PrefabReference::GetPrefab("Package_Show"), Position());
+    if (!isGolden || hasGoldenPackageBeenShown) return;
+    hasGoldenPackageBeenShown = true;
+    Instantiate(PrefabReference::GetPrefab("Package_Show"), Position());
 }
 
+// Lists what the box may offer: what the player has unlocked and this book has. A new player sees nothing twice.
 Package::Items Package::GetFinalPossibleItemsList() {
     if (fixedItem_) return {fixedItem_};
     const bool isNewPlayer = GameData::FindInstance()->CollectItemsInfo();
     const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     Items allowed;
     for (const TemplateListWrapper& group : isNewPlayer ? ChoosePossibleItemsList(Catalogue()) : Catalogue())
-        for (const Item& item : group.list)
-            if (const ItemInfo& info = *item->GetComponent<ItemInfo>();
-                (DeveloperTools::unlockContent || IsUnlocked(info.itemGroup)) && info.worldAssignment <= book)
-                allowed.push_back(item);
+        for (const Item& item : group.list) {
+            const ItemInfo& info = *item->GetComponent<ItemInfo>();
+            const bool isUnlocked = DeveloperTools::unlockContent || IsUnlocked(info.itemGroup);
+            if (isUnlocked && info.worldAssignment <= book) allowed.push_back(item);
+        }
     return allowed;
 }
 
-// A new player is shown nothing twice. A record is "type-position", and "type-position-weapon type" for a gun.
+// Leaves out what a new player was offered before. Of guns, that is the whole type of weapon, until he has seen them
+// all. Other items stay in the lists, but are excluded from being rolled.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     const GameData& profile = *GameData::FindInstance();
     for (const std::string& record : profile.collectedItemsIndexList) {
-        const std::vector<std::string> numbers = CommonTools::Split(record, '-');
-        const auto number = [&](size_t i) {
-            return i < numbers.size() ? InteractableItemUI::ParseIndex(numbers[i], INT_MAX) : std::nullopt;
-        };
-        if (!number(0)) LogWarning("Unreadable record of a collected item: ", record);
+        const SeenItem seen = ReadSeenItem(record);
+        if (!seen.type) {
+            LogWarning("Unreadable record of a collected item: ", record);
+            continue;
+        }
         std::erase_if(storedItemsList, [&](const TemplateListWrapper& group) {
-            const Items& list = group.list;
-            if (list.empty() || number(0) != int(list[0]->GetComponent<ItemInfo>()->itemType)) return false;
-            if (const Ref<Firearm> gun = list[0]->GetComponent<Firearm>())
-                return !profile.CheckIfAllWeaponsHadBeenSeen() && number(2) == int(gun->weaponType);
-            if (const size_t place = size_t(number(1).value_or(INT_MAX));
-                place < list.size() && !std::ranges::count(exludedItems, list[place]))
-                exludedItems.push_back(list[place]);
-            return false;
+            const Ref<Firearm> gun = FirstGunOf(group);
+            return gun && IsListOf(seen.type, group) && seen.weaponType == int(gun->weaponType) &&
+                   !profile.CheckIfAllWeaponsHadBeenSeen();
         });
+        for (const TemplateListWrapper& group : storedItemsList) {
+            if (!IsListOf(seen.type, group) || FirstGunOf(group)) continue;
+            if (!seen.position || *seen.position >= std::ssize(group.list)) continue;
+            const Item& item = group.list[size_t(*seen.position)];
+            if (!std::ranges::count(exludedItems, item)) exludedItems.push_back(item);
+        }
     }
     return storedItemsList;
 }
 
+// Returns true as long as a new player is offered the items of the introduction, one step a box.
 bool Package::CheckItemSequence() const {
     const GameData& profile = *GameData::FindInstance();
+    const bool isNewPlayer = int(profile.lastStoryVariantIdx) <= 1 && profile.highestDifficultyCompleted == -1;
+    const bool isHardMode = profile.gameMode > GameData::GameMode::Normal;
+    if (!isNewPlayer || isHardMode) return false;
     const size_t step = size_t(profile.introductionItemsQueue);
-    return int(profile.lastStoryVariantIdx) <= 1 && profile.highestDifficultyCompleted == -1 &&
-           step < storedItemsExpoSequence.size() && !storedItemsExpoSequence[step].list.empty() &&
-           profile.gameMode <= GameData::GameMode::Normal;
+    return step < storedItemsExpoSequence.size() && !storedItemsExpoSequence[step].list.empty();
 }
 
+// Returns an item of the next step. Who begins a further run gets one of certain steps in the first room, and his next
+// step stays the same.
 Package::Item Package::NextOfIntroduction() const {
-    int& queue = GameData::FindInstance()->introductionItemsQueue;
-    const bool repeats =
-        queue > 0 && World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
-    return RandomOf(storedItemsExpoSequence.at(repeats ? RandomOf(kFirstRoomSteps) : size_t(queue++)).list);
+    int& nextStep = GameData::FindInstance()->introductionItemsQueue;
+    const bool hasBegun = nextStep > 0;
+    const bool isAgainInFirstRoom =
+        hasBegun && World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
+    if (isAgainInFirstRoom) return RandomOf(storedItemsExpoSequence.at(RandomOf(kFirstRoomSteps)).list);
+    const std::vector<Item>& items = storedItemsExpoSequence.at(size_t(nextStep)).list;
+    ++nextStep;
+    return RandomOf(items);
 }
 
 Package::Item Package::ChooseTemplate() {
@@ -129,11 +181,15 @@ Package::Item Package::ChooseTemplate() {
     return rest.empty() ? nullptr : RandomOf(rest);
 }
 
+// Makes a new offer. What the host or a stored run says is in the box comes before what would be rolled.
 Package::Item Package::ChooseItem() {
-    if (!jsonContent.empty() && !flawlessVictory) {
+    const bool isGiven = !jsonContent.empty() && !flawlessVictory;
+    if (isGiven) {
         overwrittenValues = true;
-        if ((instantiated = CreateShopItemFromString(jsonContent, player))) return instantiated;
+        instantiated = CreateShopItemFromString(jsonContent, player);
+        if (instantiated) return instantiated;
     }
+
     const Item original = ChooseTemplate();
     instantiated = CreateItem(original);
     if (!instantiated) return {};
@@ -145,32 +201,46 @@ Package::Item Package::ChooseItem() {
     return instantiated;
 }
 
+// Returns the item in the box as text. The box of a secret room has amounts of gold and health instead, which its
+// window knows.
 std::string Package::ToJson() {
     if (HoldsSecretReward()) return UIRoot::Get()->challengeRewardUi->challengeReward->Amounts();
     if (!instantiated) return {};
-    return ItemInfo::GetItemJsonString(instantiated, NameOf(instantiated->GetComponent<ItemInfo>()->itemType));
+    const std::string typeName = NameOf(instantiated->GetComponent<ItemInfo>()->itemType);
+    return ItemInfo::GetItemJsonString(instantiated, typeName);
 }
 
+// Makes the reward of a secret room. It works like that of a completed challenge, and is ready to be opened.
 Ref<ChallengeReward> Package::GenerateChallengeReward() {
     const Ref<ChallengeReward> reward =
         Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
     reward->player = player;
-    reward->secretReward = reward->unlocked = reward->gotUi = reward->gold = true;
+    reward->secretReward = true;
     reward->secretPackage = *this;
+    reward->unlocked = true;
+    reward->gotUi = true;
+    reward->gold = true;
     reward->SetAmounts(jsonContent);
     return reward;
 }
 
 void Package::ChooseUI() {
-    ui = FindWindow(HoldsSecretReward() ? "ChallengeRewardUI" : flawlessVictory ? "GoldenPackageUI" : "PackageUI");
-    if (ChallengeRewardUI* window = ui ? As<ChallengeRewardUI>(ui.Get()) : nullptr)
-        window->challengeReward = GenerateChallengeReward();
+    if (HoldsSecretReward()) {
+        ui = FindWindow("ChallengeRewardUI");
+        if (ui) ui->GetComponent<ChallengeRewardUI>()->challengeReward = GenerateChallengeReward();
+        return;
+    }
+    const bool offersTwoItems = flawlessVictory;
+    ui = FindWindow(offersTwoItems ? "GoldenPackageUI" : "PackageUI");
 }
 
 void Package::OpenUi() {
-    if (!HoldsSecretReward() && !ChooseItem()) {
-        ChooseInk(kEmptyBoxInk);
-        return InteractableItemUI::EndWorldCutScene(*this);
+    if (!HoldsSecretReward()) {
+        const Item offer = ChooseItem();
+        if (!offer) { // an empty box gives ink
+            ChooseInk(kEmptyBoxInk);
+            return InteractableItemUI::EndWorldCutScene(*this);
+        }
     }
     IncrementPortalStats();
     showGUI = false;
@@ -182,9 +252,12 @@ void Package::OpenUi() {
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
     if (TorvexMultiplayer::IsClient() || isGoingToBeDestroyed) return;
-    if (const GoldenPackageUI* window = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr)
-        InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(window->itemsInPackage));
-    if (ItemValue(player, Modifier::OnPackageOpenRandomBonus) <= 0) return;
+    const GoldenPackageUI* windowOfTwo = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
+    if (windowOfTwo)
+        InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));
+
+    const bool findsBonus = ItemValue(player, Modifier::OnPackageOpenRandomBonus) > 0;
+    if (!findsBonus) return;
     const int percent = Random(0, 100);
     GrantBonus(percent);
     InteractableItemUIActionMessage::Send(kBonusAction, std::to_string(percent));
@@ -218,41 +291,41 @@ void Package::ChooseInk(int overridePackageValue) {
 }
 
 void Package::ConsumePackage() {
-    SessionData& session = *SessionData::FindInstance();
-    const bool wasCarried = std::exchange(challengeRewardPackage, false);
-    if (wasCarried)
-        std::erase_if(session.activeChallengeRewards,
-                      [this](const auto& outcome) { return outcome.challengeReward == this; });
+    const bool wasCarried = challengeRewardPackage;
+    challengeRewardPackage = false;
+    if (wasCarried) StrikeFromRewards(*this);
     if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
     Vanish(false);
-    if (!isGolden || wasCarried) return;
+
+    const bool wasFromBoss = isGolden && !wasCarried;
+    if (!wasFromBoss) return;
     OpenRoom();
     ComboSystem::Release(ComboHold::Boss);
 }
 
+// Improves one value of a legendary gun. It is drawn from those that suit the size of the clip.
 int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
     struct Enhancement {
-        bool suits;
-        float* value; // none for the clip, which grows by a whole factor
+        Modifier mark; // for the item's description
+        bool suitsClip;
         float factor;
-        Modifier mark;
+        float* value;
     };
+    float* const kNoValue = nullptr; // a clip grows by whole factors only, so 1.75 leaves it as it is
     const std::array<Enhancement, 5> all{{
-        {clipSize == 3 || clipSize == 4, &reloadTime, 0.5f, Modifier::EnhancedReloadingSpeed},
-        {clipSize >= 3, nullptr, 1.75f, Modifier::EnhancedClipSize},
-        {true, &damage, 1.5f, Modifier::EnhancedDamage},
-        {clipSize >= 6, &fireRate, 1.5f, Modifier::EnhancedFireRate},
-        {clipSize <= 2, &reloadTime, 0.66f, Modifier::EnhancedReloadingSpeed},
+        {Modifier::EnhancedReloadingSpeed, clipSize == 3 || clipSize == 4, 0.5f, &reloadTime},
+        {Modifier::EnhancedClipSize, clipSize >= 3, 1.75f, kNoValue},
+        {Modifier::EnhancedDamage, true, 1.5f, &damage},
+        {Modifier::EnhancedFireRate, clipSize >= 6, 1.5f, &fireRate},
+        {Modifier::EnhancedReloadingSpeed, clipSize <= 2, 0.66f, &reloadTime},
     }};
-    const Enhancement* chosen = &RandomOf(all);
-    while (!chosen->suits) chosen = &RandomOf(all);
-    if (chosen->value)
-        *chosen->value *= chosen->factor;
-    else
-        clipSize *= int(chosen->factor);
-    Log(NameOf(chosen->mark), " x ", chosen->factor);
-    instantiated->GetComponent<ItemInfo>()->properties.push_back({chosen->mark, 0});
+    Enhancement drawn = RandomOf(all);
+    while (!drawn.suitsClip) drawn = RandomOf(all);
+
+    if (drawn.value) *drawn.value *= drawn.factor;
+    Log(NameOf(drawn.mark), " x ", drawn.factor);
+    instantiated->GetComponent<ItemInfo>()->properties.push_back({drawn.mark, 0});
     return clipSize;
 }
 

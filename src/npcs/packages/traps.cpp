@@ -43,6 +43,8 @@ void InteractableItem::RollTraps() {
         if (ItemValue(hero, Modifier::StreamBonusChallengeMoreChaos) > 0) roll(kChaosTrapChance);
 }
 
+// The skulls come out, and their blockade locks the box until they are dead. A box that has no blockade can be opened
+// at the next press.
 void InteractableItem::EnableSkullTrap() {
     SketchTrapObjectSpawner& spawner = *GetComponent<SketchTrapObjectSpawner>();
     if (sketchBlockade) {

@@ -42,27 +42,38 @@ void BasicGoldenInkNpcUI::Enabled() {
 void BasicGoldenInkNpcUI::Update() {
     if (IsClosing()) return;
     const Gauge gauge = ReadGauge();
-    const auto& sizes = basicPackage->actionValues;
-    for (size_t i = 0; i < std::min(sizes.size(), npcActionHorizontalButtons.size()); ++i)
-        npcActionHorizontalButtons[i]->active =
-            (i == 0 ? 0 : sizes[i - 1]) < gauge.Missing() || (i > 0 && DeveloperTools::automateLoading);
+    OfferNeededKits(gauge.Missing());
 
     // A full hero can press no button, so the notice comes by itself.
     const bool isFull = gauge.Missing() <= 0;
     fullAnimator->Object().SetActive(isFull);
 
     const Ref<EventSystem> events = EventSystem::Current();
+    const bool isKitSelected = events && events->Selected();
     playerValueText->text = gauge.TextAfter(0);
-    newValueText->Object().SetActive(events && events->Selected() && !isFull);
-    newValueText->text = gauge.TextAfter(sizes.at(size_t(selectedButton)));
+    newValueText->Object().SetActive(isKitSelected && !isFull);
+    newValueText->text = gauge.TextAfter(basicPackage->actionValues.at(size_t(selectedButton)));
     InteractableItemUI::Update();
+}
+
+// The kits are sorted by size. One is offered when the next smaller one would not be enough.
+void BasicGoldenInkNpcUI::OfferNeededKits(int missing) {
+    const auto& sizes = basicPackage->actionValues;
+    int smallerKit = 0;
+    for (size_t i = 0; i < std::min(sizes.size(), npcActionHorizontalButtons.size()); ++i) {
+        const bool isNeeded = smallerKit < missing;
+        const bool isForTest = i > 0 && DeveloperTools::automateLoading;
+        npcActionHorizontalButtons[i]->active = isNeeded || isForTest;
+        smallerKit = sizes[i];
+    }
 }
 
 void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
     if (IsClosing()) return;
-    if (ReadGauge().Missing() <= 0 && !DeveloperTools::automateLoading) return fullAnimator->SetTrigger("Show");
+    const bool isFull = ReadGauge().Missing() <= 0;
+    if (isFull && !DeveloperTools::automateLoading) return fullAnimator->SetTrigger("Show");
     textValueAnimator->SetTrigger("Show");
-    ExitUI();
+    ExitUI(); // one kit is sold, and the hero gets it while the window closes
     InteractableItemUI::DoAccept(chosenItem);
 }
 

@@ -37,4 +37,7 @@ public:
 protected:
     // The buttons read the texts of `npcLanguageKey` followed by 1, 2 and 3.
     void ShowKits(const Ref<InteractableItem>& package, int playerIndex, std::string_view npcLanguageKey);
+
+private:
+    void OfferNeededKits(int missing);
 };

@@ -10,12 +10,14 @@ void BasicNpcPackage::Start() {
     GetNpcItemsLists(basicActionConsumableType, kits, others);
     if (kits.size() < actionValues.size())
         LogError(Name(), " has ", actionValues.size(), " offers, but the catalogue only ", kits.size(), " such kits");
-    for (size_t i = 0; i < std::min(kits.size(), actionValues.size()); ++i) {
-        const Item kit = CreateShopItem(CreateItem(kits[i]));
+    for (size_t size = 0; size < std::min(kits.size(), actionValues.size()); ++size) {
+        const Item kit = CreateShopItem(CreateItem(kits[size]));
         Consumable& effect = *kit->GetComponent<Consumable>();
-        const bool heals = basicActionConsumableType == Consumable::ConsumableType::MedKit;
-        (heals ? effect.healingAmount : effect.repairedArmorAmount) = actionValues[i];
-        kit->GetComponent<ItemInfo>()->inkValue = inkValues[i];
+        if (basicActionConsumableType == Consumable::ConsumableType::MedKit)
+            effect.healingAmount = actionValues[size];
+        else
+            effect.repairedArmorAmount = actionValues[size];
+        kit->GetComponent<ItemInfo>()->inkValue = inkValues[size]; // its price
         basicActionObjects.push_back(kit);
     }
 }

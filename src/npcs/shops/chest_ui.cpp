@@ -44,6 +44,7 @@ void ChestUI::ShowStage(bool isOpen) {
     card->SetLocalPosition({0, 0});
 }
 
+// Shows what the displayed hero has to pay, in this window and on the map.
 void ChestUI::RefreshLayout(bool itemGoldCoin) {
     const int price = packageChest->openPrice;
     OfferGoldCoins(itemGoldCoin);

@@ -29,6 +29,7 @@ void PackageChest::OpenPackage() {
     if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
 }
 
+// Called when a hero has the chest opened: rolls what is in it. An opened chest can't be used again.
 void PackageChest::ChooseItem() {
     const Item item = CreateItem(GetChosenItem(kAnyType));
     if (!item) return;
@@ -38,9 +39,11 @@ void PackageChest::ChooseItem() {
     ConsumePackage();
 }
 
+// The other device has opened the chest: takes the item that it has rolled.
 void PackageChest::ReadItem(std::string_view text) {
-    overwrittenValues = true;
-    chosenItem = CreateShopItemFromString(text.substr(0, text.find('|')), player);
+    overwrittenValues = true; // the text names the item's random properties, too
+    const std::string_view firstEntry = text.substr(0, text.find('|'));
+    chosenItem = CreateShopItemFromString(firstEntry, player);
     if (chosenItem) ConsumePackage();
 }
 

@@ -23,14 +23,23 @@ constexpr size_t kLastSlot = PackageShop::kSlots - 1;
 constexpr std::array kArmorKinds{ItemType::Body, ItemType::Helmet, ItemType::Gloves, ItemType::Shoes,
                                  ItemType::Shoulder};
 constexpr int kShopKitRepairs = 8; // points of armour
+
+bool HasGunOfType(const InteractableItem::Items& wares, WeaponType type) {
+    return std::ranges::any_of(wares, [&](const InteractableItem::Item& ware) {
+        const Ref<Firearm> gun = ware->GetComponent<Firearm>();
+        return gun && gun->weaponType == type;
+    });
+}
 }
 
 void PackageEpilogueShop::Start() {
     PackageShop::Start();
     destroyDelay = kShopLeavingTime;
-    if (!epilogueShop || isCreatedWithNpcPortal) return;
+    const bool appearsInAnyCase = !epilogueShop || isCreatedWithNpcPortal;
+    if (appearsInAnyCase) return;
     blocked = !MayAppear();
-    if (blocked || (isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp())) Object().SetActive(false);
+    const bool waitsForFriend = isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp();
+    if (blocked || waitsForFriend) Object().SetActive(false);
 }
 
 bool PackageEpilogueShop::MayAppear() const {
@@ -45,7 +54,10 @@ void PackageEpilogueShop::SetProperGraphics() {
 void PackageEpilogueShop::Update() {
     PackageShop::Update();
     if (!epilogueShop) return;
-    if (soldItem && !std::exchange(isGoingToExit, true) && ui) ui->ExitUI();
+    if (soldItem && !isGoingToExit) { // it gives only one item
+        isGoingToExit = true;
+        if (ui) ui->ExitUI();
+    }
     if (rocksAnimator) rocksAnimator->SetBool("PlayerClose", showGUI);
 }
 
@@ -115,31 +127,30 @@ void PackageGunlordShop::OpenPackage() {
     PackageEpilogueShop::OpenPackage();
 }
 
-// The introduction opens the shop again when it is confirmed.
+// The first time she introduces herself. That opens the shop again when it is confirmed.
 void PackageGunlordShop::OpenUi() {
     EpilogueFirstNPCAppearance& introduction = *UIRoot::Get()->gunlordFirstNpcAppearance;
-    if (std::exchange(enableFirstNpcAppearance, false) || IsFirstMeeting()) {
+    const bool introducesHerself = enableFirstNpcAppearance || IsFirstMeeting();
+    enableFirstNpcAppearance = false;
+    if (introducesHerself) {
         introduction.Introduce(*this);
     } else {
         introduction.Object().SetActive(false); // a client's may still be closing when the host opens the shop
         PackageEpilogueShop::OpenUi();
     }
-    if (MarkAsCollected()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
+    const bool isInEpilogue = MarkAsCollected();
+    if (isInEpilogue) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 
+// Rolls the next ware: guns of different types, and a grenade for the last slot.
 PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
-    const ItemType wanted = itemsInShop.size() >= kLastSlot ? ItemType::Grenade : ItemType::Firearm;
-    const auto isStocked = [&](const Firearm& gun) {
-        return std::ranges::any_of(itemsInShop, [&](const Item& ware) {
-            const Ref<Firearm> other = ware->GetComponent<Firearm>();
-            return other && other->weaponType == gun.weaponType;
-        });
-    };
+    const bool isLastSlot = itemsInShop.size() >= kLastSlot;
+    const ItemType wanted = isLastSlot ? ItemType::Grenade : ItemType::Firearm;
     Item rolled;
     for (int roll = 0; roll < kMostWareRolls; ++roll) {
         rolled = InteractableItem::GetChosenItem(wanted);
         const Ref<Firearm> gun = rolled ? rolled->GetComponent<Firearm>() : nullptr;
-        if (!gun || !isStocked(*gun)) break;
+        if (!gun || !HasGunOfType(itemsInShop, gun->weaponType)) break;
     }
     return rolled;
 }

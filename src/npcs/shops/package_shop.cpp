@@ -47,9 +47,11 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
+// Fills the shop. A stored run or the host may say with what; else the wares are rolled.
 void PackageShop::GenerateNewItems() {
-    if (!overwrittenValues) isItemAvaiable.clear();
-    if (overwrittenValues && !jsonItemsString.empty())
+    const bool areWaresGiven = overwrittenValues && !jsonItemsString.empty();
+    if (!overwrittenValues) isItemAvaiable.clear(); // what was sold has been replaced
+    if (areWaresGiven)
         ReadWares();
     else
         RollWares();
@@ -59,7 +61,9 @@ void PackageShop::GenerateNewItems() {
 }
 
 void PackageShop::DiscardWares() {
-    for (const Item& item : std::exchange(itemsInShop, {})) DestroyNow(item);
+    const Items discarded = itemsInShop;
+    itemsInShop.clear();
+    for (const Item& item : discarded) DestroyNow(item);
 }
 
 void PackageShop::RollWares() {
@@ -72,15 +76,16 @@ void PackageShop::RollWares() {
     }
 }
 
-// An entry that can't be read takes its slot with it.
+// An entry that can't be read takes its slot with it, and what is known about that slot.
 void PackageShop::ReadWares() {
     DiscardWares();
     for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {
-        if (entry.empty() || itemsInShop.size() == kSlots) continue;
+        const size_t slot = itemsInShop.size();
+        if (entry.empty() || slot == kSlots) continue;
         if (const Item item = CreateShopItemFromString(entry, player))
             itemsInShop.push_back(item);
-        else if (itemsInShop.size() < isItemAvaiable.size())
-            isItemAvaiable.erase(isItemAvaiable.begin() + std::ssize(itemsInShop));
+        else if (slot < isItemAvaiable.size())
+            isItemAvaiable.erase(isItemAvaiable.begin() + std::ptrdiff_t(slot));
     }
 }
 
@@ -145,10 +150,13 @@ void PackageShop::NoteItemsForRecord() {
     if (!itemsInShop.empty()) jsonItemsString = ActualItemsToJson(itemsInShop);
 }
 
+// A shop that has sold all leaves.
 void PackageShop::Update() {
     InteractableItem::Update();
-    emptyShop = std::ranges::find(isItemAvaiable, true) == isItemAvaiable.end();
-    if (!emptyShop || isGoingToBeDestroyed || !GetComponentInChildren<Animator>()) return;
+    emptyShop = std::ranges::count(isItemAvaiable, true) == 0;
+    if (!emptyShop || isGoingToBeDestroyed) return;
+    const bool hasFigure = bool(GetComponentInChildren<Animator>());
+    if (!hasFigure) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     Vanish(true);
 }
@@ -163,19 +171,24 @@ void PackageShop::ChooseUI() {
     ui = FindWindow("ShopUI");
 }
 
+// Opens the window with the wares. As long as the heroes carry a blueprint, the shopkeeper takes that first.
 void PackageShop::OpenUi() {
     PlayWindowSound();
     HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if (collector) collector->Object().SetActive(false); // a client's may still be closing when the host's shop opens
-    if ((std::exchange(forcedBlueprint, false) || CollectsBlueprint()) && collector) {
+
+    const bool takesBlueprint = forcedBlueprint || CollectsBlueprint();
+    forcedBlueprint = false;
+    if (takesBlueprint && collector) {
         if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send();
         collector->SetDisplayedPackage(*this, player->playerIndex);
-        return collector->Object().SetActive(true);
+        collector->Object().SetActive(true);
+    } else {
+        ui->currency = shopType;
+        ui->Object().SetActive(true);
+        ui->SetDisplayedPackage(*this, player->playerIndex);
     }
-    ui->currency = shopType;
-    ui->Object().SetActive(true);
-    ui->SetDisplayedPackage(*this, player->playerIndex);
 }
 
 void PackageShop::OpenPackage() {
@@ -183,8 +196,9 @@ void PackageShop::OpenPackage() {
     InteractableItem::OpenPackage();
     if (TorvexMultiplayer::IsClient()) return;
     InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));
-    if (const Ref<SketchBlueprintCollectorUI> collector = Collector(); collector && CollectsBlueprint())
-        collector->ChooseBlueprintDelivered();
+    // The client has its window by now, and can be told which blueprint it shows.
+    const Ref<SketchBlueprintCollectorUI> collector = Collector();
+    if (collector && CollectsBlueprint()) collector->ChooseBlueprintDelivered();
 }
 
 void PackageShop::Accept(int itemIndex) {

@@ -25,17 +25,19 @@ bool PayingUI::CanPay(int price) const {
     return RepeatsHost() || price < DisplayedHero()->playerData.Health;
 }
 
+// Looks for a hero with a gold coin, who will pay with it. Only prices in gold can be paid so.
 bool PayingUI::CheckItemGoldCoin() {
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    bool isFound = false;
-    for (size_t i = 0; i < heroes.size(); ++i) {
-        if (ItemValue(heroes[i], Modifier::FreeItemInShop) <= 0) continue;
-        iPlayerWithGoldCoin = int(i);
-        isFound = true;
+    bool hasCoin = false;
+    for (int i = 0; i < std::ssize(heroes); ++i) {
+        if (ItemValue(heroes[size_t(i)], Modifier::FreeItemInShop) <= 0) continue;
+        iPlayerWithGoldCoin = i;
+        hasCoin = true;
     }
-    return isFound && currency == Currency::GoldenInk;
+    return hasCoin && currency == Currency::GoldenInk;
 }
 
+// Shows how many gold coins can pay here. They are those of the hero whom CheckItemGoldCoin has found.
 void PayingUI::OfferGoldCoins(bool areOffered) {
     goldCoins.clear();
     if (areOffered) {

@@ -35,8 +35,9 @@ void ShopUI::Enabled() {
     PayingUI::Enabled();
     SetShown(tutorial, ExplainsGold() && !TutorialUI::WasFollowed(TutorialUI::Hint::Shop));
     selectedItem = -1;
-    const bool isForGood = World::FindInstance()->worldIndex >= kEpilogue; // whoever leaves it there has chosen nothing
-    if (isForGood && !OpensUnasked()) LetRead(kGlance);
+    // Whoever leaves a shop there without a choice doesn't get another one. So no key may close it unread.
+    const bool opensOnlyOnce = World::FindInstance()->worldIndex >= kEpilogue;
+    if (opensOnlyOnce && !OpensUnasked()) LetRead(kGlance);
 }
 
 std::string_view ShopUI::GreetingKey() const {
@@ -58,12 +59,15 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
+// Shows the shop as it is for the displayed hero: his discount, the ware that he gets for nothing, and gold coins.
 void ShopUI::ShopState() {
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
     const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
     randomFreeItem = isLucky ? package->LuckySlot() : -1;
-    OfferGoldCoins(IsGeneralStore() && !IsInEpilogue() && CheckItemGoldCoin());
+
+    const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
+    OfferGoldCoins(takesCoins && CheckItemGoldCoin());
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
@@ -122,21 +126,22 @@ void ShopUI::SwapPlayer() {
     ShowDesription(std::exchange(selectedItem, -1));
 }
 
+// Buys the ware, or refuses when it is sold or too dear.
 void ShopUI::doAccept(int itemIndex) {
     if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
-    const bool buys = package->IsForSale(itemIndex) && CanPay(price), usesCoin = hasFreeItem && price > 0;
-    if (buys) {
+    const bool paysWithCoin = hasFreeItem && price > 0;
+    if (package->IsForSale(itemIndex) && CanPay(price)) {
         TellPeer(kAcceptAction, std::to_string(itemIndex));
         SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
-        if (currency == Currency::GoldenInk && !usesCoin) CountGoldSpent(price);
+        if (currency == Currency::GoldenInk && !paysWithCoin) CountGoldSpent(price);
         Pay(price);
         BuyItem(itemIndex);
-        if (usesCoin) return;
+        if (paysWithCoin) return; // no gold was spent that could be reported
     } else {
         Refuse(*slots.at(size_t(itemIndex)).price);
     }
-    ReportSale(price);
+    ReportSale(price); // or that somebody would have liked to buy
     DisplayedHero()->userControl->uiBlockJump = true;
 }
 
@@ -181,15 +186,17 @@ void ShopUI::RefreshSideUIButtons() {
 }
 
 void ShopUI::Update() {
-    const Ref<InputPlayer> controller = CurrentController();
+    const Ref<InputPlayer> controllerBefore = CurrentController();
     const bool wasOurs = IsOurs();
     // A click beside the slots clears the selection, but the player still looks at the same ware.
     if (EventSystem::IsNothingSelected() && wasOurs && package->IsForSale(selectedItem))
         slots.at(size_t(selectedItem)).button->Select();
-    PayingUI::Update();
+
+    PayingUI::Update(); // may close the window, or hand it over to the other hero
     if (!Object().IsActive()) return;
     RefreshSideUIButtons();
-    if (!wasOurs || controller != CurrentController()) return; // it has just been handed over
+    const bool wasHandedOver = controllerBefore != CurrentController();
+    if (!wasOurs || wasHandedOver) return;
     if (WasPressed("Submit")) doAccept(selectedItem);
     if (WasPressed("MenuAdditionalAction2")) RerollShop();
 }

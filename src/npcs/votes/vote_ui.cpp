@@ -63,14 +63,20 @@ void VoteUI::RunVote() {
     OnVotingGiveChosenItem({}, *winner > 0 ? std::to_string(winner - votes_.begin() + 1) : "");
 }
 
-void VoteUI::OnVotingGiveChosenItem(std::string_view, std::string_view result) {
-    if (IsClosing() || std::exchange(gotResult, true)) return;
+// Ends the vote, and lets the window carry out what was chosen. The client is told, so that it does the same.
+void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_view result) {
+    if (IsClosing() || gotResult) return;
+    gotResult = true;
     voteActive = false;
     EnableVotingProgressObjects(false);
     buttons->DeactivateAllButtons();
-    const int option = result.empty() ? 0 : GetVotingIntResultFromString(result);
-    if (TorvexMultiplayer::IsHost())
-        InteractableItemUIActionMessage::Send(kVoteResultAction, std::to_string(option + 1));
+
+    const bool hasNobodyVoted = result.empty();
+    const int option = hasNobodyVoted ? 0 : GetVotingIntResultFromString(result);
+    if (TorvexMultiplayer::IsHost()) {
+        const std::string hostsResult = std::to_string(option + 1); // counted from 1, like `result`
+        InteractableItemUIActionMessage::Send(kVoteResultAction, hostsResult);
+    }
     ApplyVote(option);
 }
 

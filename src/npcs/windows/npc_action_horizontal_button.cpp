@@ -44,12 +44,16 @@ int NpcActionHorizontalButton::GetPrice() const {
     return connectedItem ? Window().GetPrice(connectedItem) : price;
 }
 
+// Buys the offer. What is no item, such as a blessing, is sold by the window itself, which also tells the peer.
 void NpcActionHorizontalButton::AcceptItem() {
     InteractableItemUI& window = Window();
-    if (OfferListener* seller = As<OfferListener>(&window); seller && !connectedItem && seller->TakeOffer(buttonIndex))
+    if (!connectedItem) {
+        if (OfferListener* seller = As<OfferListener>(&window)) seller->TakeOffer(buttonIndex);
         return;
-    if (currency != InteractableItemUI::Currency::GoldenInk || !connectedItem) return;
-    if (!SessionData::FindInstance()->CanPay(window.GetPrice(connectedItem), window.RepeatsHost())) return;
+    }
+    if (currency != InteractableItemUI::Currency::GoldenInk) return;
+    const bool canPay = SessionData::FindInstance()->CanPay(window.GetPrice(connectedItem), window.RepeatsHost());
+    if (!canPay) return;
     window.TellPeer(kFirstButtonAction + buttonIndex);
     window.DoAccept(connectedItem);
 }
