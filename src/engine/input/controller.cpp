@@ -10,12 +10,32 @@ constexpr float kStickRest = 0.2f; // worn sticks come to rest this far from the
 
 constexpr int kKeys = 256;
 constexpr int kNoAxes = 0, kPadAxes = 8, kTouchAxes = 4;
+enum PadAxis : size_t { kLeftStickX, kLeftStickY, kRightStickX, kRightStickY, kLeftTrigger, kRightTrigger };
 
 std::vector<std::string> KeyNames() {
     std::vector<std::string> names;
     for (int i = 0; i < kKeys; ++i) names.push_back(SDL_GetScancodeName(static_cast<SDL_Scancode>(i)));
     names[SDL_SCANCODE_NONUSBACKSLASH] = "Beside Left Shift"; // many keyboards have one key more there
     return names;
+}
+
+// The dead zone is round, so that a diagonal is as easy as a straight push.
+void ApplyDeadZone(InputElement& x, InputElement& y) {
+    const float length = std::min(Vec2{x.raw, y.raw}.Length(), 1.f);
+    if (length <= kStickRest) {
+        x.raw = y.raw = 0;
+        x.value = y.value = 0;
+        return;
+    }
+    const float growth = (length - kStickRest) / (1 - kStickRest) / length;
+    x.value = x.raw * growth;
+    y.value = y.raw * growth;
+}
+
+// Fingers rest on triggers, so less than a press is nothing.
+void IgnoreRestingFinger(InputElement& trigger) {
+    const float rest = trigger.before > 0 ? InputElement::kReleased : InputElement::kPressed;
+    if (trigger.raw <= rest) trigger.raw = trigger.value = 0;
 }
 }
 
@@ -108,29 +128,23 @@ void Controller::Set(std::string_view element, float amount) {
         LogWarning(name, " has no element \"", element, "\"");
 }
 
+// Turns what has come from the device since the last frame into this frame's values. Returns true when it is in use.
 bool Controller::BeginFrame() {
     for (InputElement& element : elements) {
         element.before = element.raw;
-        element.value = element.raw = element.pushed != 0 ? element.pushed : element.tapped;
+        element.raw = element.pushed != 0 ? element.pushed : element.tapped;
+        element.value = element.raw;
         element.tapped = 0;
     }
     if (type == ControllerType::Joystick) {
-        for (size_t stick : {0, 2}) { // round, so that a diagonal is as easy as a straight push
-            InputElement &x = elements[stick], &y = elements[stick + 1];
-            float length = std::min(Vec2{x.raw, y.raw}.Length(), 1.f);
-            if (length <= kStickRest) x.raw = y.raw = 0;
-            float growth = length > kStickRest ? (length - kStickRest) / (1 - kStickRest) / length : 0;
-            x.value = x.raw * growth;
-            y.value = y.raw * growth;
-        }
-        for (size_t index : {4, 5}) { // fingers rest on triggers, so less than a press is nothing
-            InputElement& trigger = elements[index];
-            const float rest = trigger.before > 0 ? InputElement::kReleased : InputElement::kPressed;
-            if (trigger.raw <= rest) trigger.value = trigger.raw = 0;
-        }
+        ApplyDeadZone(elements[kLeftStickX], elements[kLeftStickY]);
+        ApplyDeadZone(elements[kRightStickX], elements[kRightStickY]);
+        IgnoreRestingFinger(elements[kLeftTrigger]);
+        IgnoreRestingFinger(elements[kRightTrigger]);
     }
     const auto isMoved = [](const InputElement& axis) { return std::abs(axis.raw) > 0.3f && axis.raw != axis.before; };
-    return std::any_of(elements.begin(), elements.begin() + AxisCount(type), isMoved) || IsAnyPressed();
+    const bool isAnyAxisMoved = std::any_of(elements.begin(), elements.begin() + AxisCount(type), isMoved);
+    return isAnyAxisMoved || IsAnyPressed();
 }
 
 bool Controller::IsAnyPressed() const {

@@ -94,37 +94,49 @@ std::string SerialOf(SDL_GameController* pad) {
     return address.size() > 1 ? address : ReadFile(device + "phys").value_or(""); // an empty one is a line's end
 }
 
+// Returns the pad that was unplugged and has come back as this one: the very same, or else one of its make.
+std::vector<FormerPad>::iterator FindFormer(const Controller& pad) {
+    // Who put his pad on its cable has another one already, and waits for none.
+    const auto hasAnother = [](int owner) { return players.at(size_t(owner))->Has(ControllerType::Joystick); };
+    const auto isAwaited = [&](const FormerPad& former) {
+        return former.hardware == pad.hardwareName && std::ranges::none_of(former.players, hasAnother);
+    };
+    const auto isTheSame = [&](const FormerPad& former) { return former.serial == pad.serial && isAwaited(former); };
+    const auto same = std::ranges::find_if(formerPads, isTheSame);
+    return same != formerPads.end() ? same : std::ranges::find_if(formerPads, isAwaited);
+}
+
+void GiveToItsPlayers(Controller& pad) {
+    const auto former = FindFormer(pad);
+    if (former != formerPads.end()) {
+        for (int owner : former->players) players.at(size_t(owner))->Add(pad);
+        formerPads.erase(former);
+        pad.isBack = true;
+        return;
+    }
+    // Only a client in somebody else's game has nothing in the first player's hands.
+    const bool isClient = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
+    players[isClient ? 1 : 0]->Add(pad);
+}
+
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
-    int device = SDL_JoystickGetDeviceInstanceID(index);
-    SDL_GameController* pad = Joystick(device) ? nullptr : SDL_GameControllerOpen(index);
+    const int device = SDL_JoystickGetDeviceInstanceID(index);
+    const bool isKnown = Joystick(device) != nullptr;
+    if (isKnown) return;
+    SDL_GameController* pad = SDL_GameControllerOpen(index);
     if (!pad) return;
+
     const char* given = SDL_GameControllerName(pad);
-    std::string hardware = given ? given : "Gamepad";
+    const std::string hardware = given ? given : "Gamepad";
     controllers.push_back(
-        std::make_unique<Controller>(ControllerType::Joystick, nextJoystick++, PadName(pad, hardware), hardware));
+        std::make_unique<Controller>(ControllerType::Joystick, nextJoystick, PadName(pad, hardware), hardware));
+    ++nextJoystick;
     Controller& joystick = *controllers.back();
     joystick.device = device;
     joystick.serial = SerialOf(pad);
-
-    // Who put his pad on its cable has another one already, and waits for none.
-    const auto hasAnother = [](int owner) { return players.at(size_t(owner))->Has(ControllerType::Joystick); };
-    const auto isAwaited = [&](const FormerPad& known) {
-        return known.hardware == hardware && std::ranges::none_of(known.players, hasAnother);
-    };
-    auto former = std::ranges::find_if(
-        formerPads, [&](const FormerPad& known) { return known.serial == joystick.serial && isAwaited(known); });
-    if (former == formerPads.end()) former = std::ranges::find_if(formerPads, isAwaited);
-    if (former != formerPads.end()) {
-        for (int owner : former->players) players.at(size_t(owner))->Add(joystick);
-        formerPads.erase(former);
-        joystick.isBack = true;
-    } else {
-        // Only a guest in somebody else's game has nothing in the first player's hands.
-        bool isGuest = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
-        players[isGuest ? 1 : 0]->Add(joystick);
-    }
+    GiveToItsPlayers(joystick);
     Log("Controller connected: ", hardware);
 }
 
@@ -197,7 +209,8 @@ void MovePointer(Vec2 position) {
 // come under it.
 void MoveMouse(const SDL_MouseMotionEvent& event) {
     const Vec2 inWindow{float(event.x), float(event.y)};
-    if (std::exchange(pointer.inWindow, inWindow) == inWindow) return;
+    if (pointer.inWindow == inWindow) return;
+    pointer.inWindow = inWindow;
     MovePointer(ToScreen(event.windowID, inWindow.x, inWindow.y));
 }
 void PressPointer(bool isDown) {
@@ -283,6 +296,28 @@ void Handle(const SDL_Event& event) {
     case SDL_CONTROLLERBUTTONUP: return PressPad(event.cbutton);
     default: return;
     }
+}
+
+// Ends what lasts for one frame only.
+void ForgetLastFrame() {
+    pulledOut.clear();
+    typedText.clear();
+    scroll = {};
+    pointer.moved = {};
+    std::erase_if(touches, [](const Touch& touch) { return touch.ended; });
+    for (Touch& touch : touches) touch.began = false;
+}
+
+void ReadControllers() {
+    for (const auto& controller : controllers) {
+        const bool isUsed = controller->BeginFrame();
+        const bool isMovedMouse =
+            controller->type == ControllerType::Mouse && touches.empty() && pointer.moved.Length() > kMouseWakes;
+        if (isUsed || isMovedMouse) MarkUsed(*controller);
+    }
+    // The one marked last counts. So a press is heard beside a stick that a friend moves.
+    for (const auto& controller : controllers)
+        if (controller->IsAnyPressed()) MarkUsed(*controller);
 }
 
 bool IsDown(const Controller& controller, size_t element) {
@@ -391,27 +426,17 @@ void Input::Stop() {
     SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
 }
 
+// Reads all devices, then what the players do with them.
 void Input::BeginFrame() {
     LetGoOfWheel();
-    pulledOut.clear();
-    typedText.clear();
-    scroll = {};
-    pointer.moved = {};
-    std::erase_if(touches, [](const Touch& touch) { return touch.ended; });
-    for (Touch& touch : touches) touch.began = false;
+    ForgetLastFrame();
     for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
 
     pointer.before = pointer.now;
     pointer.now = pointer.held || pointer.tapped;
     pointer.tapped = false;
-    TouchRegion::ReadAll();
-    for (const auto& controller : controllers) {
-        bool isUsed = controller->BeginFrame();
-        bool isMouse = controller->type == ControllerType::Mouse;
-        if (isUsed || (isMouse && touches.empty() && pointer.moved.Length() > kMouseWakes)) MarkUsed(*controller);
-    }
-    for (const auto& controller : controllers) // a press is heard beside a stick that a friend moves
-        if (controller->IsAnyPressed()) MarkUsed(*controller);
+    TouchRegion::ReadAll(); // pushes the touch controls, which are read with the other controllers
+    ReadControllers();
     for (const auto& player : players) player->BeginFrame();
 }
 

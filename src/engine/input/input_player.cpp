@@ -34,26 +34,83 @@ float Contribution(const ElementMap& map, float amount) {
     if (map.axisKind == AxisKind::Split) amount = std::max(0.f, map.element.back() == '-' ? -amount : amount);
     return map.pole == Pole::Negative ? -amount : amount;
 }
+
+// What all devices of a player do for one action.
+struct DevicePushes {
+    Sum raw, value;
+};
+
+void AddPushes(const Controller& controller, const ControlMap& map, std::vector<DevicePushes>& pushes) {
+    for (const ElementMap& binding : map.elements) {
+        const InputElement& element = controller.elements[size_t(binding.elementId)];
+        if (element.raw == 0) continue;
+        DevicePushes& ofAction = pushes[size_t(binding.action)];
+        ofAction.raw.Add(Contribution(binding, element.raw));
+        ofAction.value.Add(Contribution(binding, element.value));
+    }
 }
 
+std::string PrintedOnKey(const ElementMap& key) {
+    const std::string printed = SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(key.elementId)));
+    // Without a window the system doesn't know the keyboard's layout.
+    return printed.empty() ? key.element : printed;
+}
+
+bool IsForMenus(const ElementMap& binding) {
+    return Input::Actions()[size_t(binding.action)].isForMenus;
+}
+
+// Returns a binding that does the same with another button.
+ElementMap WithButton(const ElementMap& binding, const ElementMap& button) {
+    ElementMap moved = button;
+    moved.action = binding.action;
+    moved.pole = binding.pole;
+    return moved;
+}
+
+// Returns the buttons of `bindings` that are also in `others`.
+std::vector<std::string> SharedButtons(const std::vector<ElementMap>& bindings, const std::vector<ElementMap>& others) {
+    std::vector<std::string> shared;
+    for (const ElementMap& binding : bindings)
+        if (std::ranges::count(others, binding.element, &ElementMap::element) > 0) shared.push_back(binding.element);
+    return shared;
+}
+
+void RemoveButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& buttons) {
+    std::erase_if(map.elements, [&](const ElementMap& binding) {
+        return binding.action == action.index && std::ranges::count(buttons, binding.element) > 0;
+    });
+}
+
+void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
+    const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
+    for (const ElementMap& binding : standard->elements)
+        if (binding.action == action.index && std::ranges::count(except, binding.element) == 0)
+            map.elements.push_back(binding);
+}
+}
+
+// Reads "Space", "-Left Shift" or "Left Stick X +". A sign in front is the pole of the action, one at the end a side of
+// the axis. The action stays as it was, and so does the pole when the text has none.
 bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& map) {
-    if (text.size() > 1 && (text[0] == '-' || text[0] == '+')) {
+    const bool namesPole = text.size() > 1 && (text[0] == '-' || text[0] == '+');
+    if (namesPole) {
         map.pole = text[0] == '-' ? Pole::Negative : Pole::Positive;
         text.remove_prefix(1);
     }
     map.element = text;
     map.elementId = FindElement(type, text);
     map.axisKind = map.elementId >= 0 && map.elementId < AxisCount(type) ? AxisKind::Normal : AxisKind::None;
-    if (map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"))) {
-        map.elementId = FindElement(type, text.substr(0, text.size() - 2));
+
+    const bool mayBeSideOfAxis = map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"));
+    if (mayBeSideOfAxis) {
+        text.remove_suffix(2);
+        map.elementId = FindElement(type, text);
         map.axisKind = AxisKind::Split;
     }
-    if (type == ControllerType::Keyboard && map.elementId >= 0) {
-        // Without a window the system doesn't know the keyboard's layout.
-        map.keyName = SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(map.elementId)));
-        if (map.keyName.empty()) map.keyName = map.element;
-    }
-    return map.elementId >= 0;
+    if (map.elementId < 0) return false;
+    if (type == ControllerType::Keyboard) map.keyName = PrintedOnKey(map);
+    return true;
 }
 
 std::string ElementMap::Text() const {
@@ -98,35 +155,36 @@ void InputPlayer::Push(ActionKey action, float amount) {
     if (action.index >= 0 && size_t(action.index) < states_.size()) states_[size_t(action.index)].pushed.Push(amount);
 }
 
+// Reads what the player does in this frame. What a script pushes counts instead of his devices.
 void InputPlayer::BeginFrame() {
     std::erase_if(controllers_, [](const auto& controller) { return !controller; });
     std::erase_if(used_, [this](const auto& controller) { return !controller || !Has(controller); });
-    struct Sums {
-        Sum raw, value;
-    };
-    static std::vector<Sums> sums; // kept, so that a frame allocates nothing
-    sums.assign(states_.size(), {});
+
+    static std::vector<DevicePushes> pushes; // one for each action; kept, so that a frame allocates nothing
+    pushes.assign(states_.size(), {});
     for (const ControlMap& map : MapsInUse())
-        for (const Ref<Controller>& controller : controllers_) {
-            if (controller->type != map.type) continue;
-            for (const ElementMap& binding : map.elements) {
-                const InputElement& element = controller->elements[size_t(binding.elementId)];
-                if (element.raw == 0) continue;
-                sums[size_t(binding.action)].raw.Add(Contribution(binding, element.raw));
-                sums[size_t(binding.action)].value.Add(Contribution(binding, element.value));
-            }
-        }
-    for (size_t i = 0; i < states_.size(); ++i) {
-        State& state = states_[i];
-        float pushed = state.pushed.pushed != 0 ? state.pushed.pushed : state.pushed.tapped;
-        state.pushed.tapped = 0;
+        for (const Ref<Controller>& controller : controllers_)
+            if (controller->type == map.type) AddPushes(*controller, map, pushes);
+
+    for (size_t action = 0; action < states_.size(); ++action) {
+        State& state = states_[action];
         state.previous = state.value;
-        state.mustRelease = state.mustRelease && sums[i].raw.Total() != 0;
-        const bool counts = pushed == 0 && !state.mustRelease;
-        state.raw = counts ? sums[i].raw.Total() : pushed;
-        state.value = counts ? sums[i].value.Total() : pushed;
         state.wasHeld = state.held;
-        state.held = state.raw > (state.held ? InputElement::kReleased : InputElement::kPressed);
+
+        const float raw = pushes[action].raw.Total();
+        if (raw == 0) state.mustRelease = false;
+        InputElement& script = state.pushed;
+        const float scripted = script.pushed != 0 ? script.pushed : script.tapped;
+        script.tapped = 0;
+        if (scripted != 0) {
+            state.raw = state.value = scripted;
+        } else if (state.mustRelease) {
+            state.raw = state.value = 0;
+        } else {
+            state.raw = raw;
+            state.value = pushes[action].value.Total();
+        }
+        state.held = state.raw > (state.wasHeld ? InputElement::kReleased : InputElement::kPressed);
     }
 }
 
@@ -231,78 +289,77 @@ bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string
     return true;
 }
 
+// Gives an action the chosen button instead of its old one. Actions that had the chosen button get the old one for it.
+// Buttons of menus and of play don't get in each other's way.
 void InputPlayer::Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen) {
-    const std::vector<InputAction>& table = Input::Actions();
-    std::vector<ElementMap*> moving, displaced;
-    for (ControlMap& map : maps_)
-        if (map.type == type)
-            for (ElementMap& binding : map.elements) {
-                if (table[size_t(binding.action)].isForMenus != table[size_t(old.action)].isForMenus) continue;
-                if (binding.element == chosen.element)
-                    displaced.push_back(&binding);
-                else if (binding.element == old.element)
-                    moving.push_back(&binding);
-            }
-    // What shares the old button stays there, unless another action gets it.
-    if (displaced.empty())
-        std::erase_if(moving, [&](auto* it) { return it->action != old.action || it->pole != old.pole; });
-    const auto give = [](const std::vector<ElementMap*>& bindings, const ElementMap& button) {
-        for (ElementMap* binding : bindings) {
-            ElementMap next = button;
-            next.action = binding->action;
-            next.pole = binding->pole;
-            *binding = next;
+    std::vector<ElementMap*> withOld, withChosen;
+    for (ControlMap& map : maps_) {
+        if (map.type != type) continue;
+        for (ElementMap& binding : map.elements) {
+            if (IsForMenus(binding) != IsForMenus(old)) continue;
+            if (binding.element == chosen.element)
+                withChosen.push_back(&binding);
+            else if (binding.element == old.element)
+                withOld.push_back(&binding);
         }
-    };
-    give(moving, chosen);
-    give(displaced, old);
+    }
+    const bool isChosenFree = withChosen.empty();
+    for (ElementMap* binding : withOld) {
+        // What shares the old button stays there, unless another action gets it.
+        const bool isRebound = binding->action == old.action && binding->pole == old.pole;
+        if (isRebound || !isChosenFree) *binding = WithButton(*binding, chosen);
+    }
+    for (ElementMap* binding : withChosen) *binding = WithButton(*binding, old);
 }
 
+// Moves an action from a key to a mouse button or back, which are in different maps. Actions that had the chosen button
+// get the old one for it.
 bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, ControllerType type, std::string_view element) {
     if (type == oldType) return Rebind(type, old, element);
-    const auto from = std::ranges::find(maps_, oldType, &ControlMap::type);
-    const auto to = std::ranges::find(maps_, type, &ControlMap::type);
+    const auto oldMap = std::ranges::find(maps_, oldType, &ControlMap::type);
+    const auto newMap = std::ranges::find(maps_, type, &ControlMap::type);
+    if (oldMap == maps_.end() || newMap == maps_.end()) return false;
     ElementMap chosen;
-    if (from == maps_.end() || to == maps_.end() || !ElementMap::Parse(element, type, chosen)) return false;
-    const auto give = [](ControlMap& map, ElementMap binding, const ElementMap& owner) {
-        binding.action = owner.action;
-        binding.pole = owner.pole;
-        map.elements.insert(map.elements.begin(), binding);
-    };
-    const std::vector<InputAction>& table = Input::Actions();
-    std::erase_if(from->elements,
-                  [&](const ElementMap& it) { return it.action == old.action && it.element == old.element; });
-    std::erase_if(to->elements, [&](const ElementMap& it) {
-        const bool hasChosen =
-            it.element == chosen.element && table[size_t(it.action)].isForMenus == table[size_t(old.action)].isForMenus;
-        if (hasChosen) give(*from, old, it);
-        return hasChosen;
+    if (!ElementMap::Parse(element, type, chosen)) return false;
+
+    std::vector<ElementMap>& oldButtons = oldMap->elements;
+    std::vector<ElementMap>& newButtons = newMap->elements;
+    std::erase_if(oldButtons, [&](const ElementMap& binding) {
+        return binding.action == old.action && binding.element == old.element;
     });
-    give(*to, chosen, old);
+    const auto hasChosen = [&](const ElementMap& binding) {
+        return binding.element == chosen.element && IsForMenus(binding) == IsForMenus(old);
+    };
+    for (const ElementMap& binding : newButtons)
+        if (hasChosen(binding)) oldButtons.insert(oldButtons.begin(), WithButton(binding, old));
+    std::erase_if(newButtons, hasChosen);
+    newButtons.insert(newButtons.begin(), WithButton(old, chosen));
+
     StoreBindings(oldType);
     StoreBindings(type);
     return true;
 }
 
+// For windows that listen to `first` beside the `others`: no button does both until this is called without others. What
+// they share does only `first`, unless another action would be left without a button.
 void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> others) {
     ++timesRebound;
     mapsApart_.clear();
     AwaitReleaseOf({first}); // what is pushed now must not do the other thing next
     if (others.size() == 0) return;
+
     mapsApart_ = maps_;
     for (ControlMap& map : mapsApart_)
         for (const ActionKey other : others) {
-            const std::vector<ElementMap> firsts = ElementMaps(first, map.type), its = ElementMaps(other, map.type);
-            const auto isShared = [&](const ElementMap& it) {
-                return std::ranges::count(firsts, it.element, &ElementMap::element) > 0 &&
-                       std::ranges::count(its, it.element, &ElementMap::element) > 0;
-            };
-            const bool isNeeded = !its.empty() && std::ranges::all_of(its, isShared);
-            const int loser = isNeeded ? first.index : other.index;
-            std::erase_if(map.elements, [&](const ElementMap& it) { return it.action == loser && isShared(it); });
-            if (!isNeeded) continue;
-            for (const ElementMap& it : std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type)->elements)
-                if (it.action == first.index && !isShared(it)) map.elements.push_back(it);
+            const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
+            const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
+            const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
+            if (otherHasOnlyShared) {
+                RemoveButtons(map, first, shared);
+                AddStandardButtons(map, first, shared);
+            } else {
+                RemoveButtons(map, other, shared);
+            }
         }
 }
 
@@ -310,18 +367,26 @@ std::vector<ElementMap>& InputPlayer::PadButtons() {
     return std::ranges::find(maps_, ControllerType::Joystick, &ControlMap::type)->elements;
 }
 
+// Called when a friend joins with a pad that was in the hands of `former` until now. Afterwards each of them has the
+// buttons that were set with his own pad.
 void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former) {
-    const std::vector<PadChange> changes = std::exchange(former.padChanges_, {});
-    if (!pad || !std::ranges::count(changes, pad, &PadChange::pad)) return;
-    const bool hasAnother = former.Has(ControllerType::Joystick);
-    if (hasAnother) former.PadButtons() = former.buttonsBefore_;
-    for (const PadChange& change : changes) {
-        if (change.pad == pad)
-            Repeat(change);
-        else if (hasAnother)
-            former.Repeat(change);
+    const std::vector<PadChange> changes = former.padChanges_;
+    former.padChanges_.clear();
+    const bool wasPadChanged = pad && std::ranges::count(changes, pad, &PadChange::pad) > 0;
+    if (!wasPadChanged) return;
+
+    for (const PadChange& change : changes)
+        if (change.pad == pad) Repeat(change);
+
+    // Who has no pad left keeps all buttons: he may have set them for himself.
+    const bool hasAnotherPad = former.Has(ControllerType::Joystick);
+    if (hasAnotherPad) {
+        former.PadButtons() = former.buttonsBefore_;
+        for (const PadChange& change : changes)
+            if (change.pad != pad) former.Repeat(change);
     }
-    for (InputPlayer* player : {this, &former}) player->StoreBindings(ControllerType::Joystick);
+    StoreBindings(ControllerType::Joystick);
+    former.StoreBindings(ControllerType::Joystick);
 }
 
 // The action may have another button here than where it was changed.

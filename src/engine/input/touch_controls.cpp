@@ -5,6 +5,14 @@
 
 namespace {
 std::vector<std::pair<int64_t, Ref<TouchRegion>>> fingers; // who holds what
+
+// A thumb that slides up as well goes on running at full speed.
+Vec2 LimitEachAxis(Vec2 push) {
+    return {std::clamp(push.x, -1.f, 1.f), std::clamp(push.y, -1.f, 1.f)};
+}
+Vec2 LimitLength(Vec2 push) {
+    return push.Length() > 1 ? push.Unit() : push;
+}
 }
 
 bool TouchRegion::Contains(Vec2 point) const {
@@ -14,23 +22,29 @@ bool TouchRegion::Contains(Vec2 point) const {
 }
 
 void TouchRegion::Release() {
-    if (!std::exchange(isHeld_, false)) return;
+    if (!isHeld_) return;
+    isHeld_ = false;
     std::erase_if(fingers, [this](const auto& finger) { return finger.second == this; });
     LetGo();
     whenReleased.Call();
 }
 
+// Gives the finger to the region in which it came down; of several on top of each other to the one drawn last.
 void TouchRegion::Take(const Touch& touch) {
-    std::vector<Ref<TouchRegion>> regions = FindAll<TouchRegion>();
-    for (size_t i = regions.size(); i-- > 0;) {
-        TouchRegion& region = *regions[i];
-        if (!region.IsEnabled() || !region.Contains(touch.start)) continue;
-        if (region.isHeld_ || !(touch.began || region.TakesLateFingers())) return; // a second one doesn't tear at it
-        region.isHeld_ = true;
-        fingers.push_back({touch.finger, region});
-        region.whenPressed.Call();
-        return region.Moved(touch.start); // a quick thumb has moved on within the frame
-    }
+    const std::vector<Ref<TouchRegion>> regions = FindAll<TouchRegion>();
+    const auto found = std::find_if(regions.rbegin(), regions.rend(), [&](const Ref<TouchRegion>& region) {
+        return region->IsEnabled() && region->Contains(touch.start);
+    });
+    if (found == regions.rend()) return;
+    TouchRegion& region = **found;
+    if (region.isHeld_) return; // a second finger doesn't tear at it
+    const bool isAccepted = touch.began || region.TakesLateFingers();
+    if (!isAccepted) return;
+
+    region.isHeld_ = true;
+    fingers.push_back({touch.finger, region});
+    region.whenPressed.Call();
+    region.Moved(touch.start); // a quick thumb has moved on within the frame
 }
 
 void TouchRegion::ReadAll() {
@@ -53,25 +67,28 @@ void TouchButton::LetGo() {
     Input::TouchControls().Set(element, 0);
 }
 
+// Pushes the stick towards the finger. Its ring comes to where the finger went down, and is dragged along when the
+// finger leaves it.
 void TouchStick::Moved(Vec2 point) {
-    if (ring && !ringHome_) {
+    const bool isFirstTouch = ring && !ringHome_;
+    if (isFirstTouch) {
         ringHome_ = ring->LocalPosition();
         ring->SetPosition(point);
     } else if (isForRunning) {
-        const Vec2 way = point - last_;
-        if (std::abs(way.x) > std::abs(way.y)) ring->SetPosition(Middle() + Vec2(0, way.y));
+        // A thumb that slides aside also rises or sinks a little. The ring does the same, so that it doesn't count.
+        const Vec2 slid = point - last_;
+        const bool isSlidAside = std::abs(slid.x) > std::abs(slid.y);
+        if (isSlidAside) ring->SetPosition(Middle() + Vec2(0, slid.y));
     }
     last_ = point;
-    const float pixels = reach * std::abs(Object().WorldScale().x);
-    Vec2 push = (point - Middle()) / pixels;
-    if (isForRunning) // a thumb that slides up as well goes on running
-        push = {std::clamp(push.x, -1.f, 1.f), std::clamp(push.y, -1.f, 1.f)};
-    else if (push.Length() > 1)
-        push = push.Unit();
-    if (ring) ring->SetPosition(point - push * pixels);
+
+    const float reachInPixels = reach * std::abs(Object().WorldScale().x);
+    const Vec2 offset = (point - Middle()) / reachInPixels;
+    const Vec2 push = isForRunning ? LimitEachAxis(offset) : LimitLength(offset);
+    if (ring) ring->SetPosition(point - push * reachInPixels);
+    if (knob) knob->SetPosition(Middle() + push * reachInPixels);
     Input::TouchControls().Set(horizontal, push.x);
     Input::TouchControls().Set(vertical, push.y);
-    if (knob) knob->SetPosition(Middle() + push * pixels);
 }
 void TouchStick::LetGo() {
     Input::TouchControls().Set(horizontal, 0);

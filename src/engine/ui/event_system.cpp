@@ -41,6 +41,50 @@ template <class... H> Ref<SceneObject> FindHandler(Ref<SceneObject> object) {
         if ((HasHandler<H>(*object) || ...)) return object;
     return {};
 }
+
+bool IsOnOrBelow(const Ref<SceneObject>& object, const SceneObject& widget) {
+    return object && (object == &widget || object->IsBelow(widget));
+}
+
+void ScrollWidgetAt(Vec2 position, float notches) {
+    const Ref<SceneObject> widget = FindHandler<ScrollHandler>(EventSystem::HitAt(position));
+    Tell<ScrollHandler>(widget, "Scrolled", [&](ScrollHandler& handler) { handler.Scrolled(notches); });
+}
+
+// The mouse acts for the player who has it, and for everybody while nobody has.
+bool IsMouseOfSomebodyElse(const std::vector<int>& listenedTo) {
+    bool isTaken = false;
+    for (int i = 0; i < 2; ++i) {
+        if (!Input::Player(i).HasMouse()) continue;
+        if (std::ranges::count(listenedTo, i) > 0) return false;
+        isTaken = true;
+    }
+    return isTaken;
+}
+
+Vec2 StrongestPush(const EventSystem& events) {
+    Vec2 strongest;
+    for (int index : events.players) {
+        const InputPlayer& player = Input::Player(index);
+        const Vec2 push{player.RawAxis(events.horizontal), player.RawAxis(events.vertical)};
+        if (push.LengthSquared() > strongest.LengthSquared()) strongest = push;
+    }
+    return strongest;
+}
+
+bool WasSubmitted(const EventSystem& events) {
+    if (ReadingTime::IsRunning()) return false;
+    return std::ranges::any_of(events.players,
+                               [&](int index) { return Input::Player(index).WasPressed(events.submit); });
+}
+
+// A stick that is held between two directions must not choose each of them in turn, so up and down are kept longer.
+Direction4 DirectionOf(Vec2 push, int heldDirection) {
+    const bool wasUpright = heldDirection == int(Direction4::Up) || heldDirection == int(Direction4::Down);
+    const bool isSideways = std::abs(push.x) > std::abs(push.y) * (wasUpright ? kSideways : 1);
+    if (isSideways) return push.x < 0 ? Direction4::Left : Direction4::Right;
+    return push.y < 0 ? Direction4::Down : Direction4::Up;
+}
 }
 
 void EventSystem::GoLive() {
@@ -100,88 +144,98 @@ void EventSystem::Update() {
     if (sendsNavigation) Navigate();
 }
 
+// Brings fingers and the mouse to the widgets. While a finger is down, the mouse does nothing.
 void EventSystem::ReadPointers() {
+    const auto findTrack = [this](int64_t finger) { return std::ranges::find(tracks_, finger, &Track::finger); };
     for (const Touch& touch : Input::Touches()) {
-        auto track = std::find_if(tracks_.begin(), tracks_.end(), [&](auto& t) { return t.finger == touch.finger; });
+        auto track = findTrack(touch.finger);
         if (track == tracks_.end()) {
             // It was put down before there was a menu, or before that could be read.
-            if (!touch.began || ReadingTime::IsRunning()) continue;
+            const bool isMeantForMenu = touch.began && !ReadingTime::IsRunning();
+            if (!isMeantForMenu) continue;
             track = tracks_.insert(track, Track{touch.finger});
         }
         Follow(*track, touch.position, touch.began, touch.ended);
     }
     std::erase_if(tracks_, [](const Track& track) { return track.finger != kMouse && !track.isDown; });
-    auto mouse = std::find_if(tracks_.begin(), tracks_.end(), [](auto& t) { return t.finger == kMouse; });
+
+    auto mouse = findTrack(kMouse);
     if (mouse == tracks_.end()) {
         mouse = tracks_.insert(mouse, Track{kMouse});
         mouse->pointer.position = Input::Pointer();
     }
     if (!Input::Touches().empty()) {
         mouse->pointer.position = Input::Pointer(); // carried along by a finger, which isn't moving the mouse
-        return;
+    } else if (IsMouseOfSomebodyElse(players)) {
+        Hover(*mouse, {});
+    } else {
+        const bool isPressed = Input::WasMousePressed(0) && !ReadingTime::IsRunning();
+        Follow(*mouse, Input::Pointer(), isPressed, Input::WasMouseReleased(0));
     }
-
-    // The mouse acts for the player who has it, and for everybody while nobody has.
-    bool isOurs = false, isTaken = false;
-    for (int i = 0; i < 2; ++i) {
-        bool listens = std::find(players.begin(), players.end(), i) != players.end();
-        if (Input::Player(i).HasMouse()) (listens ? isOurs : isTaken) = true;
-    }
-    if (isTaken && !isOurs) return Hover(*mouse, {});
-    const bool isPressed = Input::WasMousePressed(0) && !ReadingTime::IsRunning();
-    Follow(*mouse, Input::Pointer(), isPressed, Input::WasMouseReleased(0));
 }
 
+// Tells the widgets what a finger or the mouse has done in this frame.
 void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool released) {
+    const bool isMouse = track.finger == kMouse;
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
+    const bool hasMoved = track.pointer.moved != Vec2();
+
     // A mouse that lies still must not take the selection on a page that has come up under it.
-    if ((pressed || released || track.isDown || track.pointer.moved != Vec2()) && !ReadingTime::IsOpening())
+    const bool isInUse = pressed || released || track.isDown || hasMoved;
+    const bool isOverHiddenWidget = track.pointer.over && !track.pointer.over->IsActive();
+    if (isInUse && !ReadingTime::IsOpening())
         Hover(track, HitAt(position));
-    else if (track.pointer.over && !track.pointer.over->IsActive())
+    else if (isOverHiddenWidget)
         Hover(track, {});
-    if (pressed) PressDown(track);
-    if (track.isDown && !pressed && track.pointer.moved != Vec2()) Drag(track);
+
+    if (pressed)
+        PressDown(track);
+    else if (track.isDown && hasMoved)
+        Drag(track);
     if (released && track.isDown) Release(track);
-    if (float steps = Input::Scroll().y; steps != 0 && track.finger == kMouse)
-        Tell<ScrollHandler>(FindHandler<ScrollHandler>(HitAt(position)), "Scrolled",
-                            [&](ScrollHandler& handler) { handler.Scrolled(steps); });
+
+    const float notches = Input::Scroll().y;
+    if (isMouse && notches != 0) ScrollWidgetAt(position, notches);
 }
 
 // A widget counts as entered while the pointer is on it or on anything below it.
 void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
-    Ref<SceneObject> before = track.pointer.over;
+    const Ref<SceneObject> before = track.pointer.over;
     if (before == over) return;
     track.pointer.over = over;
-    auto contains = [](const Ref<SceneObject>& object, const SceneObject& part) {
-        return object && (object == &part || object->IsBelow(part));
-    };
+
     const Pointer pointer = track.pointer;
     for (Ref<SceneObject> object = before; object;) {
-        Ref<SceneObject> above = object->Parent();
-        if (!contains(over, *object))
+        const Ref<SceneObject> parent = object->Parent(); // asked first: a listener may destroy the object
+        const bool isLeft = !IsOnOrBelow(over, *object);
+        if (isLeft)
             Tell<HoverHandler>(object, "PointerLeft", [&](HoverHandler& handler) { handler.PointerLeft(pointer); });
-        object = above;
+        object = parent;
     }
     for (Ref<SceneObject> object = over; object;) {
-        Ref<SceneObject> above = object->Parent();
-        if (!contains(before, *object))
+        const Ref<SceneObject> parent = object->Parent();
+        const bool isEntered = !IsOnOrBelow(before, *object);
+        if (isEntered)
             Tell<HoverHandler>(object, "PointerEntered",
                                [&](HoverHandler& handler) { handler.PointerEntered(pointer); });
-        object = above;
+        object = parent;
     }
 }
 
+// Begins a press, which may become a click or a drag. A press beside the selected widget clears the selection.
 void EventSystem::PressDown(Track& track) {
     track.isDown = true;
     track.start = track.pointer.position;
     track.dragged = nullptr;
     track.clickable = FindHandler<ClickHandler>(track.pointer.over);
     track.pointer.pressed = FindHandler<PressHandler, ClickHandler>(track.pointer.over);
-    if (Ref<SceneObject> selectable = FindHandler<SelectHandler>(track.pointer.over); selectable != selected_) {
-        const Ref<SceneObject> before = selected_ ? selected_ : clickedAway_;
+
+    const bool isBesideSelected = FindHandler<SelectHandler>(track.pointer.over) != selected_;
+    if (isBesideSelected) {
+        const Ref<SceneObject> lastSelected = selected_ ? selected_ : clickedAway_;
         Select(nullptr);
-        clickedAway_ = before;
+        clickedAway_ = lastSelected; // only now, because Select forgets it
     }
     const Pointer pointer = track.pointer;
     Tell<PressHandler>(pointer.pressed, "PointerDown", [&](PressHandler& handler) { handler.PointerDown(pointer); });
@@ -198,54 +252,57 @@ void EventSystem::Drag(Track& track) {
     Tell<DragHandler>(track.dragged, "Dragged", [&](DragHandler& handler) { handler.Dragged(pointer); });
 }
 
+// Ends a press. It was a click if the pointer is still on the widget on which it went down.
 void EventSystem::Release(Track& track) {
     const Pointer pointer = track.pointer;
-    Ref<SceneObject> clicked = track.clickable;
+    const Ref<SceneObject> clickable = track.clickable;
+    const bool isClick = clickable && clickable == FindHandler<ClickHandler>(pointer.over);
+    const bool isFinger = track.finger != kMouse;
     track.isDown = false;
-    track.pointer.pressed = track.clickable = track.dragged = nullptr;
-    bool isClick = clicked && clicked == FindHandler<ClickHandler>(pointer.over);
-    bool isFinger = track.finger != kMouse;
-    if (isFinger) Hover(track, {}); // may end this track's life in a listener, so it comes last
+    track.pointer.pressed = nullptr;
+    track.clickable = nullptr;
+    track.dragged = nullptr;
+
+    // A listener may end the track's life, so nothing below this line uses it.
+    if (isFinger) Hover(track, {});
     Tell<PressHandler>(pointer.pressed, "PointerUp", [&](PressHandler& handler) { handler.PointerUp(pointer); });
-    if (isClick) Tell<ClickHandler>(clicked, "Clicked", [&](ClickHandler& handler) { handler.Clicked(pointer); });
+    if (isClick) Tell<ClickHandler>(clickable, "Clicked", [&](ClickHandler& handler) { handler.Clicked(pointer); });
 }
 
+// Lets pads and keys submit the selected widget and step to its neighbours. A direction that is held steps again and
+// again.
 void EventSystem::Navigate() {
-    Vec2 push;
-    bool submitted = false;
-    for (int index : players) {
-        const InputPlayer& player = Input::Player(index);
-        Vec2 own{player.RawAxis(horizontal), player.RawAxis(vertical)};
-        if (own.LengthSquared() > push.LengthSquared()) push = own;
-        submitted = submitted || (player.WasPressed(submit) && !ReadingTime::IsRunning());
-    }
+    const Vec2 push = StrongestPush(*this);
     const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
-    if ((submitted || isPushed) && clickedAway_ && clickedAway_->IsActive()) {
-        Select(std::exchange(clickedAway_, {}));
+    const bool isSubmitted = WasSubmitted(*this);
+
+    const bool bringsSelectionBack = (isSubmitted || isPushed) && clickedAway_ && clickedAway_->IsActive();
+    if (bringsSelectionBack) {
+        const Ref<SceneObject> lastSelected = clickedAway_;
+        Select(lastSelected);
         held_ = kAnyDirection; // the press that brings the selection back does nothing else
         return;
     }
-    if (submitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
+    if (isSubmitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
 
     if (!isPushed) {
         held_ = kNoDirection;
         return;
     }
     if (ReadingTime::IsOpening()) held_ = kAnyDirection;
-    // A stick that is held between two directions must not choose each of them in turn.
-    const bool wasUpright = held_ == int(Direction4::Up) || held_ == int(Direction4::Down);
-    const bool isSideways = std::abs(push.x) > std::abs(push.y) * (wasUpright ? kSideways : 1);
-    const Direction4 direction = isSideways ? (push.x < 0 ? Direction4::Left : Direction4::Right)
-                                            : (push.y < 0 ? Direction4::Down : Direction4::Up);
-    if (held_ == kAnyDirection) { // it counts once it has been let go
-        held_ = int(direction);
-        nextStep_ = kNever;
-    }
-    const bool isNew = held_ != int(direction);
-    if (!isNew && Time::Now() < nextStep_) return;
+    const Direction4 direction = DirectionOf(push, held_);
+    const bool wasHeldBefore = held_ == kAnyDirection; // such a push does nothing until it is let go or turned
+    const bool isNew = !wasHeldBefore && held_ != int(direction);
     held_ = int(direction);
-    nextStep_ = Time::Now() + (isNew ? kFirstRepeat : kRepeat);
-    Step(direction);
+    if (wasHeldBefore) {
+        nextStep_ = kNever;
+    } else if (isNew) {
+        nextStep_ = Time::Now() + kFirstRepeat;
+        Step(direction);
+    } else if (Time::Now() >= nextStep_) {
+        nextStep_ = Time::Now() + kRepeat;
+        Step(direction);
+    }
 }
 
 void EventSystem::Step(Direction4 direction) {

@@ -24,7 +24,12 @@ struct Page {
     int x = 0, y = 0, rowHeight = 0;
 
     bool FindRoom(int width, int height, int& atX, int& atY) {
-        if (x + width > kPageSize) x = 0, y += std::exchange(rowHeight, 0);
+        const bool isRowFull = x + width > kPageSize;
+        if (isRowFull) {
+            x = 0;
+            y += rowHeight;
+            rowHeight = 0;
+        }
         if (x + width > kPageSize || y + height > kPageSize) return false;
         atX = x, atY = y;
         x += width;
@@ -73,6 +78,38 @@ struct Drawing {
         return FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, nullptr, true) == 0;
     }
 };
+
+// The page's pixels have four channels, what FreeType draws has one.
+void Write(const FT_Bitmap& drawn, Texture& texture, int x, int y) {
+    const int width = int(drawn.width), height = int(drawn.rows);
+    static std::vector<uint8_t> colors; // keeps its memory
+    colors.resize(size_t(width * height * 4));
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column)
+            std::fill_n(&colors[size_t((row * width + column) * 4)], 4, drawn.buffer[row * drawn.pitch + column]);
+    texture.Write(x, y, width, height, colors);
+}
+
+// Copies a drawn glyph to the last page, or to a new one when that is full. Blank glyphs get no picture.
+Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
+    if (drawn.bitmap.width == 0 || drawn.bitmap.rows == 0) return {};
+    const int width = int(drawn.bitmap.width) + 2, height = int(drawn.bitmap.rows) + 2; // with a clear pixel all around
+    int x = 0, y = 0;
+    const bool hasRoom = !pages.empty() && pages.back().FindRoom(width, height, x, y);
+    if (!hasRoom) {
+        pages.push_back({Texture::Make(kPageSize, kPageSize)});
+        grownIn = Time::Frame();
+        const bool isTooLarge = !pages.back().FindRoom(width, height, x, y);
+        if (isTooLarge) return {};
+    }
+    Texture& texture = *pages.back().texture;
+    Write(drawn.bitmap, texture, x + 1, y + 1);
+
+    constexpr float kPart = 1.f / kPageSize;
+    const Rect uv{float(x) * kPart, float(y) * kPart, float(width) * kPart, float(height) * kPart};
+    const Rect area{float(drawn.left - 1), float(drawn.top - height + 1), float(width), float(height)};
+    return {&texture, uv, area};
+}
 }
 
 struct Font::Face {
@@ -147,37 +184,18 @@ void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
                            Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face_->unit});
 }
 
+// Each picture is drawn once, and then known.
 Font::Picture Font::Draw(uint32_t glyph, int pixels, float ink) const {
     if (!face_->face) return {};
-    uint64_t key = face_->number << 48 | uint64_t(ink * 16) << 32 | uint64_t(pixels) << 16 | glyph;
-    if (auto known = pictures.find(key); known != pictures.end()) return known->second;
+    const uint64_t key = face_->number << 48 | uint64_t(ink * 16) << 32 | uint64_t(pixels) << 16 | glyph;
+    if (const auto known = pictures.find(key); known != pictures.end()) return known->second;
 
-    Picture& picture = pictures[key];
+    Picture& picture = pictures[key]; // stays empty for what can't be drawn, so that nobody tries again
     FT_Set_Pixel_Sizes(face_->face, 0, FT_UInt(pixels));
     if (FT_Load_Glyph(face_->face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
     Drawing drawing;
     if (!drawing.Draw(face_->face->glyph, ink)) return {};
-    const auto* drawn = reinterpret_cast<FT_BitmapGlyph>(drawing.glyph);
-    int width = int(drawn->bitmap.width), height = int(drawn->bitmap.rows);
-    if (width == 0 || height == 0) return {};
-
-    int x = 0, y = 0; // with a clear pixel all around
-    if (pages.empty() || !pages.back().FindRoom(width + 2, height + 2, x, y)) {
-        pages.push_back({Texture::Make(kPageSize, kPageSize)});
-        grownIn = Time::Frame();
-        if (!pages.back().FindRoom(width + 2, height + 2, x, y)) return {};
-    }
-    static std::vector<uint8_t> colors;
-    colors.resize(size_t(width * height * 4));
-    for (int row = 0; row < height; ++row)
-        for (int column = 0; column < width; ++column)
-            std::fill_n(&colors[size_t((row * width + column) * 4)], 4,
-                        drawn->bitmap.buffer[row * drawn->bitmap.pitch + column]);
-    pages.back().texture->Write(x + 1, y + 1, width, height, colors);
-    constexpr float kPart = 1.f / kPageSize;
-    picture = {pages.back().texture.Get(),
-               {float(x) * kPart, float(y) * kPart, float(width + 2) * kPart, float(height + 2) * kPart},
-               {float(drawn->left - 1), float(drawn->top - height - 1), float(width + 2), float(height + 2)}};
+    picture = PutOnPage(*reinterpret_cast<FT_BitmapGlyph>(drawing.glyph));
     return picture;
 }
 

@@ -35,18 +35,21 @@ public:
 
     void Put(const Rect& part, const Rect& onto) const {
         if (part.width <= 0 || part.height <= 0) return;
-        Vec2 low{std::max(part.x, drawn_.x), std::max(part.y, drawn_.y)};
-        Vec2 high{std::min(part.Max().x, drawn_.Max().x), std::min(part.Max().y, drawn_.Max().y)};
-        if (low.x >= high.x || low.y >= high.y) return;
-        auto place = [&](Vec2 p) {
-            return Vec2{onto.x + (p.x - part.x) / part.width * onto.width,
-                        onto.y + (p.y - part.y) / part.height * onto.height};
+        // The corners of what was drawn of this part.
+        const Vec2 low{std::max(part.x, drawn_.x), std::max(part.y, drawn_.y)};
+        const Vec2 high{std::min(part.Max().x, drawn_.Max().x), std::min(part.Max().y, drawn_.Max().y)};
+        const bool isEmpty = low.x >= high.x || low.y >= high.y;
+        if (isEmpty) return;
+
+        const auto toWidget = [&](Vec2 inPicture) {
+            return Vec2{onto.x + (inPicture.x - part.x) / part.width * onto.width,
+                        onto.y + (inPicture.y - part.y) / part.height * onto.height};
         };
-        Vec2 a = place(low), b = place(high);
-        Vec2 from = Uv(low), to = Uv(high);
-        painter_.Quad(
-            {place_.ToWorld(a), place_.ToWorld(Vec2{a.x, b.y}), place_.ToWorld(b), place_.ToWorld(Vec2{b.x, a.y})},
-            color_, {from.x, to.y, to.x - from.x, from.y - to.y});
+        const Vec2 min = toWidget(low), max = toWidget(high);
+        const Vec2 uvLow = Uv(low), uvHigh = Uv(high); // from the top left, so the lower corner has the larger y
+        painter_.Quad({place_.ToWorld(min), place_.ToWorld(Vec2{min.x, max.y}), place_.ToWorld(max),
+                       place_.ToWorld(Vec2{max.x, min.y})},
+                      color_, {uvLow.x, uvHigh.y, uvHigh.x - uvLow.x, uvLow.y - uvHigh.y});
     }
 
     // The border's fields are its left, bottom, right and top edge.
@@ -72,10 +75,12 @@ public:
     void PutFilled(Image::Fill fill, float amount, const Rect& onto) const {
         using Fill = Image::Fill;
         if (fill == Fill::Clockwise || fill == Fill::CounterClockwise) {
-            const float way = fill == Fill::Clockwise ? -1 : 1; // from the top
-            for (float from = 0; from < amount; from += 0.5f) {
-                const float a = 90 + way * 360 * from, b = 90 + way * 360 * std::min(from + 0.5f, amount);
-                PutWedge(onto, std::min(a, b), std::max(a, b));
+            constexpr float kTop = 90, kHalf = 0.5f; // a wedge is half of the circle at most
+            const float way = fill == Fill::Clockwise ? -1 : 1;
+            for (float from = 0; from < amount; from += kHalf) {
+                const float begin = kTop + way * 360 * from;
+                const float end = kTop + way * 360 * std::min(from + kHalf, amount);
+                PutWedge(onto, std::min(begin, end), std::max(begin, end));
             }
             return;
         }
@@ -88,35 +93,49 @@ public:
     }
 
 private:
+    struct Polygon {
+        std::array<Vec2, 8> corners;
+        size_t count = 0;
+        void Add(Vec2 corner) {
+            corners[count] = corner;
+            ++count;
+        }
+    };
+
     // Draws a piece of pie around the middle of the picture. Angles in degrees, at most 180 between them.
     void PutWedge(const Rect& onto, float fromAngle, float toAngle) const {
-        std::array<Vec2, 8> corners{drawn_.Min(), Vec2{drawn_.x, drawn_.Max().y}, drawn_.Max(),
-                                    Vec2{drawn_.Max().x, drawn_.y}};
-        size_t count = 4;
-        for (float side : {fromAngle, toAngle + 180}) { // keeps what lies to the left of each side
-            Vec2 way{std::cos(side * kDegrees), std::sin(side * kDegrees)};
-            std::array<Vec2, 8> kept;
-            size_t keptCount = 0;
-            for (size_t i = 0; i < count; ++i) {
-                Vec2 p = corners[i], q = corners[(i + 1) % count];
-                float before = Side(way, p, onto), after = Side(way, q, onto);
-                if (before >= 0) kept[keptCount++] = p;
-                if (before * after < 0) kept[keptCount++] = p + (q - p) * (before / (before - after));
-            }
-            corners = kept;
-            count = keptCount;
+        const Vec2 min = drawn_.Min(), max = drawn_.Max();
+        const Polygon whole{{min, Vec2{min.x, max.y}, max, Vec2{max.x, min.y}}, 4};
+        const Polygon wedge = LeftOf(toAngle + 180, LeftOf(fromAngle, whole, onto), onto);
+        if (wedge.count < 3) return;
+
+        Painter::Mesh mesh = painter_.Add(wedge.count, (wedge.count - 2) * 3);
+        const Painter::Colors packed = painter_.Pack(color_);
+        for (size_t i = 0; i < wedge.count; ++i) {
+            const Vec2 corner = wedge.corners[i];
+            mesh.vertices[i] = {place_.ToWorld(onto.Min() + corner * onto.Max() - corner * onto.Min()), Uv(corner),
+                                packed.color, packed.glow};
         }
-        if (count < 3) return;
-        Painter::Mesh mesh = painter_.Add(count, (count - 2) * 3);
-        auto packed = painter_.Pack(color_);
-        for (size_t i = 0; i < count; ++i)
-            mesh.vertices[i] = {place_.ToWorld(onto.Min() + corners[i] * onto.Max() - corners[i] * onto.Min()),
-                                Uv(corners[i]), packed.color, packed.glow};
-        for (uint32_t i = 0; i + 2 < count; ++i) {
+        // All triangles share the first corner.
+        for (uint32_t i = 0; i + 2 < wedge.count; ++i) {
             mesh.indices[i * 3] = mesh.first;
             mesh.indices[i * 3 + 1] = mesh.first + i + 1;
             mesh.indices[i * 3 + 2] = mesh.first + i + 2;
         }
+    }
+
+    // Returns what lies to the left of a line through the middle of the picture, seen in the direction of `angle`.
+    static Polygon LeftOf(float angle, const Polygon& polygon, const Rect& onto) {
+        const Vec2 way{std::cos(angle * kDegrees), std::sin(angle * kDegrees)};
+        Polygon kept;
+        for (size_t i = 0; i < polygon.count; ++i) {
+            const Vec2 corner = polygon.corners[i], next = polygon.corners[(i + 1) % polygon.count];
+            const float side = Side(way, corner, onto), nextSide = Side(way, next, onto); // above 0 on the left
+            if (side >= 0) kept.Add(corner);
+            const bool crossesLine = side * nextSide < 0;
+            if (crossesLine) kept.Add(corner + (next - corner) * (side / (side - nextSide)));
+        }
+        return kept;
     }
 
     static float Side(Vec2 way, Vec2 corner, const Rect& onto) {

@@ -56,30 +56,37 @@ void LayoutGroup::Fit(Vec2 content) const {
     if (fitSize) SetSizeOf(RectOf(*this), content + Vec2{padding.x + padding.width, padding.y + padding.height});
 }
 
+// Sizes the children, then places them one behind the other, to the right or downward.
 void LineLayout::Arrange() {
-    const int along = Axis(), across = 1 - Axis();
+    const int along = Axis(), across = 1 - along;
+    const bool isDownward = along == 1;
+    const float gap = On(spacing, along);
+
     Vec2 content;
-    int count = 0;
+    float gapBefore = 0; // none before the first child
     EachMember(*this, [&](UiRect& child) {
-        Vec2 size = WishOf(child);
-        SetSizeOf(child, size);
-        if (childSize) SetSizeOf(child, WishOf(child)); // a text's height depends on the width it has got
-        size = Scaled(child, child.Size());
-        On(content, along) += On(size, along) + (count++ > 0 ? On(spacing, along) : 0);
+        SetSizeOf(child, WishOf(child));
+        if (childSize) SetSizeOf(child, WishOf(child)); // a text's height depends on the width that it has just got
+        const Vec2 size = Scaled(child, child.Size());
+        On(content, along) += On(size, along) + gapBefore;
         On(content, across) = std::max(On(content, across), On(size, across));
+        gapBefore = gap;
     });
     Fit(content);
 
-    Rect inside = Inside();
-    Vec2 room{inside.width, inside.height};
-    Vec2 corner = inside.Min() + (room - content) * align;
-    if (along == 1) corner.y += content.y; // downward
+    const Rect inside = Inside();
+    const Vec2 room{inside.width, inside.height};
+    Vec2 next = inside.Min() + (room - content) * align; // where the next child begins
+    if (isDownward) next.y += content.y;
     EachMember(*this, [&](UiRect& child) {
-        Vec2 size = Scaled(child, child.Size()), at = corner;
-        if (along == 1) at.y -= size.y;
-        On(at, across) = On(inside.Min(), across) + (On(room, across) - On(size, across)) * On(align, across);
-        Put(child, at);
-        On(corner, along) += (along == 0 ? 1.f : -1.f) * (On(size, along) + On(spacing, along));
+        const Vec2 size = Scaled(child, child.Size());
+        Vec2 corner = next; // the lower left one
+        if (isDownward) corner.y -= size.y;
+        On(corner, across) = On(inside.Min(), across) + (On(room, across) - On(size, across)) * On(align, across);
+        Put(child, corner);
+
+        const float step = On(size, along) + gap;
+        On(next, along) += isDownward ? -step : step;
     });
 }
 

@@ -29,6 +29,40 @@ void Mix(uint64_t& print, uint64_t value) {
 void Mix(uint64_t& print, float value) {
     Mix(print, uint64_t(std::bit_cast<uint32_t>(value)));
 }
+
+// Returns how many pixels of the screen a unit of the label covers.
+float PixelsPerUnit(Painter& painter, const Placement& place) {
+    const float scale = place.yAxis.Length();
+    if (painter.IsScreen()) return scale;
+    return scale * (float(Renderer::Height()) / painter.Visible(place.position.z).height);
+}
+
+// A colour from a tag replaces the label's, but fades with it.
+Color LetterColor(const TextLayout& made, const TextLayout::Patch& letter, Color shade) {
+    const std::optional<Color>& own = made.styles[letter.style].color;
+    return own ? own->WithAlpha(own->a * shade.a) : shade;
+}
+
+// Fills in the four corners and two triangles of the mesh's letter number `index`.
+void AddLetter(Painter::Mesh& mesh, size_t index, const TextLayout::Patch& letter, const Placement& place,
+               bool onWholePixels, Painter::Colors colors) {
+    Vec3 corner = place.ToWorld(letter.area.Min());
+    if (onWholePixels) {
+        corner.x = std::round(corner.x);
+        corner.y = std::round(corner.y);
+    }
+    const Vec3 right = place.xAxis * letter.area.width, up = place.yAxis * letter.area.height;
+    const Vec2 uvMin = letter.uv.Min(), uvMax = letter.uv.Max(); // from the top left
+    Vertex* vertices = &mesh.vertices[index * 4];
+    vertices[0] = {corner, {uvMin.x, uvMax.y}, colors.color, colors.glow};
+    vertices[1] = {corner + up, uvMin, colors.color, colors.glow};
+    vertices[2] = {corner + up + right, {uvMax.x, uvMin.y}, colors.color, colors.glow};
+    vertices[3] = {corner + right, uvMax, colors.color, colors.glow};
+
+    constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+    const uint32_t firstVertex = mesh.first + uint32_t(index) * 4;
+    for (size_t i = 0; i < 6; ++i) mesh.indices[index * 6 + i] = firstVertex + kTriangles[i];
+}
 }
 
 Label::Label(float spacing) : lineSpacing(spacing) {}
@@ -46,21 +80,27 @@ void WorldText::GoLive() {
     Object().AddComponent<WorldCanvas>();
 }
 
+// Lays the text out, unless it is as it was.
 const TextLayout& Label::Layout() const {
     const uint64_t print = Fingerprint();
-    if (layout_ && layout_->print == print) return *layout_;
+    const bool isUpToDate = layout_ && layout_->print == print;
+    if (isUpToDate) return *layout_;
+
     if (!layout_) layout_ = std::make_unique<TextLayout>();
     TextLayout& made = *layout_;
     made.print = print;
     made.Read(text, font ? *font.Get() : *Font::Find("text"), spriteSheet);
 
-    FitsAt(fontSize, kEndless, made);
+    FitsAt(fontSize, kEndless, made); // breaks it only where the text itself does
     made.naturalWidth = made.size.x;
     ChooseSize(made);
     if (wrap) EvenOut(made);
-    while (truncate && made.lines.size() > 1 && made.size.y > GetRect().Size().y + TextLayout::kSlack) {
-        made.lines.pop_back();
-        made.size.y = HeightOf(made);
+    if (truncate) {
+        const float room = GetRect().Size().y + TextLayout::kSlack;
+        while (made.lines.size() > 1 && made.size.y > room) {
+            made.lines.pop_back();
+            made.size.y = HeightOf(made);
+        }
     }
     PlaceMarks(made);
     return made;
@@ -94,33 +134,46 @@ bool Label::FitsAt(float size, float width, TextLayout& made) const {
     return isWhole && made.size.x <= room.x + TextLayout::kSlack && made.size.y <= room.y + TextLayout::kSlack;
 }
 
+// Breaks the text into lines at its font size. With `bestFit` that is the largest one that fits, found by halving.
 void Label::ChooseSize(TextLayout& made) const {
     const float width = wrap ? GetRect().Size().x : kEndless;
     if (!bestFit) {
         FitsAt(fontSize, width, made);
         return;
     }
-    if (FitsAt(maxSize, width, made)) return;
-    float fits = minSize, tooLarge = maxSize;
-    while (tooLarge - fits > 1) {
-        const float middle = std::floor((fits + tooLarge) / 2);
-        (FitsAt(middle, width, made) ? fits : tooLarge) = middle;
-        if (middle <= minSize) break;
+    const bool fitsAtLargest = FitsAt(maxSize, width, made);
+    if (fitsAtLargest) return;
+
+    float fitting = minSize, tooLarge = maxSize;
+    while (tooLarge - fitting > 1) {
+        const float middle = std::floor((fitting + tooLarge) / 2);
+        const bool fits = FitsAt(middle, width, made);
+        if (fits)
+            fitting = middle;
+        else
+            tooLarge = middle;
+        if (middle <= minSize) break; // rounded down to where it began, it would go on forever
     }
-    FitsAt(fits, width, made);
+    FitsAt(fitting, width, made); // the last one tried may have been too large
 }
 
 // Makes the lines as even as they can be, so that no single word is left for the last one.
 void Label::EvenOut(TextLayout& made) const {
-    const size_t lines = made.lines.size();
-    if (lines < 2) return;
+    const size_t lineCount = made.lines.size();
+    if (lineCount < 2) return;
+    // The narrowest width that needs no further line is found by halving.
     const float room = GetRect().Size().x;
-    float tooNarrow = 0, fits = room;
-    while (fits - tooNarrow > room / 100) {
-        const float middle = (fits + tooNarrow) / 2;
-        (made.BreakIntoLines(middle) && made.lines.size() == lines ? fits : tooNarrow) = middle;
+    float tooNarrow = 0, wideEnough = room;
+    while (wideEnough - tooNarrow > room / 100) {
+        const float middle = (wideEnough + tooNarrow) / 2;
+        const bool areWordsWhole = made.BreakIntoLines(middle);
+        const bool needsNoFurtherLine = areWordsWhole && made.lines.size() == lineCount;
+        if (needsNoFurtherLine)
+            wideEnough = middle;
+        else
+            tooNarrow = middle;
     }
-    FitsAt(made.fontSize, fits, made);
+    FitsAt(made.fontSize, wideEnough, made);
 }
 
 void Label::PlaceMarks(TextLayout& made) const {
@@ -165,38 +218,27 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
 
 void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) const {
     TextLayout& made = *layout_;
-    float scale = place.yAxis.Length();
-    if (!painter.IsScreen()) scale *= float(Renderer::Height()) / painter.Visible(place.position.z).height;
-    made.DrawAt(scale, outline);
+    made.DrawAt(PixelsPerUnit(painter, place), outline);
 
     const Color ink = outlineColor.WithAlpha(outlineColor.a * shade.a);
-    auto colorOf = [&](size_t patch) {
-        if (patch < made.inked) return ink;
-        const std::optional<Color>& own = made.styles[made.patches[patch].style].color;
-        return own ? Color{own->r, own->g, own->b, own->a * shade.a} : shade;
-    };
     // On whole pixels letters stay sharp.
-    bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
-    for (size_t i = 0; i < made.patches.size();) {
-        size_t end = i;
-        while (end < made.patches.size() && made.patches[end].page == made.patches[i].page) ++end;
-        painter.Use(made.patches[i].page, material.Get());
-        Painter::Mesh mesh = painter.Add((end - i) * 4, (end - i) * 6);
-        for (size_t k = 0; i < end; ++i, ++k) {
-            const TextLayout::Patch& patch = made.patches[i];
-            Vec3 corner = place.ToWorld(patch.area.Min());
-            if (isSharp) corner.x = std::round(corner.x), corner.y = std::round(corner.y);
-            Vec3 right = place.xAxis * patch.area.width, up = place.yAxis * patch.area.height;
-            auto packed = painter.Pack(colorOf(i));
-            const Rect& uv = patch.uv;
-            Vertex* v = &mesh.vertices[k * 4];
-            v[0] = {corner, {uv.x, uv.Max().y}, packed.color, packed.glow};
-            v[1] = {corner + up, uv.Min(), packed.color, packed.glow};
-            v[2] = {corner + up + right, {uv.Max().x, uv.y}, packed.color, packed.glow};
-            v[3] = {corner + right, uv.Max(), packed.color, packed.glow};
-            constexpr uint32_t kOrder[] = {0, 1, 2, 0, 2, 3};
-            for (size_t j = 0; j < 6; ++j) mesh.indices[k * 6 + j] = mesh.first + uint32_t(k) * 4 + kOrder[j];
+    const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
+    // Letters that follow each other on one page of the font become one mesh.
+    for (size_t first = 0; first < made.patches.size();) {
+        Texture* page = made.patches[first].page;
+        size_t end = first;
+        while (end < made.patches.size() && made.patches[end].page == page) ++end;
+
+        painter.Use(page, material.Get());
+        const size_t count = end - first;
+        Painter::Mesh mesh = painter.Add(count * 4, count * 6);
+        for (size_t i = 0; i < count; ++i) {
+            const size_t patch = first + i;
+            const bool isOutline = patch < made.inked;
+            const Color color = isOutline ? ink : LetterColor(made, made.patches[patch], shade);
+            AddLetter(mesh, i, made.patches[patch], place, isSharp, painter.Pack(color));
         }
+        first = end;
     }
 }
 

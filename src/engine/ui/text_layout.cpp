@@ -35,6 +35,38 @@ template <class Number> bool ReadNumber(std::string_view text, Number& number, i
         return std::from_chars(text.data(), end, number, base).ptr == end;
 }
 
+std::string_view WithoutQuotes(std::string_view value) {
+    const bool isQuoted = value.size() > 1 && value.front() == '"' && value.back() == '"';
+    return isQuoted ? value.substr(1, value.size() - 2) : value;
+}
+
+// #RRGGBB or #RRGGBBAA
+bool ReadColor(std::string_view value, TextLayout::Style& style) {
+    const bool hasAlpha = value.size() == 9;
+    if ((value.size() != 7 && !hasAlpha) || value[0] != '#') return false;
+    uint32_t number = 0;
+    if (!ReadNumber(value.substr(1), number, 16)) return false;
+    if (!hasAlpha) number = number << 8 | 0xff;
+    const auto part = [&](int shift) { return float(number >> shift & 0xff) / 255; };
+    style.color = Color{part(24), part(16), part(8), part(0)};
+    return true;
+}
+
+// "30", or "120%" of the size around it
+bool ReadSize(std::string_view value, TextLayout::Style& style) {
+    const bool isPercentage = value.ends_with('%');
+    if (isPercentage) value.remove_suffix(1);
+    float number = 0;
+    if (!ReadNumber(value, number) || number <= 0) return false;
+    if (isPercentage) {
+        style.factor *= number / 100;
+    } else {
+        style.size = number;
+        style.factor = 1;
+    }
+    return true;
+}
+
 // Turns a text with tags into marks.
 class TagReader {
     using Mark = TextLayout::Mark;
@@ -46,21 +78,11 @@ public:
         styles_.push_back({});
     }
 
+    // Returns the number of characters, without tags.
     int Run(std::string_view text) {
         while (!text.empty()) {
-            if (text.front() == '<')
-                if (size_t end = text.find('>'); end != text.npos && TakeTag(text.substr(1, end - 1))) {
-                    text.remove_prefix(end + 1);
-                    continue;
-                }
-            char32_t character = TakeCharacter(text);
-            if (character == '\r') continue;
-            characters_ += character != kNoSpace;
-            const Font* font = FontFor(character);
-            if (font != runFont_) Flush();
-            runFont_ = font;
-            run_ += character;
-            if (character == '\n') Flush();
+            const bool wasTag = TakeTag(text);
+            if (!wasTag) AddCharacter(TakeCharacter(text));
         }
         Flush();
         return characters_;
@@ -74,13 +96,29 @@ private:
         return other && other->Has(character) ? other : &font_;
     }
 
+    // Letters wait in a run until the font or the style changes, because a font shapes them together.
+    void AddCharacter(char32_t character) {
+        if (character == '\r') return;
+        if (character != kNoSpace) ++characters_;
+        const Font* font = FontFor(character);
+        if (font != runFont_) Flush();
+        runFont_ = font;
+        run_ += character;
+        if (character == '\n') Flush();
+    }
+
+    // Turns the waiting run into marks.
     void Flush() {
         if (run_.empty()) return;
         letters_.clear();
         runFont_->Shape(run_, letters_);
         for (const Font::Letter& letter : letters_) {
             Mark mark{runFont_, nullptr, letter.glyph, run_[letter.character], style_, letter.advance, letter.offset};
-            if (mark.character < ' ' || mark.character == kNoSpace) mark.advance = 0, mark.font = nullptr;
+            const bool isInvisible = mark.character < ' ' || mark.character == kNoSpace;
+            if (isInvisible) {
+                mark.advance = 0;
+                mark.font = nullptr;
+            }
             marks_.push_back(mark);
         }
         run_.clear();
@@ -100,34 +138,30 @@ private:
         return true;
     }
 
-    bool TakeTag(std::string_view tag) {
+    // Removes a tag from the start of the text and does what it says. Anything else stays, and is shown as text.
+    bool TakeTag(std::string_view& text) {
+        if (text.front() != '<') return false;
+        const size_t end = text.find('>');
+        if (end == text.npos) return false;
+        const bool isTag = Obey(text.substr(1, end - 1));
+        if (isTag) text.remove_prefix(end + 1);
+        return isTag;
+    }
+
+    // Does what a tag says. Returns false for one that doesn't exist or makes no sense.
+    bool Obey(std::string_view tag) {
         if (tag == "/color" || tag == "/size") return Pop();
-        size_t equals = tag.find('=');
+        const size_t equals = tag.find('=');
         if (equals == tag.npos) return false;
-        std::string_view name = tag.substr(0, equals), value = tag.substr(equals + 1);
+        const std::string_view name = tag.substr(0, equals), value = tag.substr(equals + 1);
         if (name == "sprite") return TakeSprite(value);
-        if (value.size() > 1 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+
         Style style = styles_[style_];
-        if (name == "color") {
-            uint32_t number = 0;
-            if ((value.size() != 7 && value.size() != 9) || value[0] != '#' || !ReadNumber(value.substr(1), number, 16))
-                return false;
-            if (value.size() == 7) number = number << 8 | 0xff;
-            auto part = [&](int shift) { return float(number >> shift & 0xff) / 255; };
-            style.color = Color{part(24), part(16), part(8), part(0)};
-        } else if (name == "size") {
-            bool isPart = value.ends_with('%');
-            float number = 0;
-            if (!ReadNumber(value.substr(0, value.size() - isPart), number) || number <= 0) return false;
-            if (isPart)
-                style.factor *= number / 100;
-            else
-                style.size = number, style.factor = 1;
-        } else {
-            return false;
-        }
-        Push(style);
-        return true;
+        bool isRead = false;
+        if (name == "color") isRead = ReadColor(WithoutQuotes(value), style);
+        if (name == "size") isRead = ReadSize(WithoutQuotes(value), style);
+        if (isRead) Push(style);
+        return isRead;
     }
 
     // sprite="Sheet" index=N, or sprite=N
@@ -171,47 +205,56 @@ void TextLayout::Read(std::string_view text, const Font& font, const std::string
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
+// Ends each line at the last place that allows it. Returns false when a word had to be cut in two.
 bool TextLayout::BreakIntoLines(float width) {
     lines.clear();
-    bool whole = true;
-    size_t first = 0, lastBreak = 0;
-    float used = 0;
-    auto end = [&](size_t at) {
-        lines.push_back({first, at});
-        first = lastBreak = at;
+    bool areWordsWhole = true;
+    size_t lineStart = 0;
+    size_t lastBreak = 0; // where the line may end; its start while there is no such place
+    float used = 0;       // of the width
+    const auto widthOf = [this](const Mark& mark) { return mark.advance * SizeOf(mark); };
+    const auto endLineBefore = [&](size_t next) {
+        lines.push_back({lineStart, next});
+        lineStart = lastBreak = next;
         used = 0;
     };
+
     for (size_t i = 0; i < marks.size(); ++i) {
-        const Mark& mark = marks[i];
-        used += mark.advance * SizeOf(mark);
-        if (used > width + kSlack && mark.character != ' ' && mark.character != '\n' && i > first) {
-            size_t at = lastBreak > first ? lastBreak : i;
-            whole = whole && at == lastBreak;
-            end(at);
-            for (size_t j = at; j <= i; ++j) used += marks[j].advance * SizeOf(marks[j]);
+        const char32_t character = marks[i].character;
+        used += widthOf(marks[i]);
+        const bool isBlank = character == ' ' || character == '\n'; // may stand beyond the edge
+        const bool isTooWide = used > width + kSlack && !isBlank && i > lineStart;
+        if (isTooWide) {
+            const bool cutsWord = lastBreak == lineStart;
+            if (cutsWord) areWordsWhole = false;
+            endLineBefore(cutsWord ? i : lastBreak);
+            for (size_t moved = lineStart; moved <= i; ++moved) used += widthOf(marks[moved]);
         }
-        if (mark.character == '\n') {
-            end(i + 1);
-        } else if (MayBreakAfter(mark.character) || (i + 1 < marks.size() && IsWide(marks[i + 1].character))) {
+        const bool isBeforeWide = i + 1 < marks.size() && IsWide(marks[i + 1].character);
+        if (character == '\n')
+            endLineBefore(i + 1);
+        else if (MayBreakAfter(character) || isBeforeWide)
             lastBreak = i + 1;
-        }
     }
-    if (first < marks.size() || (!marks.empty() && marks.back().character == '\n')) end(marks.size());
+    const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';
+    if (lineStart < marks.size() || endsWithEmptyLine) endLineBefore(marks.size());
     for (Line& line : lines) Measure(line);
-    return whole;
+    return areWordsWhole;
 }
 
 void TextLayout::Measure(Line& line) const {
-    float space = 0; // at the end of a line it counts for nothing
+    float spaces = 0; // since the last letter; at the end of a line they count for nothing
     line.size = line.first == line.end ? fontSize : 0;
     for (size_t i = line.first; i < line.end; ++i) {
         const Mark& mark = marks[i];
         float width = mark.advance * SizeOf(mark);
         line.size = std::max(line.size, SizeOf(mark));
-        if (mark.character == ' ' || mark.character == '\n')
-            space += width;
-        else
-            line.width += std::exchange(space, 0) + width;
+        if (mark.character == ' ' || mark.character == '\n') {
+            spaces += width;
+        } else {
+            line.width += spaces + width;
+            spaces = 0;
+        }
     }
     line.ascent = face->ascent * line.size;
     line.descent = face->descent * line.size;
@@ -226,10 +269,14 @@ float TextLayout::WidestLine() const {
 // Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button that
 // swells, they are stretched instead, within limits: a camera may glide for many seconds.
 void TextLayout::DrawAt(float screenScale, float outline) {
-    const bool atRest = std::exchange(askedScale_, screenScale) == screenScale || scale == 0;
-    const bool isDue = atRest ? scale != screenScale : screenScale > scale * kMostStretched;
-    if (generation_ == Font::Generation() && ink_ == outline && !isDue) return;
-    if (isDue) scale = screenScale;
+    const bool isFirstTime = scale == 0;
+    const bool isScaleAtRest = isFirstTime || screenScale == askedScale_;
+    askedScale_ = screenScale;
+    const bool needsNewScale = isScaleAtRest ? scale != screenScale : screenScale > scale * kMostStretched;
+    const bool isDrawn = generation_ == Font::Generation() && ink_ == outline && !needsNewScale;
+    if (isDrawn) return;
+
+    if (needsNewScale) scale = screenScale;
     ink_ = outline;
     generation_ = Font::Generation();
     patches.clear();

@@ -56,7 +56,7 @@ bool UiRect::Contains(Vec2 world) const {
 }
 
 void UiRect::SetAnchors(Vec2 min, Vec2 max) {
-    pivot = Pivot();
+    pivot = Pivot(); // one that isn't given follows from the anchors, and would move with them
     anchor = min;
     anchorMax = max;
     Object().PlaceAnew();
