@@ -9,11 +9,15 @@
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
+// Says whether the current room is an ordinary one. In all others the challenges rest: their time stands still, and no
+// kill adds to it.
 bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
     const World& world = *World::FindInstance();
     const std::shared_ptr<Level>& room = world.currentLevel;
-    return room && !room->isSecretLevel && !room->isStoryLevel && !room->HasBoss() &&
-           !(room->isSketchTrapLevel && world.isSketchbook) && room->hasNPC != NPCType::ChaosPackageMonster;
+    if (!room) return false;
+    const bool isSketchTrap = room->isSketchTrapLevel && world.isSketchbook;
+    return !room->isSecretLevel && !room->isStoryLevel && !room->HasBoss() && !isSketchTrap &&
+           room->hasNPC != NPCType::ChaosPackageMonster;
 }
 
 void ChallengeComponent::Start() {
@@ -33,7 +37,9 @@ void ChallengeComponent::Update() {
 }
 
 void ChallengeComponent::ChallengeFailed() {
-    if (!std::exchange(toBeRemoved, true)) ChallengeLife::Lose(*this);
+    if (toBeRemoved) return; // it has failed before
+    toBeRemoved = true;
+    ChallengeLife::Lose(*this);
 }
 
 void ChallengeComponent::Remove() {

@@ -73,10 +73,14 @@ public:
     virtual bool CanStillBeMet() const { return false; } // after a target was shot: here it was the only one
     void MarkTargetEnemy(const Enemy& tTargetEnemy);     // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
-    Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects);
+    static Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects); // may find none
 
     void Update() override;
     void Destroyed() override;
+
+private:
+    void MarkRemadeTargets();
+    bool LacksTarget() const;
 };
 
 // A contract without a time limit, on enemies all over the page.
@@ -95,6 +99,9 @@ public:
 
 private:
     int MissingTargets() const; // besides those who are marked; below 0 when there are more than it takes
+    void RaiseChanceWhenBehind();
+    void MarkCommonEnemies();
+    void MarkFurtherEnemies(int most);
 };
 
 // True for a room that may hold the target of a contract.

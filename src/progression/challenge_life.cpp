@@ -27,10 +27,13 @@ std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& re
     return taken;
 }
 
+// Takes back what Unlock has changed, unless another hero still has the challenge.
 void LockUnlessTaken(Record& record) {
     if (ChallengeLife::OwnerOf(record)) return;
     record.isUnlocked = false;
-    if (std::exchange(record.isCompletedLocally, false)) record.isCompleted = true;
+    const bool wasWonBefore = record.isCompletedLocally;
+    if (wasWonBefore) record.isCompleted = true;
+    record.isCompletedLocally = false;
 }
 
 void SetCount(const Record& record, int count) {
@@ -43,9 +46,11 @@ void End(ChallengeComponent& running) {
     LockUnlessTaken(*running.chosenChallenge);
 }
 
-void AnnounceOutcome(Record& record, const Ref<PlatformerCharacter2D>& hero, bool hasFailed) {
+enum class Outcome { Won, Lost };
+
+void AnnounceOutcome(Record& record, const Ref<PlatformerCharacter2D>& hero, Outcome outcome) {
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(&record, nullptr, hero ? hero->playerIndex : 0,
-                                                                     hasFailed);
+                                                                     outcome == Outcome::Lost);
 }
 
 void UnlockWeapon(Skill skill) {
@@ -64,7 +69,8 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
 // What follows is the same on both devices.
 void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
     record.isCompleted = record.hadBeenCompletedThisSession = true;
-    if (Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death) AnnounceOutcome(record, winner, false);
+    const bool isAnnouncedWithoutReward = Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death;
+    if (isAnnouncedWithoutReward) AnnounceOutcome(record, winner, Outcome::Won);
     UnlockWeapon(record.relatedParameterType);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         for (const Running& won : TakenBy(*hero, record)) {
@@ -85,12 +91,31 @@ void PayDeath(const PlatformerCharacter2D& hero, float percent) {
 void ApplyLoss(ChallengeComponent& running) {
     const Ref<PlatformerCharacter2D> hero = running.GetComponent<PlatformerCharacter2D>();
     End(running);
-    AnnounceOutcome(*running.chosenChallenge, hero, true);
+    AnnounceOutcome(*running.chosenChallenge, hero, Outcome::Lost);
     if (running.chosenChallenge->npcType != NPCType::Death) return;
     PayDeath(*hero, running.inkPenaltyPercent);
     DamageInfo cause;
     cause.source = DamageSource::Death;
     hero->PlatformerCharacterKillPlayer(cause);
+}
+
+// Whoever meets a challenge wins it if he has it himself. Otherwise he has won it for its owner.
+Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCharacter2D>& whoMetIt) {
+    const bool hasItHimself = whoMetIt && !TakenBy(*whoMetIt, record).empty();
+    if (hasItHimself) return whoMetIt;
+    const Ref<PlatformerCharacter2D> owner = ChallengeLife::OwnerOf(record);
+    return owner ? owner : whoMetIt;
+}
+
+// The client may say that its own hero has lost a challenge. The host then lets him lose it on both devices.
+void LoseForClient(const PlatformerCharacter2D& hero, const Record& record) {
+    for (const Running& running : TakenBy(hero, record)) running->ChallengeFailed();
+}
+
+// Asks both heroes, also one who is away.
+bool HasAnyHeroTaken(const Record& record) {
+    return std::ranges::any_of(SessionData::FindInstance()->players,
+                               [&](const auto& hero) { return !TakenBy(*hero, record).empty(); });
 }
 }
 
@@ -109,7 +134,9 @@ int ChallengeLife::CountOf(const Record& record) {
 }
 
 void ChallengeLife::Unlock(Record& record) {
-    if (std::exchange(record.isCompleted, false)) record.isCompletedLocally = true;
+    const bool wasWonBefore = record.isCompleted;
+    if (wasWonBefore) record.isCompletedLocally = true;
+    record.isCompleted = false; // it can be won again
     record.isUnlocked = true;
 }
 
@@ -132,9 +159,8 @@ void ChallengeLife::Count(StatsNames stat, int value, bool isRecord, const Ref<H
 }
 
 void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
-    if (TorvexMultiplayer::IsClient() || record.isCompleted) return;
-    Ref<Hero> winner = OwnerOf(record);
-    if (!winner || (hero && !TakenBy(*hero, record).empty())) winner = hero;
+    if (TorvexMultiplayer::IsClient() || record.isCompleted) return; // the client waits for the host's word
+    const Ref<Hero> winner = WinnerOf(record, hero);
     HeroStatsChallengeMessage::Send(true, record, winner ? winner->playerIndex : 0);
     ApplyWin(record, winner);
 }
@@ -148,14 +174,20 @@ void ChallengeLife::Lose(ChallengeComponent& running) {
     if (isHost) ApplyLoss(running);
 }
 
+// The other device says how a challenge has ended. The host decides that. A client only tells it that its own hero has
+// lost.
 void HeroStatsChallengeMessage::Process() {
     Record& record = Profile().challenges.at(size_t(challengeIdx));
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost && (success || hero->isLocalPlayer))
-        return LogWarning("The client decides about a challenge of the host");
-    if (success) return ApplyWin(record, hero);
-    for (const Running& running : TakenBy(*hero, record)) isHost ? running->ChallengeFailed() : ApplyLoss(*running);
+    if (TorvexMultiplayer::IsHost()) {
+        const bool mayClientSaySo = !success && !hero->isLocalPlayer;
+        if (!mayClientSaySo) return LogWarning("The client decides about a challenge of the host");
+        LoseForClient(*hero, record);
+    } else if (success) {
+        ApplyWin(record, hero);
+    } else {
+        for (const Running& lost : TakenBy(*hero, record)) ApplyLoss(*lost);
+    }
 }
 
 void PlayerStatsMessage::Process() {
@@ -178,17 +210,27 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
     return std::ranges::any_of(kLostByHit, [&](auto type) { return &record == &Profile().challenges[Index(type)]; });
 }
 
+// A hero has died, and loses his challenges except those of the weapons that he was lent.
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
-        if (Profile().IsOfLentWeapon(*running->chosenChallenge)) continue;
-        running->chosenChallenge->npcType == NPCType::Death ? End(*running) : running->ChallengeFailed();
+        const Record& record = *running->chosenChallenge;
+        if (Profile().IsOfLentWeapon(record)) continue;
+        if (record.npcType == NPCType::Death)
+            End(*running); // to lose Death's costs ink and a life, and he has just given his
+        else
+            running->ChallengeFailed();
     }
 }
 
+// A hero leaves the game. Nothing is lost by that, but he can't go on with his challenges.
 void ChallengeLife::Leave(const Hero& hero) {
-    for (const Running& running : hero.GetComponents<ChallengeComponent>())
-        Profile().IsOfLentWeapon(*running->chosenChallenge) ? LockUnlessTaken(*running->chosenChallenge)
-                                                            : End(*running);
+    for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
+        Record& record = *running->chosenChallenge;
+        if (Profile().IsOfLentWeapon(record))
+            LockUnlessTaken(record); // it rests until he is back with the weapon
+        else
+            End(*running);
+    }
 }
 
 void ChallengeLife::Return(const Hero& hero) {
@@ -200,13 +242,13 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
         if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
+// Runs that an older version stored say which lent weapons there are, but not who has them, nor how far he has got.
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {
-        const auto hasIt = [&record](const auto& hero) { return !TakenBy(*hero, record).empty(); };
-        if (!Profile().IsOfLentWeapon(record) || !record.CanBeCompleted() ||
-            std::ranges::any_of(session.players, hasIt))
-            continue; // also a friend who is away
-        Begin(record, *session.player)->count = session.heroStats[record.relatedStat];
+        const bool isWeaponLent = Profile().IsOfLentWeapon(record) && record.CanBeCompleted();
+        if (!isWeaponLent || HasAnyHeroTaken(record)) continue;
+        const Ref<ChallengeComponent> running = Begin(record, *session.player);
+        running->count = session.heroStats[record.relatedStat]; // the run's statistics have counted for it
     }
 }

@@ -30,15 +30,17 @@ std::vector<SessionData::CompletedChallenge>& Outcomes() {
     return SessionData::FindInstance()->activeChallengeRewards;
 }
 
-// An outcome whose reward is taken, or that has none, leaves the list at its own time on each device, so the devices
-// count without them.
+bool IsTaken(InteractableItem& rewardOrBox) {
+    const ChallengeReward* reward = As<ChallengeReward>(&rewardOrBox);
+    return reward && reward->isTaken;
+}
+
+// Returns the rewards that can still be opened. Messages name a reward by its place among them, which is the same on
+// both devices. Its place among the outcomes is not: each device removes those that are over at its own time.
 std::vector<Ref<InteractableItem>> ListedRewards() {
     std::vector<Ref<InteractableItem>> rewards;
-    for (const SessionData::CompletedChallenge& outcome : Outcomes()) {
-        if (!outcome.challengeReward) continue;
-        const ChallengeReward* reward = As<ChallengeReward>(outcome.challengeReward.Get()); // else it is a box
-        if (!reward || !reward->isTaken) rewards.push_back(outcome.challengeReward);
-    }
+    for (const SessionData::CompletedChallenge& outcome : Outcomes())
+        if (outcome.challengeReward && !IsTaken(*outcome.challengeReward)) rewards.push_back(outcome.challengeReward);
     return rewards;
 }
 
@@ -49,43 +51,77 @@ void TellOfOpening(const ChallengeReward& reward) {
                             reward.Amounts());
 }
 
+// Large amounts are rarer.
 int RollSize() {
     return GameplayTools::ChooseFromOddsTable({50, 30, 20});
 }
+
+bool IsRewardWindowOpen() {
+    return UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf();
 }
 
+bool AsksForReward(const PlatformerCharacter2D& hero) {
+    const bool isPressed = hero.isLocalPlayer && hero.controller->WasPressed("Use2");
+    return isPressed || DeveloperTools::automateLoading; // nobody presses a key in an automatic run
+}
+
+// The host alone decides whether a client may open a reward, and only for the client's own hero.
+bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
+    if (!InteractableItem::MayHeroesOpen()) return false;
+    if (hero.isLocalPlayer) LogWarning("The client opens a reward for the host's hero");
+    return !hero.isLocalPlayer;
+}
+}
+
+// The reward waits for its hero's button until it has paid out, or he is dead.
 void ChallengeReward::Update() {
     if (unlocked) ListenForUse();
-    if (alreadyDropped || player->isDead) {
-        BringInkHome();
-        // The page's end opens the oldest reward first, so its entry need not be the last one.
-        if (const int index = GetActiveRewardIdx(); index >= 0) Outcomes().erase(Outcomes().begin() + index);
-        Destroy(Object());
-        player->blockUseInput = false;
-        CloseSecretPackage();
-    } else if (secretEnd) {
+    const bool isOver = alreadyDropped || player->isDead;
+    const bool isChosenInSecretRoom = secretEnd;
+    if (isOver) {
+        Finish();
+    } else if (isChosenInSecretRoom) {
         CloseSecretPackage();
         DropOutsideSecret();
     }
 }
 
+void ChallengeReward::Finish() {
+    BringInkHome();
+    RemoveFromOutcomes();
+    Destroy(Object());
+    player->blockUseInput = false;
+    CloseSecretPackage();
+}
+
+// The page's end opens the oldest reward first, so this need not be the last one.
+void ChallengeReward::RemoveFromOutcomes() const {
+    const int index = GetActiveRewardIdx();
+    if (index >= 0) Outcomes().erase(Outcomes().begin() + index);
+}
+
+// Ink that was won is never lost, even if the hero dies before he opens the reward.
 void ChallengeReward::BringInkHome() {
-    if (ink && !std::exchange(alreadyDropped, true)) player->ConsumeInk(inkReward, false);
+    if (!ink || alreadyDropped) return;
+    alreadyDropped = true;
+    player->ConsumeInk(inkReward, false);
 }
 
 void ChallengeReward::DropOutsideSecret() {
     if (secretEnd && !alreadyDropped && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
+// Whoever carries a reward opens it wherever he is. Until then his use button does nothing else.
 void ChallengeReward::ListenForUse() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
-    if (!IsLastWon() || spawnCollectibles || alreadyDropped || !MayHeroesOpen()) return;
-    if (!DeveloperTools::automateLoading && !(player->isLocalPlayer && player->controller->WasPressed("Use2"))) return;
+    const bool isPaid = spawnCollectibles || alreadyDropped;
+    const bool canBeOpened = IsLastWon() && !isPaid && MayHeroesOpen();
+    if (!canBeOpened || !AsksForReward(*player)) return;
     if (TorvexMultiplayer::IsHost())
         OpenReward();
     else
-        TellOfOpening(*this);
+        TellOfOpening(*this); // the host opens it on both devices
 }
 
 // A reward is carried: nobody stands at it, and its end takes nobody away from a box.
@@ -117,12 +153,16 @@ void ChallengeReward::ChooseUI() {
     window->SetDisplayedPackage(*this, player->playerIndex);
 }
 
+// Rolls the gold and the health to choose from, or reads what the host has rolled.
 void ChallengeReward::SetAmounts(const std::string& amounts) {
-    if (ink) return;
-    if (amounts.empty())
-        goldReward = kRewardGold[RollSize()], healthReward = kRewardHealth[RollSize()];
-    else
+    if (ink) return; // there is no choice, and whoever gives the ink has said how much
+    const bool hasHostRolled = !amounts.empty();
+    if (hasHostRolled) {
         std::tie(goldReward, healthReward) = Json::parse(amounts).get<std::pair<int, int>>();
+    } else {
+        goldReward = kRewardGold[RollSize()];
+        healthReward = kRewardHealth[RollSize()];
+    }
 }
 
 std::string ChallengeReward::Amounts() const {
@@ -130,7 +170,7 @@ std::string ChallengeReward::Amounts() const {
 }
 
 void ChallengeReward::OpenReward(const std::string& amounts) {
-    if (spawnCollectibles || UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf()) return;
+    if (spawnCollectibles || IsRewardWindowOpen()) return;
     SetAmounts(amounts);
     AssignUIControl(player);
     ChooseUI();
@@ -184,33 +224,41 @@ void ChallengeReward::DropInk() {
     if (TorvexMultiplayer::IsHost()) DropHeart(kHealthBesideInk);
 }
 
+// The hero has chosen a box, which opens as soon as this reward's own window is closed.
 Routine ChallengeReward::PackageReward() {
-    const Ref<Package> box =
-        GameplayTools::CreateRewardPackage(player, legandaryReward, challenge ? challenge->npcType : NPCType::None);
-    GameMaster::gm->Pause(box->Object()); // until it has opened
-    while (UIRoot::Get()->challengeRewardUi->Object().IsActiveSelf() || !box->wasStartCalled) co_await NextFrame();
+    const NPCType giver = challenge ? challenge->npcType : NPCType::None;
+    const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
+    GameMaster::gm->Pause(box->Object()); // nothing happens to the hero between the two windows
+    while (IsRewardWindowOpen()) co_await NextFrame();
+    while (!box->wasStartCalled) co_await NextFrame();   // it has nothing to offer before
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
     Hud()->ForceHideChallangeCompleteGui();
     co_await EndOfFrame();
-    alreadyDropped = true;
+    alreadyDropped = true; // so Update removes this reward
     GameMaster::SetCursorVisible(!player->usesPad);
 }
 COMPONENT(ChallengeReward)
 
-// A client asks, and the host answers with the same message once it has opened the reward.
+// A client asks its host to open a reward. The host answers with the same message once it has done so, and then the
+// client opens the reward, too.
 void RewardOpenMessage::Process() {
     const auto& heroes = SessionData::FindInstance()->players;
     const Ref<PlatformerCharacter2D> hero = heroes.at(size_t(playerIndex));
-    if (TorvexMultiplayer::IsHost() && !InteractableItem::MayHeroesOpen()) return;
-    if (TorvexMultiplayer::IsHost() && hero->isLocalPlayer)
-        return LogWarning("The client opens a reward for the host's hero");
+    const Ref<PlatformerCharacter2D> otherHero = heroes.at(size_t(1 - playerIndex));
+    const bool isRequest = TorvexMultiplayer::IsHost();
+    if (isRequest && !MayClientOpenRewardOf(*hero)) return;
     const auto rewards = ListedRewards();
     if (size_t(rewardOnListIdx) >= rewards.size())
         return LogWarning("There is no reward ", rewardOnListIdx, " to open");
+
     const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
-    heroes.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
-    if (TorvexMultiplayer::IsClient()) InteractableItemUI::FinishClosing();
-    if (ChallengeReward* reward = As<ChallengeReward>(item.Get()))
-        reward->OpenReward(TorvexMultiplayer::IsHost() ? "" : amounts);
+    otherHero->AddHideMapInvulnerability();
+    if (!isRequest) InteractableItemUI::FinishClosing(); // or the last window would be in the way
+    ChallengeReward* reward = As<ChallengeReward>(item.Get());
+    if (!reward) return; // boxes have messages of their own
+    if (isRequest)
+        reward->OpenReward();
+    else
+        reward->OpenReward(amounts);
 }

@@ -28,7 +28,8 @@ public:
     SecretRewardToDropType secretRewardToDropType = SecretRewardToDropType::Gold;
 
     void OpenReward(const std::string& amounts = "");
-    // Gold and health to choose from. The host rolls them, and the other device gets its text.
+    // Gold and health to choose from. Without a text they are rolled, which only the host does. Its client gets the
+    // text.
     void SetAmounts(const std::string& amounts);
     std::string Amounts() const;
     int GetActiveRewardIdx() const; // in the run's list of outcomes, or -1
@@ -49,6 +50,8 @@ public:
 
 private:
     void ListenForUse();
+    void RemoveFromOutcomes() const;
+    void Finish();
     void CloseSecretPackage() const;
     SpawnCollectiblesOnDestroy& BeginDrop();
     Ref<class Collectible> DropHeart(int health) const;
@@ -86,6 +89,7 @@ public:
 private:
     void ShowAmounts() const;
     void ShowOrigin() const;
+    void ShowGiver(NPCType giver, const std::string& titleKey, const std::string& task) const;
     void RefreshButtons() const;
     bool Take(int action); // false when the reward does not offer that, or not any more
     void Choose(ChallengeReward::SecretRewardToDropType type, int action);

@@ -10,6 +10,13 @@
 #include "ui/hud/challenge_views.h"
 #include "ui/widgets/localized_text_label.h"
 
+namespace {
+std::string TaskOfSecretRoom() {
+    const bool hadEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
+    return LocalizedText(hadEnemies ? "UIEvent.Header.Enemies.Task" : "UIEvent.Header.Traps.Task");
+}
+}
+
 void ChallengeRewardUI::Created() {
     for (const Ref<SceneObject>& box : {mixedRewardBox, inkRewardBox})
         std::ranges::copy(box->GetComponentsInChildren<Button>(kInactiveToo), std::back_inserter(rewardsbuttons));
@@ -33,15 +40,19 @@ void ChallengeRewardUI::ShowAmounts() const {
     std::ranges::replace(chooseRewardText->text, '\n', ' ');
 }
 
+// A reward without a challenge is Fate's, who gives it in secret rooms.
 void ChallengeRewardUI::ShowOrigin() const {
-    const GameData::Challenge* challenge = challengeReward->challenge;
-    ShowHeaderOf(npcHeaders, challenge ? challenge->npcType : NPCType::FateSketchTrap);
-    titleText->localizedKey = challenge ? "Challenge.Completed" : "NPC.Fate.Name";
+    if (const GameData::Challenge* challenge = challengeReward->challenge)
+        ShowGiver(challenge->npcType, "Challenge.Completed", ChallengeTask(*challenge));
+    else
+        ShowGiver(NPCType::FateSketchTrap, "NPC.Fate.Name", TaskOfSecretRoom());
+}
+
+void ChallengeRewardUI::ShowGiver(NPCType giver, const std::string& titleKey, const std::string& task) const {
+    ShowHeaderOf(npcHeaders, giver);
+    titleText->localizedKey = titleKey;
     titleText->UpdateText();
-    challengeDescription->text = challenge ? ChallengeTask(*challenge)
-                                 : FindFirstIn<SketchLevelTrap>(Scenes::Active())
-                                     ? LocalizedText("UIEvent.Header.Enemies.Task")
-                                     : LocalizedText("UIEvent.Header.Traps.Task");
+    challengeDescription->text = task;
 }
 
 void ChallengeRewardUI::RefreshButtons() const {

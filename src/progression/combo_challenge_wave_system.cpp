@@ -26,6 +26,24 @@ void SetHeroesSafe(bool areSafe) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->isInvulnerable = areSafe;
 }
+
+// Ink that still flies to the heroes is of this fight, too, and so it is taken from them with the rest.
+void CollectFlyingInk() {
+    const GameData& data = *GameData::FindInstance();
+    const int inkBefore = data.ink();
+    Collectible::Deliver();
+    HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, data.ink() - inkBefore);
+}
+
+// Takes back the ink that was collected in the fight, from both purses: a client brings home only the second one.
+void TakeInkOfFight() {
+    GameData& data = *GameData::FindInstance();
+    const int collected = SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge];
+    data.ink() = std::max(0, data.ink() - collected);
+    data.inkGainedWhileCoopClient = std::max(0, data.inkGainedWhileCoopClient - collected);
+    if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, data.ink());
+    HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+}
 }
 
 // The enemies of all attempts are made now, so that no wave costs a frame.
@@ -43,23 +61,29 @@ void ComboChallengeWaveSystem::Enabled() {
 }
 
 void ComboChallengeWaveSystem::Update() {
-    const bool hasEnded =
-        std::exchange(wasComboChallengeActive, comboSystem->comboChallengeActive) && !comboSystem->comboChallengeActive;
+    const bool hasComboEnded = wasComboChallengeActive && !comboSystem->comboChallengeActive;
+    wasComboChallengeActive = comboSystem->comboChallengeActive;
     if (!challengeActive) return;
-    if (hasEnded && startingPackageGeneral->player->isLocalPlayer) {
-        const int kills = SessionData::FindInstance()->heroStats[StatsNames::ComboChallengeComboValue];
-        const bool isWon =
-            kills >= startingPackageGeneral->chosenChallenge->requiredValue; // the host has yet to say so
-        ComboChallengeMessage::Send(isWon);
-        if (isWon)
-            OnChallengeCompleted();
-        else
-            OnChallengeFailed();
-    } else if (startingPackageGeneral->HasChallengerLeft()) {
+
+    const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
+    const bool isNextWaveDue = TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints();
+    if (hasComboEnded && isChallengerHere)
+        Judge();
+    else if (startingPackageGeneral->HasChallengerLeft())
         OnChallengeFailed();
-    } else if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints()) {
+    else if (isNextWaveDue)
         SendWave();
-    }
+}
+
+// The challenger's combo has ended. His own device counts his kills, and tells the other one how it went.
+void ComboChallengeWaveSystem::Judge() {
+    const int kills = SessionData::FindInstance()->heroStats[StatsNames::ComboChallengeComboValue];
+    const bool isWon = kills >= startingPackageGeneral->chosenChallenge->requiredValue;
+    ComboChallengeMessage::Send(isWon);
+    if (isWon)
+        OnChallengeCompleted();
+    else
+        OnChallengeFailed();
 }
 
 bool ComboChallengeWaveSystem::CheckEnabledWavePoints() const {
@@ -68,54 +92,52 @@ bool ComboChallengeWaveSystem::CheckEnabledWavePoints() const {
 
 void ComboChallengeWaveSystem::SendWave() {
     const int count = std::min(Random(minEnemiesPerWave, maxEnemiesPerWave), numberOfEnemies);
-    for (int tries = 0, armed = 0; tries < kTriesForArenaWave && armed < count; ++tries) {
+    int sent = 0;
+    for (int tries = 0; tries < kTriesForArenaWave && sent < count; ++tries) {
         const int index = Random(0, int(waveSystemSpawnPointsList.size()));
         WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(index)];
         if (point.IsEnabled() || point.queuedEnemies.empty()) continue;
-        SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, index, kArenaEnemyGap * float(++armed),
-                                     Random(0, int(point.queuedEnemies.size())));
+        ++sent;
+        const float delay = kArenaEnemyGap * float(sent); // they come one after another
+        const int enemy = Random(0, int(point.queuedEnemies.size()));
+        SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, index, delay, enemy);
         lastActivatedEnemySpawn = point.Object();
         --numberOfEnemies;
     }
 }
 
-// Returns true only for the attempt's first outcome.
-bool ComboChallengeWaveSystem::Decide() {
-    if (!std::exchange(challengeActive, false)) return false;
-    startingPackageGeneral->isUndecided = comboSystem->comboChallengeActive = false;
+void ComboChallengeWaveSystem::EndAttempt() {
+    challengeActive = false;
+    startingPackageGeneral->isUndecided = false;
+    comboSystem->comboChallengeActive = false;
     HeroStats::CleanStatValue(StatsNames::ComboChallengeComboValue);
-    return true;
 }
 
 void ComboChallengeWaveSystem::OnChallengeCompleted() {
-    if (!Decide()) return;
+    if (!challengeActive) return; // only the first outcome counts
+    EndAttempt();
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
     GameplayTools::ChallengeComplete(*startingPackageGeneral, lastActivatedEnemySpawn, PackageGeneral::kInkReward);
     Object().SetActive(false);
 }
 
+// Ends the attempt at once. The screen turns black a moment later, and only then the arena is cleared.
 void ComboChallengeWaveSystem::OnChallengeFailed() {
-    if (!Decide()) return;
-    const int& ink = GameData::FindInstance()->ink();
-    const int held = ink;
-    Collectible::Deliver(); // what still flies is of this fight, too
-    HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, ink - held);
+    if (!challengeActive) return; // only the first outcome counts
+    EndAttempt();
+    CollectFlyingInk();
     SetHeroesSafe(true); // the enemies are there until the screen is black
     CallLater(kBeforeFailureFade, [this] {
         GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {
-            if (self) self->ChallengeFailed();
+            if (self) self->GoOnAfterFailure();
         });
     });
 }
 
-void ComboChallengeWaveSystem::ChallengeFailed() {
+// The screen is black, so nobody sees how the arena is cleared for the next attempt.
+void ComboChallengeWaveSystem::GoOnAfterFailure() {
     SetHeroesSafe(false);
-    GameData& data = *GameData::FindInstance();
-    const SessionData& session = *SessionData::FindInstance();
-    for (int* ink : {&data.ink(), &data.inkGainedWhileCoopClient}) // a guest brings home only the second
-        *ink = std::max(0, *ink - session.heroStats[StatsNames::InkCollectedDuringChallenge]);
-    if (TorvexMultiplayer::IsHost()) ResourcesStateMessage::Send(session.goldenInk, data.ink());
-    HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
+    TakeInkOfFight();
     GameplayTools::ChallengeFailed(*startingPackageGeneral, GameData::ChallengeType::ComboChallenge);
     ClearRoom();
     Object().SetActive(false);

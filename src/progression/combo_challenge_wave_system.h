@@ -32,9 +32,10 @@ public:
 
 private:
     void SendWave();
-    bool Decide();
-    void ChallengeFailed();
+    void Judge();
+    void EndAttempt();
+    void GoOnAfterFailure();
     void ClearRoom() const;
 
-    bool wasComboChallengeActive = false;
+    bool wasComboChallengeActive = false; // in the last frame
 };

@@ -45,6 +45,20 @@ std::vector<Ref<DamageableObjectEnemy>> MarkedEnemies() {
                                  [](const auto& enemy) { return enemy && enemy->isNinjaContractTarget; });
     return marked;
 }
+
+Ref<SceneObject> CreateMarkerAbove(const DamageableObjectEnemy& enemy) {
+    const Ref<SceneObject> head = enemy.hitNumberPoint ? enemy.hitNumberPoint : Ref<SceneObject>(enemy.Object());
+    const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), head->Position());
+    marker->SetParent(enemy.Object()); // as its last part, or an enemy that has not started would take its animator
+    marker->SetActive(true);
+    return marker;
+}
+
+// Rolls how many enemies of a room may become targets. A larger room may get more.
+int RollMostTargets(const Level& room, int chance) {
+    const int most = int(Random(1.f, kTargetsOfACell * room.gridSize.Length()));
+    return chance > kChanceForOneMore ? most + 1 : most;
+}
 }
 
 bool SuitsContract(const Level& room) {
@@ -59,46 +73,57 @@ bool HasPossibleTarget(const Level& room) {
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
     if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
-    // An enemy that was made anew, for the heroes' return or from a stored run, is marked but has no sign yet.
-    for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel)
-        if (enemy && !enemy->isDead && enemy->isNinjaContractTarget && !enemy->ninjaContractMarker)
-            MarkTargetEnemy(enemy);
-    // The room's enemies may still be behind their doors. And a stored run has lost a target that rode on a platform.
-    const bool isLost = overwrittenFromSave && !targetEnemy;
-    if ((!gotTarget || isLost) && chosenTargetLevel == CurrentRoom()) ChooseAndMarkTargetEnemy();
+    MarkRemadeTargets();
+    const bool isTargetInThisRoom = chosenTargetLevel == CurrentRoom();
+    if (isTargetInThisRoom && LacksTarget()) ChooseAndMarkTargetEnemy();
+}
+
+// An enemy that was made anew, for the heroes' return or from a stored run, is a target but has no marker yet.
+void ContractKillChallengeComponent::MarkRemadeTargets() {
+    for (const Enemy& enemy : CurrentRoom()->enemiesOnLevel) {
+        const bool isTarget = enemy && !enemy->isDead && enemy->isNinjaContractTarget;
+        if (isTarget && !enemy->ninjaContractMarker) MarkTargetEnemy(enemy);
+    }
+}
+
+// At first nobody may be found, because the room's enemies are still behind their doors.
+bool ContractKillChallengeComponent::LacksTarget() const {
+    const bool hasStoredRunLostIt = overwrittenFromSave && !targetEnemy; // it rode on a platform
+    return !gotTarget || hasStoredRunLostIt;
 }
 
 void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
     if (TorvexMultiplayer::IsHost()) MarkTargetEnemy(ChoosePreferedEnemy(EnemiesHere()));
 }
 
+// Draws until somebody suits, and takes an invisible enemy only if there seems to be no other.
 Ref<DamageableObjectEnemy>
 ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects) {
-    for (int refused = 0; !damageableObjects.empty() && !targetEnemy && refused < kMostRefusals; ++refused) {
+    if (damageableObjects.empty()) return nullptr;
+    for (int refused = 0; refused < kMostRefusals; ++refused) {
         const Enemy& candidate = RandomOf(damageableObjects);
-        if (!MayBeTarget(*candidate) || (refused < kRefusalsOfInvisible && candidate->GetComponent<InvisibleObject>()))
-            continue;
-        targetEnemy = candidate;
+        if (!MayBeTarget(*candidate)) continue;
+        const bool mayBeInvisible = refused >= kRefusalsOfInvisible;
+        if (mayBeInvisible || !candidate->GetComponent<InvisibleObject>()) return candidate;
     }
-    return targetEnemy;
+    return nullptr;
 }
 
+// From now on the contract is on this enemy, on both devices.
 void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
     if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return;
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
-    const Ref<SceneObject> above = tTargetEnemy->hitNumberPoint ? tTargetEnemy->hitNumberPoint : tTargetEnemy->Object();
-    const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("NinjaMarker"), above->Position());
-    marker->SetParent(tTargetEnemy->Object()); // last, or an enemy that has not started would take its animator
-    marker->SetActive(true);
-    tTargetEnemy->ninjaContractMarker = marker;
-    tTargetEnemy->isNinjaContractTarget = gotTarget = true;
+    tTargetEnemy->ninjaContractMarker = CreateMarkerAbove(*tTargetEnemy);
+    tTargetEnemy->isNinjaContractTarget = true;
     targetEnemy = tTargetEnemy;
+    gotTarget = true;
 }
 
 void ContractKillChallengeComponent::Destroyed() {
     if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
     for (const Enemy& enemy : MarkedEnemies()) {
-        if (enemy->ninjaContractMarker) Destroy(std::exchange(enemy->ninjaContractMarker, nullptr));
+        if (enemy->ninjaContractMarker) Destroy(enemy->ninjaContractMarker);
+        enemy->ninjaContractMarker = nullptr;
         enemy->isNinjaContractTarget = false;
     }
 }
@@ -120,31 +145,42 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
     return MissingTargets() < 1 || std::ranges::any_of(World::FindInstance()->RoomsOfGrid(), mayGetTargets);
 }
 
+// The heroes see a room for the first time, and some of its enemies may become targets.
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
     enemiesLeftToKill = MissingTargets();
     if (enemiesLeftToKill < 1) return;
 
-    // Targets become more likely while the page is explored faster than they turn up.
-    areaExplored = float(SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited]) /
-                   float(World::FindInstance()->loadedWorldArea);
-    if (areaExplored > float(enemiesToKill - enemiesLeftToKill) / float(enemiesToKill))
-        actualEnemyChance += kChanceWhenBehind;
+    RaiseChanceWhenBehind();
+    MarkCommonEnemies();
+    const int mostFurtherTargets = RollMostTargets(room, actualEnemyChance);
+    if (enemiesLeftToKill > 0 && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
+}
 
+// Targets become more likely while the page is explored faster than they turn up.
+void ContractManyEnemiesChallengeComponent::RaiseChanceWhenBehind() {
+    const int areaVisited = SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited];
+    areaExplored = float(areaVisited) / float(World::FindInstance()->loadedWorldArea);
+    const float targetsFound = float(enemiesToKill - enemiesLeftToKill) / float(enemiesToKill);
+    if (areaExplored > targetsFound) actualEnemyChance += kChanceWhenBehind;
+}
+
+// The plainest enemies of each book are always targets, even if that makes more than the contract needs.
+void ContractManyEnemiesChallengeComponent::MarkCommonEnemies() {
     for (const Enemy& enemy : EnemiesHere()) {
         if (!std::ranges::count(kAlwaysTargets, enemy->damageInfo.source)) continue;
         --enemiesLeftToKill;
         MarkTargetEnemy(enemy);
     }
+}
 
-    const int count =
-        int(Random(1.f, kTargetsOfACell * room.gridSize.Length())) + (actualEnemyChance > kChanceForOneMore);
-    if (enemiesLeftToKill < 1 || !Rolls(actualEnemyChance)) return;
-    for (int i = 0; i < count && enemiesLeftToKill > 0; ++i) {
+void ContractManyEnemiesChallengeComponent::MarkFurtherEnemies(int most) {
+    for (int i = 0; i < most && enemiesLeftToKill > 0; ++i) {
         targetEnemy = nullptr;
         ChooseAndMarkTargetEnemy();
-        if (targetEnemy) --enemiesLeftToKill;
+        const bool wasSomebodyFound = bool(targetEnemy);
+        if (wasSomebodyFound) --enemiesLeftToKill;
     }
 }
 

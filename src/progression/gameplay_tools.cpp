@@ -68,6 +68,7 @@ GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
     return found == all.end() ? nullptr : &*found;
 }
 
+// A challenge's type is its place in the profile's list. Messages name it by that.
 int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
     const auto& all = GameData::FindInstance()->challenges;
     const auto found = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == challenge; });

@@ -20,6 +20,14 @@ COMPONENT(NextPageCutscene)
 
 namespace {
 constexpr int kFramesAPicture = 3; // without a graphics card one for each frame would make the loading notably longer
+constexpr float kPuppetsSideShift = -0.55f;
+
+// The rooms of the new page light up as they load.
+void DrawLoadingPage() {
+    const World& world = *World::FindInstance();
+    const bool isLoading = world.canStartLoading && !world.isDoneLoading;
+    if (isLoading && Time::Frame() % kFramesAPicture == 0) world.worldMap->mapRenderCamera->RenderMap(true);
+}
 }
 
 void NextPageCutscene::SetTutorialTexture() {
@@ -31,30 +39,42 @@ void NextPageCutscene::SetMapRenderTexture() {
     map01->texture = map02->texture = World::FindInstance()->worldMap->mapRenderCamera->oldRenderTexture;
 }
 
+// The page begins to turn. The new one loads only once its picture is in place.
 void NextPageCutscene::Enabled() {
-    World& world = *World::FindInstance();
-    pageStatsBox->Object().SetActive(!world.isTutorial && !skipPrevPage);
-    map01->Object().SetActive(!skipPrevPage);
-    newPage->texture = world.worldMap->mapRenderCamera->newRenderTexture;
-    newPage->sprite = skipPrevPage && world.isTutorial ? tutorialMapTexture : Asset<Sprite>(); // the lessons begin anew
-    world.canStartLoading = false;
-
-    const bool isEpilogue = world.worldIndex == kEpilogue; // its pages are large, and take a while to load
-    for (const Ref<SceneObject>& picture : epilogueGraphics) picture->SetActive(isEpilogue);
-    if (isEpilogue) puppets = Cutscene::ShowHeroes(Object(), -0.55f);
-    loadingProgressImage->fillAmount = totalLoadingTime = 0;
-    ShowLoadingBar(isEpilogue);
+    World::FindInstance()->canStartLoading = false;
+    ShowPages();
+    // The epilogue's pages are large. While they load, the heroes stand beside a bar.
+    const bool hasLoadingBar = IsInEpilogue();
+    for (const Ref<SceneObject>& picture : epilogueGraphics) picture->SetActive(hasLoadingBar);
+    if (hasLoadingBar) puppets = Cutscene::ShowHeroes(Object(), kPuppetsSideShift);
+    loadingProgressImage->fillAmount = 0;
+    totalLoadingTime = 0;
+    ShowLoadingBar(hasLoadingBar);
     SetShown(vinete, false);
+}
+
+void NextPageCutscene::ShowPages() const {
+    const World& world = *World::FindInstance();
+    const bool hasFinishedPage = !skipPrevPage;
+    map01->Object().SetActive(hasFinishedPage);
+    pageStatsBox->Object().SetActive(hasFinishedPage && !world.isTutorial);
+
+    const bool areLessonsNext = !hasFinishedPage && world.isTutorial;
+    newPage->texture = world.worldMap->mapRenderCamera->newRenderTexture;
+    newPage->sprite = areLessonsNext ? tutorialMapTexture : Asset<Sprite>(); // a sprite covers the texture
 }
 
 void NextPageCutscene::Update() {
     TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that goes on is no jump
     Cutscene::SetApart(puppets);
+    DrawLoadingPage();
+    const bool hasLoadingBar = loadingProgressImage->Object().IsActiveSelf();
+    if (hasLoadingBar) FillLoadingBar();
+}
+
+// The bar goes when the new page is complete.
+void NextPageCutscene::FillLoadingBar() {
     const World& world = *World::FindInstance();
-    // The rooms of the new page light up as they load.
-    if (world.canStartLoading && !world.isDoneLoading && Time::Frame() % kFramesAPicture == 0)
-        world.worldMap->mapRenderCamera->RenderMap(true);
-    if (!loadingProgressImage->Object().IsActiveSelf()) return;
     if (world.isDoneLoading) {
         Log("World loading time: ", totalLoadingTime);
         return ShowLoadingBar(false);

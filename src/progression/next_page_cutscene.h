@@ -30,7 +30,9 @@ public:
     void Disabled() override;
 
 private:
+    void ShowPages() const;
     void ShowLoadingBar(bool isShown) const;
+    void FillLoadingBar();
 
     std::vector<Ref<SceneObject>> puppets;
     float totalLoadingTime = 0; // real seconds

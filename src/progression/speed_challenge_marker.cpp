@@ -170,21 +170,28 @@ void SpeedChallengeNextMessage::Process() {
         if (!marker->startingPackage->player->isLocalPlayer) marker->NextMarker();
 }
 
-// A marker may have run out here before the message came, so the chain's end may not know its General.
+namespace {
+const Ref<SpeedChallengeMarker>& GoalOf(const std::vector<Ref<SpeedChallengeMarker>>& race) {
+    const auto goal = std::ranges::find_if(race, [](const auto& marker) { return marker->isLastMarker; });
+    return goal == race.end() ? race.front() : *goal;
+}
+}
+
+// The race has ended on the challenger's device, and ends in the same way here. The heroes may have got less far here,
+// so the marker that ends it may not have been handed the General yet.
 void SpeedChallengeEndMessage::Process() {
     const Ref<PackageGeneral> general = FindFirstIn<PackageGeneral>(Scenes::Active(), Inactive::Include);
-    const auto markers = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
-    if (markers.empty() || !general || !general->isUndecided || general->player->isLocalPlayer) return;
+    const auto race = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
+    const bool isRaceOfOther = general && general->isUndecided && !general->player->isLocalPlayer;
+    if (race.empty() || !isRaceOfOther) return;
+
     general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
-    Ref<SpeedChallengeMarker> deciding = markers[0];
-    for (const Ref<SpeedChallengeMarker>& marker : markers) {
-        marker->Object().SetActive(false);
-        if (success && marker->isLastMarker) deciding = marker;
-    }
-    deciding->startingPackage = general;
-    deciding->challenge = general->chosenChallengeType;
+    for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
+    SpeedChallengeMarker& end = success ? *GoalOf(race) : *race.front();
+    end.startingPackage = general;
+    end.challenge = general->chosenChallengeType;
     if (success)
-        deciding->ChallengeComplete();
+        end.ChallengeComplete();
     else
-        deciding->ChallengeFailed();
+        end.ChallengeFailed();
 }

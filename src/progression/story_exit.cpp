@@ -13,6 +13,17 @@
 #include "world/gameplay_tools.h"
 #include "world/world.h"
 
+namespace {
+constexpr float kUntilInked = 1; // seconds
+
+// The run is stored on the way to a letter, and whoever stops while he reads doesn't find it again. So the letter
+// counts as read before.
+void CountLettersAsRead() {
+    const Scene& room = *World::FindInstance()->storyLevel->loadedScene;
+    for (const Ref<StoryTablet>& letter : FindAllIn<StoryTablet>(room, Inactive::Include)) letter->AdvanceStory();
+}
+}
+
 std::string StoryExit::GetPopupText() {
     return LocalizedText("Secret.PopUpText");
 }
@@ -23,7 +34,9 @@ void StoryExit::Close() {
 
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    if (std::exchange(epilogueBossPortalAlreadyOpened, false)) wasVisited = true;
+    const bool areHeroesBack = epilogueBossPortalAlreadyOpened;
+    if (areHeroesBack) wasVisited = true;
+    epilogueBossPortalAlreadyOpened = false;
 }
 
 void StoryExit::Disabled() {
@@ -32,43 +45,57 @@ void StoryExit::Disabled() {
 }
 
 void StoryExit::Update() {
-    if (showGUI && !wasVisited) {
-        if (animator->HasParameter("Show")) animator->SetTrigger("Show");
-        SetShown(canvasPopUp, true);
+    const bool isOffered = showGUI && !wasVisited;
+    if (isOffered) {
+        ShowToHero();
         if (CanOpenInteractableItem()) Use();
     }
-    const World& world = *World::FindInstance();
-    const bool hasServed = wasVisited && !epilogueBossPortalAlreadyOpened && world.currentLevel != world.storyLevel;
-    if (world.worldIndex == kEpilogue && hasServed && !isGoingToBeDestroyed) Crumble();
+    if (HasServed() && !isGoingToBeDestroyed) Crumble();
 }
 
+void StoryExit::ShowToHero() const {
+    if (animator->HasParameter("Show")) animator->SetTrigger("Show");
+    SetShown(canvasPopUp, true);
+}
+
+// Only the epilogue's exits close behind the heroes, when these are back from reading the letter.
+bool StoryExit::HasServed() const {
+    const World& world = *World::FindInstance();
+    const bool areHeroesAtLetter = epilogueBossPortalAlreadyOpened || world.currentLevel == world.storyLevel;
+    return IsInEpilogue() && wasVisited && !areHeroesAtLetter;
+}
+
+// Takes the heroes into the story room, or back out of it. A client prepares that, and goes when the host says so.
 void StoryExit::OpenPackage() {
-    constexpr float kUntilInked = 1; // seconds
-    if (wasVisited) return;          // the client has asked while the host went
+    if (wasVisited) return; // the client has asked while the host went
     World& world = *World::FindInstance();
     const bool leadsIn = world.currentLevel != world.storyLevel;
     SetShown(canvasPopUp, false);
     if (leadsIn) {
         world.beforeStoryLevel = world.currentLevel;
-        world.currentLevel->hasNPC = NPCType::None;
+        world.currentLevel->hasNPC = NPCType::None; // MrScrivo's way is found, and his room an ordinary one from now on
     }
-    if (world.worldIndex == kEpilogue) {
-        OpenRoom();
-        epilogueBossPortalAlreadyOpened = leadsIn;
-    } else if (world.beforeStoryLevel) {
-        world.beforeStoryLevel->hasBlockedEnterances = false;
-    }
+    ReleaseRoom();
+    if (IsInEpilogue()) epilogueBossPortalAlreadyOpened = leadsIn;
     wasVisited = true;
-    // It outlasts this room.
-    world.StartRoutine(
-        GameplayTools::EnableSketchAfter(kUntilInked, leadsIn ? world.storyLevel : world.beforeStoryLevel));
-    if (TorvexMultiplayer::IsClient()) return; // the host says when it goes
+
+    // This room falls asleep, so the routines are the world's.
+    const std::shared_ptr<Level> nextRoom = leadsIn ? world.storyLevel : world.beforeStoryLevel;
+    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, nextRoom));
+    if (TorvexMultiplayer::IsClient()) return;
+
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
-    // The run is stored on the way to a letter, and whoever stops while he reads doesn't find it again.
-    if (leadsIn && world.worldIndex == kEpilogue)
-        for (const Ref<StoryTablet>& letter : FindAllIn<StoryTablet>(*world.storyLevel->loadedScene, Inactive::Include))
-            letter->TellOn();
+    if (leadsIn && IsInEpilogue()) CountLettersAsRead();
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+}
+
+// The room from which the heroes go to the story no longer holds them.
+void StoryExit::ReleaseRoom() {
+    const std::shared_ptr<Level>& room = World::FindInstance()->beforeStoryLevel;
+    if (IsInEpilogue())
+        OpenRoom();
+    else if (room)
+        room->hasBlockedEnterances = false;
 }
 
 void StoryExit::Crumble() {

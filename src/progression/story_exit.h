@@ -21,5 +21,8 @@ public:
     void Disabled() override;
 
 private:
+    void ShowToHero() const;
+    void ReleaseRoom();
+    bool HasServed() const;
     void Crumble();
 };

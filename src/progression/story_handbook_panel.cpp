@@ -15,10 +15,13 @@ constexpr float kArrowButtonScale = 1.3f;
 constexpr std::pair<int, DamageSource> kLetterPages[] = {
     {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
 
+// The lessons are step -1 of the story and have page 0, so each step has the page after its own number. Only having all
+// letters opens no page yet.
 int LastPageSeen() {
-    const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
-    const bool hasOwnPage = story != GameData::StoryVariant::EpilogueAllLetterCollected;
-    return std::min(int(story) + hasOwnPage, kLastStoryPage);
+    const GameData::StoryVariant step = GameData::FindInstance()->lastStoryVariantIdx;
+    const bool hasOwnPage = step != GameData::StoryVariant::EpilogueAllLetterCollected;
+    const int page = hasOwnPage ? int(step) + 1 : int(step);
+    return std::min(page, kLastStoryPage);
 }
 
 bool IsUnreadLetter(int page) {
@@ -45,7 +48,9 @@ void StoryHandbookPanel::Enabled() {
 void StoryHandbookPanel::Update() {
     SetArrowsEnabled(*arrowL, *arrowR);
     const int step = Round(GameMaster::GetAxis("HorizontalMenu")); // a pad can't click the arrows
-    if (std::exchange(heldStep_, step) != step && step != 0) Turn(step);
+    const bool isJustPressed = step != 0 && step != heldStep_;
+    heldStep_ = step;
+    if (isJustPressed) Turn(step);
 }
 
 // A letter that has not been won is skipped, also when several follow each other.
@@ -67,6 +72,7 @@ void StoryHandbookPanel::Display() {
     fragmentNumberText->text = Join(NumberOf(page), "/", NumberOf(LastPageSeen()));
 }
 
+// An arrow has a button for the pointer, and a label that shows the direction to whoever has a pad.
 void StoryHandbookPanel::SetArrowsEnabled(const SceneObject& arrowL, const SceneObject& arrowR) {
     const bool usesPad = UIButtons::DeviceInUse() == InputKind::Pad;
     for (const SceneObject* arrow : {&arrowL, &arrowR}) {

@@ -36,13 +36,18 @@ public:
     }
 
     void Submit() {
-        if (std::exchange(canContinue, false)) animator->SetTrigger("Continue");
+        if (!canContinue) return;
+        canContinue = false;
+        animator->SetTrigger("Continue");
     }
 
     void Update() override {
         tablet->EnableStoryFragment(int(GameData::StoryVariant::EpilogueMainBoss));
         canContinue = IsWellInto("Outro_03") || IsWellInto("Outro_05") || IsWellInto("Desc_Idle");
-        canContinue ? Cutscene::OfferToContinue(*this, [this] { Submit(); }) : Cutscene::HidePrompts();
+        if (canContinue)
+            Cutscene::OfferToContinue(*this, [this] { Submit(); });
+        else
+            Cutscene::HidePrompts();
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
             if (hero->isLocalPlayer && hero->controller->WasPressed("Submit")) Submit();
         if (Input::WasPointerPressed()) Submit(); // anywhere, as there is no pointer to aim with
@@ -68,7 +73,9 @@ public:
 
     void Enabled() override {
         GameMaster::gm->Pause(Object());
-        GameMaster::gm->musicManager->isMrScrivo = GameOptions::FindInstance()->blockInput = waitForIdleAnim = true;
+        GameMaster::gm->musicManager->isMrScrivo = true;
+        GameOptions::FindInstance()->blockInput = true;
+        waitForIdleAnim = true;
         timeIsShown = 0;
     }
 

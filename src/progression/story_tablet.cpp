@@ -10,6 +10,20 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/music_manager.h"
 
+namespace {
+// Each of these bosses leaves a letter when he is beaten.
+constexpr DamageSource kLetterWriters[] = {DamageSource::W04VampireBoss, DamageSource::W04DemonBoss,
+                                           DamageSource::W04VikingBoss};
+
+bool HasAllLetters(const GameData& profile) {
+    // Who hasn't got that far may have beaten the bosses as a client, in somebody else's story.
+    const bool getsLetters = profile.GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueMainBossFightLost;
+    return getsLetters && std::ranges::all_of(kLetterWriters, [&](DamageSource boss) {
+               return profile.heroStats.winCount.at(Index(boss)) > 0;
+           });
+}
+}
+
 void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
     const int count = int(storyFragments.size());
     if (storyFragmentIdx == int(GameData::StoryVariant::EpilogueMainBoss)) storyFragmentIdx = count - 1;
@@ -20,19 +34,14 @@ void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
 void StoryTablet::Enabled() {
     const auto story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
     EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : story));
-    TellOn();
+    AdvanceStory();
 }
 
-void StoryTablet::TellOn() const {
-    constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
-    constexpr DamageSource kSenders[] = {DamageSource::W04VampireBoss, DamageSource::W04DemonBoss,
-                                         DamageSource::W04VikingBoss};
+// Whoever sees a letter gets on in the story by it, and gets on once more when he has them all.
+void StoryTablet::AdvanceStory() const {
     GameData& profile = *GameData::FindInstance();
     if (epilogueLetter) profile.ReachStory(epilogueLetterStoryFragment);
-    const auto isBeaten = [&](DamageSource boss) { return profile.heroStats.winCount.at(Index(boss)) > 0; };
-    // Who is still before the letters has beaten them as a guest in somebody else's story.
-    const bool getsLetters = profile.GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueMainBossFightLost;
-    if (getsLetters && std::ranges::all_of(kSenders, isBeaten)) profile.ReachStory(kAllLetters);
+    if (HasAllLetters(profile)) profile.ReachStory(GameData::StoryVariant::EpilogueAllLetterCollected);
 }
 COMPONENT(StoryTablet)
 
@@ -49,17 +58,31 @@ public:
     void Update() override {
         time += Time::Delta();
         nextLikeCounter -= Time::Delta();
-        if (CommonElementsLoader::isMainMenu || time <= kFirstLikeAfter || nextLikeCounter >= 0) return;
-        if (!std::exchange(firstLikeAdded, true)) EndBossMusic();
-        const size_t post = Random(0, 10) < 6 ? 0 : Random(0, 10) < 6 ? 1 : 2;
+        const bool isLikeDue = time > kFirstLikeAfter && nextLikeCounter < 0;
+        if (CommonElementsLoader::isMainMenu || !isLikeDue) return;
+        if (!firstLikeAdded) EndBossMusic();
+        firstLikeAdded = true;
+        const size_t post = DrawPost();
         SetLikes(post, likesCounts[post] + 1);
-        nextLikeCounter = Random(0.f, std::max({(kRushAt - time) / 4, (time - kRushAt) / 12, 1.f}));
+        nextLikeCounter = Random(0.f, LongestPause());
     }
 
 private:
     static constexpr size_t kPosts = 3;
     static constexpr int maxValues[kPosts] = {94, 65, 41};
     static constexpr float kFirstLikeAfter = 8, kRushAt = 20; // seconds
+
+    // Readers like the first post best, and the last one least.
+    static size_t DrawPost() {
+        if (Random(0, 10) < 6) return 0;
+        return Random(0, 10) < 6 ? 1 : 2;
+    }
+
+    // The likes come faster and faster until the rush, and slowly become rarer after it.
+    float LongestPause() const {
+        const float beforeRush = (kRushAt - time) / 4, afterRush = (time - kRushAt) / 12;
+        return std::max({beforeRush, afterRush, 1.f});
+    }
 
     void SetLikes(size_t post, int likes) {
         likesCounts[post] = std::min(likes, maxValues[post]);

@@ -11,7 +11,7 @@ public:
 
     void EnableStoryFragment(int storyFragmentIdx); // ignores an index that it doesn't have
 
-    void TellOn() const; // the story goes on from what it shows
+    void AdvanceStory() const; // the player has got as far as what it shows
 
     void Enabled() override;
     void Disabled() override { epilogueLetter = false; }

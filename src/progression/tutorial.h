@@ -4,6 +4,7 @@
 
 class BlockadeWall;
 class DamageableObjectEnemy;
+class PlatformerCharacter2D;
 class TutorialUI;
 
 // A line across a tutorial room that teaches one thing to whoever crosses it. It shows its text and watches for its
@@ -32,15 +33,20 @@ public:
            playerActionTextTag, playerActionNewLine)
     NEEDS("templates: DoorBlocker_Tutorial DoorBlocker_Tutorial_Right")
 
+    // What the heroes can do.
+    struct Abilities {
+        bool grenades = false, superPower = false, stomp = false, dash = false, shooting = false, melee = false;
+    };
+
     Ref<BlockadeWall> blockadeWall; // shuts the way on
     bool taskDone = false;
 
     static inline bool isLeftOut = false; // a new profile counts as taught: for tests, and starts in a chosen place
 
     static bool blockingRightSide(TutorialStep tutorialStep);
-    static void EnablePlayerPower(bool grenades, bool superPower, bool stomp, bool dash, bool shooting, bool melee);
-    static void LiftLimits();                     // gives back what the lessons have taken away
-    static void SkipTutorial(bool goToNextWorld); // does nothing outside the tutorial
+    static void EnablePlayerPower(const Abilities& allowed); // the heroes can do nothing else
+    static void LiftLimits();                                // gives back what the lessons have taken away
+    static void SkipTutorial(bool goToNextWorld);            // does nothing outside the tutorial
     void CheckMovePlayerHere() const;
 
     void Created() override;
@@ -50,14 +56,20 @@ public:
 
 private:
     void ShutExits();
+    void TeachNewPupils();
     void GiveAbilities() const;
+    bool HasCrossed(const PlatformerCharacter2D& hero) const;
     bool IsCrossed() const;
     void TryToActivate();
     void Activate();
+    void FollowControls();
     void UpdatePlayerActionPopupText() const;
+    std::string HintFor(const PlatformerCharacter2D& hero) const;
     void HealWhenHurt();
     void WatchTask();
+    bool IsTaskDone() const;
     void WatchInk();
+    void FinishLesson() const;
     void TaskDone();
     void FinishSingleRoom() const;
 

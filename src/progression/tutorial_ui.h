@@ -58,7 +58,9 @@ private:
 
     void FillInTextBox();
     void UpdateTexts();
+    bool AreTextsOutdated() const;
     void UpdateMapLesson();
+    void WaitForMapLesson();
     void BeginMapLesson();
     void ProccedTutorialAndOpenRoom();
     void DeactivateStep();

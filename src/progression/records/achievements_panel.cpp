@@ -111,16 +111,26 @@ void AchievementPopup::Add(const std::string& id) {
     Object().SetActive(true);
 }
 
+// The notices wait, hidden, while the player reads a page on which they would lie.
 void AchievementPopup::Update() {
-    const bool isReading = IsPageShown(); // then it waits until that is closed
-    Object().Children().at(0)->SetActive(!isReading);
-    animator->SetEnabled(!isReading);
-    if (isReading) return;
-    currTimeVisibile += Time::UnscaledDelta() * (isVisible ? 1 : -kFadeOutSpeed);
-    if (currTimeVisibile >= TIME_DISPLAYED) isVisible = false;
-    currTimeVisibile = std::clamp(currTimeVisibile, 0.f, TIME_DISPLAYED);
+    const bool isWaiting = IsPageShown();
+    Object().Children().at(0)->SetActive(!isWaiting);
+    animator->SetEnabled(!isWaiting);
+    if (isWaiting) return;
+    Fade();
+    const bool hasFadedOut = !isVisible && currTimeVisibile == 0;
+    if (hasFadedOut) ShowNext();
+}
+
+// The notice's clock rises while it is visible, and then runs back to 0 while it fades out.
+void AchievementPopup::Fade() {
+    const float clockSpeed = isVisible ? 1 : -kFadeOutSpeed;
+    currTimeVisibile = std::clamp(currTimeVisibile + clockSpeed * Time::UnscaledDelta(), 0.f, TIME_DISPLAYED);
+    if (currTimeVisibile == TIME_DISPLAYED) isVisible = false;
     ApplyColors();
-    if (isVisible || currTimeVisibile > 0) return;
+}
+
+void AchievementPopup::ShowNext() {
     if (queue.empty()) return Object().SetActive(false);
     Show(queue.front());
     Log("Removing achievement ", queue.front());

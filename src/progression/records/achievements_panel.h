@@ -66,5 +66,7 @@ public:
     void Update() override;
 
 private:
+    void Fade();
+    void ShowNext();
     void ApplyColors() const;
 };

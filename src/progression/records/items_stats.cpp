@@ -100,12 +100,13 @@ public:
         itemCountTxt->text = std::to_string(group.itemGroupCount);
         itemPreviewIcon->sprite = shown.itemImage->sprite;
 
+        // Of guns there are only facts about the blueprint, and of all else only about the item itself.
         const bool isGun = item.itemType == ItemType::Firearm;
-        const bool hasFacts = isGun == (shown.status == Discovery::blueprintDiscovered);
-        itemInfoPanel->Object().SetActive(hasFacts);
-        if (hasFacts && isGun)
-            itemInfoPanel->SetDisplayedObject(group);
-        else if (hasFacts)
+        const bool isBlueprint = shown.status == Discovery::blueprintDiscovered;
+        const bool showsBlueprint = isGun && isBlueprint, showsItem = !isGun && !isBlueprint;
+        itemInfoPanel->Object().SetActive(showsBlueprint || showsItem);
+        if (showsBlueprint) itemInfoPanel->SetDisplayedObject(group);
+        if (showsItem)
             itemInfoPanel->SetDisplayedObject(item.Object(), SessionData::FindInstance()->activePlayers.at(0));
     }
 

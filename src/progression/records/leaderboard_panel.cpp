@@ -11,17 +11,28 @@
 #include <bit>
 
 namespace {
+// Returns the bytes of the UTF-8 text's first character. The first one begins with as many ones as there are bytes.
+std::string_view FirstCharacterOf(std::string_view text) {
+    const int bytes = std::countl_one(uint8_t(text[0]));
+    return text.substr(0, size_t(std::max(1, bytes))); // plain ASCII has none, and is one byte
+}
+
+char32_t Decode(std::string_view bytes) {
+    const auto lead = uint8_t(bytes[0]);
+    if (bytes.size() == 1) return lead;
+    char32_t character = lead & (0x7f >> bytes.size());
+    for (const char next : bytes.substr(1)) character = character << 6 | (next & 0x3f);
+    return character;
+}
+
 // Returns the UTF-8 text with "?" in place of each character that the label's font lacks.
 std::string Writable(std::string_view text, const Label& label) {
     const Font& font = label.font ? *label.font : *Font::Find("text");
     std::string shown;
     while (!text.empty()) {
-        const auto lead = uint8_t(text[0]);
-        const std::string_view bytes = text.substr(0, size_t(std::max(1, std::countl_one(lead))));
-        char32_t character = bytes.size() == 1 ? lead : lead & (0x7f >> bytes.size());
-        for (const char next : bytes.substr(1)) character = character << 6 | (next & 0x3f);
-        shown += font.Has(character) ? bytes : "?";
-        text.remove_prefix(bytes.size());
+        const std::string_view character = FirstCharacterOf(text);
+        shown += font.Has(Decode(character)) ? character : "?";
+        text.remove_prefix(character.size());
     }
     return shown;
 }
@@ -184,6 +195,7 @@ private:
         requestPlayerResult = success;
     }
 
+    // Shows the board once both answers are there, the window of rows and the player's own row.
     void checkIfShouldFill() {
         if (!hasFinishedAllFlag || !hasFinishedPlayerFlag) return;
         hasFinishedAllFlag = false;

@@ -76,14 +76,18 @@ public:
         SelectOnPage();
     }
     void ChangePage(bool goPrevious) {
-        toggleTabs[(size_t(iPage) + (goPrevious ? toggleTabs.size() - 1 : 1)) % toggleTabs.size()]->SetOn(true);
+        const int pageCount = int(toggleTabs.size()), step = goPrevious ? -1 : 1;
+        const int nextPage = (iPage + step + pageCount) % pageCount; // the last page leads to the first
+        toggleTabs[size_t(nextPage)]->SetOn(true);
         PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
     }
     OPERATIONS(activePage, ChangePage)
 
     void Opened() override {
         const Ref<PlatformerCharacter2D> opener = UIButtons::WhoSteers();
-        if (std::exchange(openedBy, opener) != opener || TorvexMultiplayer::Get()->isOnlineMultiplayer)
+        const bool isSomebodyElse = opener != openedBy;
+        openedBy = opener;
+        if (isSomebodyElse || TorvexMultiplayer::Get()->isOnlineMultiplayer)
             displayedPlayerIndex = size_t(opener->playerIndex);
         DisplayPlayer();
         toggleTabs.at(0)->SetOn(true);
@@ -265,17 +269,23 @@ private:
         ListBlessing(ItemType::Blessing, blessingsHeaderPrefab);
         ListBlessing(ItemType::DevilsBlessing, devilHeaderPrefab);
         ListBlessing(ItemType::StreamBlessing, streamBlessingHeaderPrefab);
-        bool hasHeader = false;
-        for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        ListOpenChallenges();
+        const bool isEmpty = challengesListGrid->Children().empty();
+        emptyListHeader->SetActive(isEmpty);
+        scrollbar->Object().SetActive(!isEmpty);
+    }
+
+    void ListOpenChallenges() const {
+        auto& challenges = GameData::FindInstance()->challenges;
+        const bool isAnyOpen = std::ranges::any_of(challenges, &GameData::Challenge::CanBeCompleted);
+        if (isAnyOpen) Instantiate(challengeHeaderPrefab, challengesListGrid);
+        for (GameData::Challenge& challenge : challenges) {
             if (!challenge.CanBeCompleted()) continue;
-            if (!std::exchange(hasHeader, true)) Instantiate(challengeHeaderPrefab, challengesListGrid);
             const Ref<ChallengeListButton> row = Instantiate(challengesListButtonPrefab, challengesListGrid);
             row->relatedChallenge = &challenge;
             for (const InGameUI::NPCIcon& giver : npcIcons)
                 if (giver.npc == challenge.npcType) row->npcIcon->sprite = giver.icon;
         }
-        emptyListHeader->SetActive(challengesListGrid->Children().empty());
-        scrollbar->Object().SetActive(!emptyListHeader->IsActiveSelf());
     }
 
     void ListBlessing(ItemType type, const Ref<SceneObject>& header) const {

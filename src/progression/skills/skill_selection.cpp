@@ -31,14 +31,21 @@ GameOverPanel& Conversion() {
 int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - Conversion().levelsToShow;
 }
+
+bool MayBeOffered(const SkillboxButton& box) {
+    constexpr bool kStrictOnly = true;
+    const bool isOfLoadout = box.Object().Parent()->name == "04_LoadoutSkills";
+    return !isOfLoadout && !box.specificParameter().CheckMaxValue() && box.CheckRequirement(kStrictOnly);
+}
 }
 
 bool SkillSelection::IsOpen() {
     return bool(UIRoot::Get()->GetComponentInChildren<SkillSelection>());
 }
 
+// A page of the run is done, and its ink becomes skill points.
 void SkillSelection::Enabled() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // ink that is still being counted belongs to it
     Conversion().InitializeInkCalculations();
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
@@ -47,7 +54,7 @@ void SkillSelection::Enabled() {
 }
 
 void SkillSelection::Update() {
-    ShowInk();
+    PourInk();
     if (SkillPointsLeft() > 0 && createdSkillButtons.empty()) GenerateSkillButtons();
     Object().FindChild("SkillGroup")->SetActive(!createdSkillButtons.empty());
     if (!createdSkillButtons.empty()) return OfferToBuy();
@@ -59,38 +66,43 @@ void SkillSelection::Update() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-void SkillSelection::ShowInk() const {
+// Turns a little more ink into skill points, and shows how far that is. The game-over page does the work unseen.
+void SkillSelection::PourInk() const {
+    constexpr bool kWithSounds = true;
     GameOverPanel& conversion = Conversion();
-    conversion.UpdateLevelUpProgress(true);
+    conversion.UpdateLevelUpProgress(kWithSounds);
     levelBar->fillAmount = conversion.heroLevelProgressBar->fillAmount;
     inkText->text = conversion.inkValueText->text;
     skillPointsText->text = Join(SkillPointsLeft());
 }
 
+// Draws a skill for each place, as long as there are any that can still be bought.
 void SkillSelection::GenerateSkillButtons() {
     std::vector<Ref<SkillboxButton>> candidates = UIRoot::Get()->UpgradeHeroUI()->Boxes();
-    std::erase_if(candidates, [](const Ref<SkillboxButton>& box) {
-        return box->Object().Parent()->name == "04_LoadoutSkills" || box->specificParameter().CheckMaxValue() ||
-               !box->CheckRequirement(true);
-    });
+    std::erase_if(candidates, [](const Ref<SkillboxButton>& box) { return !MayBeOffered(*box); });
     Object().FindChild("SkillGroup")->SetActive(true);
     for (const Ref<SceneObject>& place : places) {
         if (candidates.empty()) break;
         const auto drawn = candidates.begin() + Random(0, int(candidates.size()));
-        const Ref<SceneObject> copy = Instantiate((*drawn)->Object(), place);
+        createdSkillButtons.push_back(CreateOffer(**drawn, place));
         candidates.erase(drawn);
-        copy->SetLocalPosition({});
-        copy->FindChild("Link")->SetActive(false);
-        SkillboxButton& offer = *copy->GetComponent<SkillboxButton>();
-        offer.isInstantiated = offer.interactable = true;
-        offer.card = card;
-        offer.RefreshButton();
-        createdSkillButtons.push_back(offer);
     }
     if (createdSkillButtons.empty()) return;
     createdSkillButtons.front()->Select();
     Renderer::SkipFirstPicture();
     GetComponent<ReadingTime>()->Begin(kReadingTime);
+}
+
+// An offer is a copy of the skill's box in the handbook, without the line that links it to the next one there.
+Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const {
+    const Ref<SceneObject> copy = Instantiate(Ref<SceneObject>(box.Object()), place);
+    copy->SetLocalPosition({});
+    copy->FindChild("Link")->SetActive(false);
+    const Ref<SkillboxButton> offer = copy->GetComponent<SkillboxButton>();
+    offer->isInstantiated = offer->interactable = true;
+    offer->card = card;
+    offer->RefreshButton();
+    return offer;
 }
 
 void SkillSelection::OfferToBuy() {

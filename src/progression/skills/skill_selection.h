@@ -23,8 +23,9 @@ public:
     void Disabled() override;
 
 private:
-    void ShowInk() const;
+    void PourInk() const;
     void GenerateSkillButtons();
+    Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;
     void DestroySkillButtons();
     void UpdateChosenSkills() const;
     void OfferToBuy();

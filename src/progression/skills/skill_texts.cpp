@@ -33,23 +33,32 @@ float GainPerLevel(const GameData::PlayerParameter& skill, Skill type) {
         .percentIncreasePerUpgrade;
 }
 
+// The skill's own sentence has a place for the number, which is shown with one decimal at most.
+std::string SentenceAt(const GameData::PlayerParameter& skill, Skill type, int level) {
+    std::string sentence = Word(skill.name + ".Value");
+    const double number = std::round(10 * double(Figure(skill, type, level))) / 10;
+    CommonTools::ReplaceAll(sentence, "#V1", ShownNumber(number));
+    return sentence;
+}
+
+std::string SizeAt(int level) {
+    return LocalizedText(level == 1 ? "OptionsPanel.Crosshair.Small" : "OptionsPanel.Crosshair.Big");
+}
+
+// Says what the skill does at a level. Its record tells in which form: as an amount, as a level, or in words.
 std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int level) {
     const float amount = GainPerLevel(skill, type) * float(level) + float(skill.startValue);
+    const int grenades = kGrenadesOfNewHero + level;
+    const bool isOn = level > 0;
     switch (skill.typeOfSkillUpgrade) {
         using enum GameData::TypeOfSkillUpgrade;
     case Percent: return Join(amount, " %");
     case Numerical: return Join(Word("charges"), ": ", amount);
-    case Enable: return Word(level > 0 ? "On" : "Off");
-    case Level: return level > 0 ? Join(Word("ParameterLevel"), " ", level) : Word("Off");
-    case JustNumber: return Join(level + (type == Skill::GrenadesCapacity ? kGrenadesOfNewHero : 0));
-    case Size:
-        return level < 1 ? Word("Off")
-                         : LocalizedText(level == 1 ? "OptionsPanel.Crosshair.Small" : "OptionsPanel.Crosshair.Big");
-    case Text: {
-        std::string sentence = Word(skill.name + ".Value");
-        CommonTools::ReplaceAll(sentence, "#V1", ShownNumber(std::round(10 * double(Figure(skill, type, level))) / 10));
-        return sentence;
-    }
+    case JustNumber: return Join(type == Skill::GrenadesCapacity ? grenades : level);
+    case Enable: return Word(isOn ? "On" : "Off");
+    case Level: return isOn ? Join(Word("ParameterLevel"), " ", level) : Word("Off");
+    case Size: return isOn ? SizeAt(level) : Word("Off");
+    case Text: return SentenceAt(skill, type, level);
     default: return "";
     }
 }

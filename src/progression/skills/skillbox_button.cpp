@@ -49,15 +49,37 @@ void JoltSkillPoints() {
     if (const Ref<Animator> counter = Menu().skillPointsDisplay->GetComponent<Animator>()) counter->SetTrigger("Use");
 }
 
-// Health and fast travel are stored on the heroes. The other skills are looked up whenever they are needed.
-void ApplyToHeroes(Skill skill, bool isBought) {
+enum class Deal { Buying, Selling };
+
+// Whoever buys health gets it at once, and needn't heal it.
+void ApplyHealthSkill(Deal deal) {
+    constexpr int kNothingAdded = 0; // the maximum is only computed anew, from the skill
+    const int gain = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
     SessionData& session = *SessionData::FindInstance();
-    if (skill == Skill::Teleport) session.player->SetTeleportUsagesCounter();
-    if (skill != Skill::HealthPoints) return;
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        session.ModifyHP(hero, 0);
-        if (isBought) session.AddHP(hero, int(Profile().GetPlayerParameter(skill).percentIncreasePerUpgrade));
+        session.ModifyHP(hero, kNothingAdded);
+        if (deal == Deal::Buying) session.AddHP(hero, gain);
     }
+}
+
+// Health and fast travel are stored on the heroes. The other skills are looked up whenever they are needed.
+void ApplyToHeroes(Skill skill, Deal deal) {
+    if (skill == Skill::HealthPoints) ApplyHealthSkill(deal);
+    if (skill == Skill::Teleport) SessionData::FindInstance()->player->SetTeleportUsagesCounter();
+}
+
+bool IsMet(const SkillboxButton::UnlockRequirement& needed) {
+    const bool needsChallenge = needed.requiredChallenge != GameData::ChallengeType::None;
+    if (needsChallenge && !Profile().challenges.at(Index(needed.requiredChallenge)).isCompleted) return false;
+    return SkillLevel(needed.requiredParameter) >= needed.requiredValue && CountsAsBought(needed.requiredParameter);
+}
+
+// Boxes that open together share one sound.
+void PlayOpeningSound() {
+    static int lastFrameWithSound = -1;
+    if (lastFrameWithSound == GameData::UpdateCounter) return;
+    lastFrameWithSound = GameData::UpdateCounter;
+    PlaySkillSound("SkillsUnlockBranch");
 }
 }
 
@@ -81,13 +103,11 @@ GameData::PlayerParameter& SkillboxButton::specificParameter() const {
     return Profile().GetPlayerParameter(buttonParameter);
 }
 
+// The hard mode offers skills in any order, so only the strict requirements bind there.
 bool SkillboxButton::CheckRequirement(bool strictOnly) const {
     return std::ranges::all_of(requirements, [strictOnly](const UnlockRequirement& needed) {
-        if (strictOnly && !needed.isStrict) return true;
-        const bool isEarned = needed.requiredChallenge == GameData::ChallengeType::None ||
-                              Profile().challenges.at(Index(needed.requiredChallenge)).isCompleted;
-        return isEarned && SkillLevel(needed.requiredParameter) >= needed.requiredValue &&
-               CountsAsBought(needed.requiredParameter);
+        const bool binds = needed.isStrict || !strictOnly;
+        return !binds || IsMet(needed);
     });
 }
 
@@ -103,6 +123,10 @@ bool SkillboxButton::IsGateOpen() const {
 
 bool SkillboxButton::IsAvailable() const {
     return IsHard() ? isInstantiated : CheckRequirement(false);
+}
+
+bool SkillboxButton::IsMastered() const {
+    return IsAvailable() && specificParameter().CheckMaxValue();
 }
 
 bool SkillboxButton::MayBeUpgraded() const {
@@ -132,51 +156,77 @@ void SkillboxButton::Buy() {
     PlaySkillSound("SkillpointAdd");
     SpendSkillPoints(specificParameter().GetCurrentUpgradeCost());
     ++specificParameter().value;
-    ApplyToHeroes(buttonParameter, true);
+    ApplyToHeroes(buttonParameter, Deal::Buying);
     if (!std::ranges::count(Profile().ParametersUpgradedThisSession, buttonParameter))
         Profile().ParametersUpgradedThisSession.push_back(buttonParameter);
 
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true;
-    if (!isInstantiated) return tree.SetSkillTreeEffects();
-    if (TorvexMultiplayer::IsHost()) IncredibleUpgradeParameterMessage::Send(int(buttonParameter));
-    GetComponentInParent<SkillSelection>()->SkillSelected();
+    const bool isOfferOfHardMode = isInstantiated;
+    if (isOfferOfHardMode) {
+        // Both heroes play with the skills that the host has won.
+        if (TorvexMultiplayer::IsHost()) IncredibleUpgradeParameterMessage::Send(int(buttonParameter));
+        GetComponentInParent<SkillSelection>()->SkillSelected();
+    } else {
+        tree.SetSkillTreeEffects();
+    }
 }
 
 void SkillboxButton::DowngradeParameter() {
     if (!MayBeSold()) return;
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.SellLevel(buttonParameter);
-    ApplyToHeroes(buttonParameter, false);
+    ApplyToHeroes(buttonParameter, Deal::Selling);
     tree.playerUpgradedHero = true;
     tree.SetSkillTreeEffects();
     PlaySkillSound("SkillpointSubtract");
 }
 
+// Shows what can be done with the skill now. Any purchase may have changed that.
 void SkillboxButton::RefreshButton() {
-    const GameData::PlayerParameter& skill = specificParameter();
-    const bool isAvailable = IsAvailable(), isMastered = isAvailable && skill.CheckMaxValue();
+    icon->color = IsAvailable() ? Color() : kGreyIcon;
+    grayBackground->SetActive(!IsAvailable());
+    maximumBackground->SetActive(IsMastered());
+    ShowPrice();
+    ShowLevel();
+    const bool isDescribed = card && card->described == this;
+    if (isDescribed) ShowDesription();
+    NoteAvailability();
+}
+
+// The price, and the colour of the border, say whether the player can afford the next level.
+void SkillboxButton::ShowPrice() const {
     const bool isForSale = MayBeUpgraded() && !IsHard();
-    const bool isAffordable = Profile().actualSkillPointCounter() >= skill.GetCurrentUpgradeCost();
+    progessText->Object().Parent()->SetActive(isForSale || IsMastered());
+    if (IsMastered()) {
+        progessText->text = "MAX";
+        progessText->color = borderImage->color = kMastered;
+        return;
+    }
+    const int price = specificParameter().GetCurrentUpgradeCost();
+    const bool isAffordable = Profile().actualSkillPointCounter() >= price;
+    progessText->text = Join(price);
+    progessText->color = isAffordable ? kAffordablePrice : kTooDear;
+    borderImage->color = isAffordable ? kAffordable : kTooDear;
+    if (!isForSale) borderImage->color = kPlainBorder;
+}
 
-    icon->color = isAvailable ? Color() : kGreyIcon;
-    grayBackground->SetActive(!isAvailable);
-    maximumBackground->SetActive(isMastered);
-    borderImage->color = isMastered ? kMastered : !isForSale ? kPlainBorder : isAffordable ? kAffordable : kTooDear;
-    progessText->Object().Parent()->SetActive(isMastered || isForSale);
-    progessText->text = isMastered ? "MAX" : Join(skill.GetCurrentUpgradeCost());
-    progessText->color = isMastered ? kMastered : isAffordable ? kAffordablePrice : kTooDear;
-    progressBar->Object().Parent()->SetActive(isAvailable && !isMastered && skill.maxValue > 1 &&
-                                              (IsGateOpen() || skill.value > 0));
+// A bar shows how much of the skill is bought, unless it has only one level or is complete.
+void SkillboxButton::ShowLevel() const {
+    const GameData::PlayerParameter& skill = specificParameter();
+    const bool hasFurtherLevels = skill.maxValue > 1 && !IsMastered();
+    const bool isWithinReach = IsAvailable() && (IsGateOpen() || skill.value > 0);
+    progressBar->Object().Parent()->SetActive(hasFurtherLevels && isWithinReach);
     progressBar->fillAmount = CountsAsBought(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
-    if (card && card->described == this) ShowDesription();
+}
 
-    // Boxes that open together share one sound.
-    static int framePlayedSkillsUnlockBranch = -1;
-    if (!std::exchange(wasRequirementLockedLastFrame, !isAvailable) || !isAvailable || !Object().IsActive()) return;
+// The box flashes when the skills that it needs have just been bought.
+void SkillboxButton::NoteAvailability() {
+    const bool hasJustOpened = wasRequirementLockedLastFrame && IsAvailable();
+    wasRequirementLockedLastFrame = !IsAvailable();
+    if (!hasJustOpened || !Object().IsActive()) return;
     animator->SetTrigger("CanBuy");
-    if (std::exchange(framePlayedSkillsUnlockBranch, GameData::UpdateCounter) != GameData::UpdateCounter)
-        PlaySkillSound("SkillsUnlockBranch");
+    PlayOpeningSound();
 }
 
 // A skill has fewer levels in the hard mode.
@@ -225,29 +275,41 @@ void SkillboxButton::ShowWhatIsNeeded() const {
 }
 
 void SkillboxButton::Enabled() {
-    if (!hadBeenSeenLockedLastTime) hadBeenSeenLockedLastTime = !IsGateOpen();
+    const bool wasEverShown = hadBeenSeenLockedLastTime.has_value();
+    if (!wasEverShown) hadBeenSeenLockedLastTime = !IsGateOpen();
     timeActive = 0;
     RefreshProgressBar();
     RefreshButton();
 }
 
-// A box whose next level needs a higher hero stays selectable once it has a level, so that it can be sold.
+// A locked skill stays selectable once it has a level, so that this can be sold.
 void SkillboxButton::Update() {
     timeActive += Time::UnscaledDelta();
-    const bool isOpen = IsGateOpen();
-    if (isOpen && *hadBeenSeenLockedLastTime && timeActive > kUnlocksAfter) {
-        hadBeenSeenLockedLastTime = false;
-        animator->SetTrigger("Unlock");
-    }
-    const bool isLocked = (!isOpen || *hadBeenSeenLockedLastTime) && !IsHard();
-    lockedImage->SetActive(isLocked);
-    interactable = isInstantiated || (UpgradeHeroUI::SellsSkills() && (!isLocked || MayBeSold()));
+    if (IsGateOpen() && timeActive > kUnlocksAfter) SpringOpen();
+    lockedImage->SetActive(IsLocked());
+    const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
+    interactable = isInstantiated || mayBeDealtIn;
     Selectable::Update();
+    if (IsInteractable() && AsksToSell()) DowngradeParameter();
+}
 
-    const bool isChosen = card && card->described == this;
-    if (IsInteractable() && ((isUnderPointer && Input::WasMousePressed(1)) ||
-                             (isChosen && GameMaster::GetButtonDown("MenuAdditionalAction"))))
-        DowngradeParameter();
+// The hero has reached the level that the skill needs. Its lock, if the player has seen one, opens before his eyes.
+void SkillboxButton::SpringOpen() {
+    if (!*hadBeenSeenLockedLastTime) return;
+    hadBeenSeenLockedLastTime = false;
+    animator->SetTrigger("Unlock");
+}
+
+bool SkillboxButton::IsLocked() const {
+    const bool hasYetToSpringOpen = *hadBeenSeenLockedLastTime;
+    return !IsHard() && (!IsGateOpen() || hasYetToSpringOpen);
+}
+
+bool SkillboxButton::AsksToSell() const {
+    constexpr int kRightButton = 1;
+    const bool isDescribed = card && card->described == this;
+    return (isUnderPointer && Input::WasMousePressed(kRightButton)) ||
+           (isDescribed && GameMaster::GetButtonDown("MenuAdditionalAction"));
 }
 
 void SkillboxButton::Disabled() {

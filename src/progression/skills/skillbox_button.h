@@ -69,7 +69,14 @@ public:
 private:
     bool IsAvailable() const;
     bool IsGateOpen() const;
+    bool IsMastered() const;
     void Buy();
+    void ShowPrice() const;
+    void ShowLevel() const;
+    void NoteAvailability();
+    bool IsLocked() const;
+    void SpringOpen();
+    bool AsksToSell() const;
     void RefreshProgressBar() const;
     void ShowWhatIsNeeded() const;
 

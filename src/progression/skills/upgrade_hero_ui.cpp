@@ -11,6 +11,8 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
+constexpr Prompt kBuyPrompt = Prompt::Confirm.Saying("Upgrade");
+constexpr Prompt kSellPrompt = Prompt::ResetDefaults.Saying("Downgrade"); // both are on the same button
 constexpr Color kLevelReached{33 / 255.f, 154 / 255.f, 0}, kLevelAhead{154 / 255.f, 0, 6 / 255.f};
 }
 
@@ -80,26 +82,32 @@ void UpgradeHeroUI::Update() {
     ShowPrompts();
 }
 
+// Offers to buy or sell the described skill, as far as that is possible.
 void UpgradeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool buys = card->described && (device == InputKind::Pad || card->described->MayBeUpgraded());
     const bool sells = card->described && card->described->MayBeSold();
-    if (std::exchange(shownPrompts, {{buys, sells, device}}) == std::tuple(buys, sells, device)) return;
+    const std::tuple wanted(buys, sells, device);
+    if (shownPrompts == wanted) return;
+    shownPrompts = wanted;
 
     UIButtons& prompts = *Menu().buttons;
-    const auto offer = [&](size_t slot, const char* text, int image, int action, void (SkillboxButton::*deal)()) {
-        prompts.Offer(prompts.RightButtons.at(slot), {text, image, action}, *this, [this, deal] {
-            if (card->described) (*card->described.*deal)();
-        });
-    };
     prompts.DeactivateRightButtons();
-    if (buys) offer(0, "Upgrade", 0, 4, &SkillboxButton::UpgradeParameterAction);
-    if (sells) offer(1, "Downgrade", 3, 13, &SkillboxButton::DowngradeParameter);
+    if (buys)
+        prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
+            if (card->described) card->described->UpgradeParameterAction();
+        });
+    if (sells)
+        prompts.Offer(prompts.RightButtons.at(1), kSellPrompt, *this, [this] {
+            if (card->described) card->described->DowngradeParameter();
+        });
 }
 
 void UpgradeHeroUI::Disabled() {
     if (!GameData::FindInstance() || !SessionData::FindInstance()) return; // the program ends
-    if (std::exchange(playerUpgradedHero, false)) HeroStats::IncrementStat(StatsNames::HandbookVersion, 1);
+    // The handbook's cover names a new edition after each visit that has changed the hero.
+    if (playerUpgradedHero) HeroStats::IncrementStat(StatsNames::HandbookVersion, 1);
+    playerUpgradedHero = false;
     Menu().buttons->DeactivateRightButtons();
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(nullptr);
 }

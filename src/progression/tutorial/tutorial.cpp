@@ -35,18 +35,21 @@ constexpr int kInkToBeat = 10;
 constexpr float kArrowAfter = 2.5f;   // seconds
 constexpr float kInkIsGoneAfter = 20; // seconds: it has dried up then, and the heroes would be shut in
 
+constexpr Tutorial::Abilities kEverything{
+    .grenades = true, .superPower = true, .stomp = true, .dash = true, .shooting = true, .melee = true};
+
 // What the heroes can do in a lesson's room. The other steps leave that as it is.
 constexpr struct {
     Step step;
-    bool grenades = false, superPower = false, stomp = false, dash = false, shooting = false, melee = false;
-} kAbilities[] = {{.step = Step::Start, .shooting = true},
-                  {.step = Step::Dash, .dash = true, .shooting = true},
-                  {.step = Step::AirDash, .dash = true, .shooting = true},
-                  {.step = Step::Grenades, .grenades = true, .dash = true},
-                  {.step = Step::Melee, .dash = true, .melee = true},
-                  {.step = Step::Stomp, .stomp = true, .dash = true},
-                  {.step = Step::Superpower, .superPower = true, .dash = true},
-                  {Step::Combo, true, true, true, true, true, true}};
+    Tutorial::Abilities allowed;
+} kAbilities[] = {{Step::Start, {.shooting = true}},
+                  {Step::Dash, {.dash = true, .shooting = true}},
+                  {Step::AirDash, {.dash = true, .shooting = true}},
+                  {Step::Grenades, {.grenades = true, .dash = true}},
+                  {Step::Melee, {.dash = true, .melee = true}},
+                  {Step::Stomp, {.stomp = true, .dash = true}},
+                  {Step::Superpower, {.superPower = true, .dash = true}},
+                  {Step::Combo, kEverything}};
 
 const std::vector<Ref<Hero>>& Pupils() {
     return SessionData::FindInstance()->activePlayers;
@@ -63,10 +66,6 @@ bool IsBeaten(const Ref<DamageableObjectEnemy>& enemy) {
 void EnableCombos(bool enabled) {
     for (const Ref<Hero>& hero : SessionData::FindInstance()->players)
         if (hero->comboSystem) hero->comboSystem->comboDisabled = !enabled;
-}
-
-void EnableEverything() {
-    Tutorial::EnablePlayerPower(true, true, true, true, true, true);
 }
 
 void GiveOneUsage(SuperPower& power) {
@@ -86,6 +85,11 @@ void TellSlots(Slots slots, AnimatorName trigger) {
         if (const Ref<Animator> rays = slot->GetComponent<Animator>()) rays->SetTrigger(trigger);
 }
 
+void StopPointingAtGrenades() {
+    const bool isFull = SessionData::FindInstance()->player->GetComponent<Granades>()->CheckIfMaxGrenades();
+    TellSlots(&InGameUI::grenadeAdd, isFull ? "Full" : "Idle");
+}
+
 void ShowHint(const Hero& hero, const std::string& text) {
     if (const auto bubble = hero.GetComponentInChildren<PlayerActionPopup>()) bubble->SetPopupText(text);
 }
@@ -95,13 +99,41 @@ void DeactivateWall(BlockadeWall& wall) {
     wall.DestroyBlockade();
 }
 
-// The window goes on with the map on the first page of the book.
+void AllowGrenades(const Hero& hero, bool areAllowed) {
+    ShowSlot(&InGameUI::grenadeAdd, hero, areAllowed);
+    Granades& pouch = *hero.GetComponent<Granades>();
+    if (areAllowed)
+        pouch.RestackGrenades(false);
+    else
+        pouch.availableUsages = 0;
+}
+
+void AllowSuperPower(const Hero& hero, bool isAllowed) {
+    ShowSlot(&InGameUI::superPowerAdd, hero, isAllowed);
+    SuperPower& power = *hero.superPowers.at(0);
+    if (isAllowed)
+        GiveOneUsage(power);
+    else
+        power.availableUsages = 0;
+}
+
+void ShowSword(const Hero& hero, bool isShown) {
+    for (const char* part : {"Sword_01", "Sword_01_Magic"})
+        for (const Ref<SpriteRenderer>& blade : hero.GetSpritesToSwapByName(part, ItemType::Melee))
+            blade->SetEnabled(isShown);
+}
+
+// The heroes go on to the first page of the book, where the window explains the map.
 void AnnounceMapLesson(TutorialUI& window) {
-    RefillGrenades();
-    for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
     window.FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", window.tutorialMapImage);
     window.ShowWindow();
-    World::additiveElementsLoaded = false;
+}
+
+// Urns and gold can be broken too, but no task waits for that.
+std::vector<Ref<DamageableObjectEnemy>> LivingEnemiesOfRoom() {
+    std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
+    std::erase_if(found, [](const auto& enemy) { return IsLifeless(enemy->damageInfo.source); });
+    return found;
 }
 }
 
@@ -109,34 +141,24 @@ bool Tutorial::blockingRightSide(TutorialStep tutorialStep) {
     return !std::ranges::count(std::array{Step::Any, Step::Map, Step::Start, Step::Dash}, tutorialStep);
 }
 
-void Tutorial::EnablePlayerPower(bool grenades, bool superPower, bool stomp, bool dash, bool shooting, bool melee) {
+void Tutorial::EnablePlayerPower(const Abilities& allowed) {
     for (const Ref<Hero>& hero : Pupils()) {
-        ShowSlot(&InGameUI::grenadeAdd, *hero, grenades);
-        Granades& pouch = *hero->GetComponent<Granades>();
-        if (grenades)
-            pouch.RestackGrenades(false);
-        else
-            pouch.availableUsages = 0;
-
-        ShowSlot(&InGameUI::superPowerAdd, *hero, superPower);
-        SuperPower& power = *hero->superPowers.at(0);
-        power.availableUsages = superPower ? std::max(power.availableUsages, 1) : 0;
+        AllowGrenades(*hero, allowed.grenades);
+        AllowSuperPower(*hero, allowed.superPower);
     }
     // A friend who has left counts too, or would come back later with a lesson's limits.
     for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
         if (!hero->hasBeenInitialized) continue;
-        hero->tutorialBlockStomping = !stomp;
-        hero->playerWeaponController->tutorialBlockShooting = !shooting;
-        hero->tutorialBlockDashing = !dash;
-        hero->tutorialBlockMelee = !melee;
-        for (const char* part : {"Sword_01", "Sword_01_Magic"})
-            for (const Ref<SpriteRenderer>& blade : hero->GetSpritesToSwapByName(part, ItemType::Melee))
-                blade->SetEnabled(melee);
+        hero->tutorialBlockStomping = !allowed.stomp;
+        hero->playerWeaponController->tutorialBlockShooting = !allowed.shooting;
+        hero->tutorialBlockDashing = !allowed.dash;
+        hero->tutorialBlockMelee = !allowed.melee;
+        ShowSword(*hero, allowed.melee);
     }
 }
 
 void Tutorial::LiftLimits() {
-    EnableEverything();
+    EnablePlayerPower(kEverything);
     EnableCombos(true);
 }
 
@@ -161,11 +183,9 @@ void Tutorial::Created() {
     if (arrow) arrow->SetActive(false);
 }
 
+// The heroes have come into the room, and the lesson begins.
 void Tutorial::Start() {
-    const auto inRoom = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
-    if (enemies.empty()) // urns and gold can be broken too, but no task waits for that
-        std::ranges::copy_if(inRoom, std::back_inserter(enemies),
-                             [](const auto& enemy) { return !IsLifeless(enemy->damageInfo.source); });
+    if (enemies.empty()) enemies = LivingEnemiesOfRoom();
     zones = FindAllIn<Tutorial>(Scenes::Active());
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
@@ -179,6 +199,7 @@ void Tutorial::Start() {
     });
 }
 
+// Nobody goes back to the last lesson. Most lessons also keep the way on shut until their task is done.
 void Tutorial::ShutExits() {
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
         if (entrance->direction == Direction::Left && entrance->IsEnabled()) {
@@ -196,45 +217,61 @@ void Tutorial::ShutExits() {
 void Tutorial::GiveAbilities() const {
     EnableCombos(step == Step::Combo);
     for (const auto& given : kAbilities)
-        if (given.step == step)
-            EnablePlayerPower(given.grenades, given.superPower, given.stomp, given.dash, given.shooting, given.melee);
+        if (given.step == step) EnablePlayerPower(given.allowed);
     if (step == Step::Grenades) TellSlots(&InGameUI::grenadeAdd, "New");
     if (step == Step::Superpower) TellSlots(&InGameUI::superPowerAdd, "New");
 }
 
 void Tutorial::Update() {
-    const size_t pupils = Pupils().size(); // a friend may join in the middle of a lesson
-    if (std::exchange(taughtPupils, pupils) < pupils && !taskDone) GiveAbilities();
+    TeachNewPupils();
     if (isDoneIndicator && IsCrossed()) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
     }
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
-    const int withPad = int(std::ranges::count_if(Pupils(), [](const Ref<Hero>& hero) { return hero->usesPad; }));
-    const std::pair controls{withPad, GameOptions::FindInstance()->autoJumpDownEnabled};
-    if (std::exchange(hintedControls, controls) != controls && isActive && !taskDone) UpdatePlayerActionPopupText();
+    FollowControls();
     WatchTask();
 }
 
-bool Tutorial::IsCrossed() const {
-    return std::ranges::any_of(Pupils(), [&](const Ref<Hero>& hero) {
-        const Vec3 beyond = hero->Position() - Position();
-        if (setup == Setup::Horizontal) return beyond.x >= 0;
-        return setup == Setup::VerticalLower ? beyond.y <= 0
-                                             : beyond.y >= 0 && hero->playerData.Health >= hero->playerData.MaxHealth;
-    });
+// Gives the lesson's abilities to all when it begins, and again when a friend joins in the middle of it.
+void Tutorial::TeachNewPupils() {
+    const size_t pupils = Pupils().size();
+    const bool hasSomebodyCome = pupils > taughtPupils;
+    taughtPupils = pupils;
+    if (hasSomebodyCome && !taskDone) GiveAbilities();
 }
 
-// A zone stays silent once the heroes have got to one further on.
+// The hints name buttons, so they change when a player takes another device or changes an option.
+void Tutorial::FollowControls() {
+    const int withPad = int(std::ranges::count_if(Pupils(), [](const Ref<Hero>& hero) { return hero->usesPad; }));
+    const std::pair controls{withPad, GameOptions::FindInstance()->autoJumpDownEnabled};
+    const bool haveChanged = controls != hintedControls;
+    hintedControls = controls;
+    if (haveChanged && isActive && !taskDone) UpdatePlayerActionPopupText();
+}
+
+bool Tutorial::IsCrossed() const {
+    return std::ranges::any_of(Pupils(), [this](const Ref<Hero>& hero) { return HasCrossed(*hero); });
+}
+
+// A line that is crossed upwards lets only unhurt heroes count.
+bool Tutorial::HasCrossed(const Hero& hero) const {
+    const Vec3 beyond = hero.Position() - Position();
+    const bool isUnhurt = hero.playerData.Health >= hero.playerData.MaxHealth;
+    if (setup == Setup::Horizontal) return beyond.x >= 0;
+    if (setup == Setup::VerticalLower) return beyond.y <= 0;
+    return beyond.y >= 0 && isUnhurt;
+}
+
+// A zone stays silent when the heroes have got to one further on before. A checkpoint ends all zones before it.
 void Tutorial::TryToActivate() {
-    bool isPassed = false;
-    for (const Ref<Tutorial>& zone : zones) {
-        if (zone->Position().x >= Position().x)
-            isPassed |= zone->isActive;
-        else if (isCheckpoint)
-            zone->isActive = false;
-    }
+    const auto isFurtherOn = [this](const Tutorial& zone) { return zone.Position().x >= Position().x; };
+    if (isCheckpoint)
+        for (const Ref<Tutorial>& zone : zones)
+            if (!isFurtherOn(*zone)) zone->isActive = false;
+    const bool isPassed =
+        std::ranges::any_of(zones, [&](const auto& zone) { return zone->isActive && isFurtherOn(*zone); });
     if (!isPassed) Activate();
 }
 
@@ -250,15 +287,22 @@ void Tutorial::Activate() {
     UpdatePlayerActionPopupText();
 }
 
+// Writes above each hero of this device which button the lesson is about.
 void Tutorial::UpdatePlayerActionPopupText() const {
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers)
+        ShowHint(*hero, hero->isLocalPlayer ? HintFor(*hero) : "");
+}
+
+// Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
+std::string Tutorial::HintFor(const Hero& hero) const {
+    const bool isAboutDropping = popupText == "Tutorial.Drop";
+    const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
+    std::string button = hero.usesPad ? playerActionIconPad : playerActionIconKeyboard;
+    if (needsJumpToo) button += " + #Jump#";
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);
-    const bool dropsByJump = popupText == "Tutorial.Drop" && !GameOptions::FindInstance()->autoJumpDownEnabled;
-    for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) {
-        const std::string button =
-            (hero->usesPad ? playerActionIconPad : playerActionIconKeyboard) + (dropsByJump ? " + #Jump#" : "");
-        const bool hasHint = !popupText.empty() && hero->isLocalPlayer && !(button.empty() && words.empty());
-        ShowHint(*hero, hasHint ? button + (playerActionNewLine || dropsByJump ? "\n" : " ") + words : "");
-    }
+    if (popupText.empty() || (button.empty() && words.empty())) return "";
+    const bool areWordsBelow = playerActionNewLine || needsJumpToo;
+    return button + (areWordsBelow ? "\n" : " ") + words;
 }
 
 void Tutorial::HealWhenHurt() {
@@ -275,44 +319,49 @@ void Tutorial::HealWhenHurt() {
 
 void Tutorial::WatchTask() {
     if (step == Step::Combo) EnableCombos(true);
-    if (step == Step::Grenades)
+    if (step == Step::Grenades) // whoever misses can throw another one
         for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
     if (step == Step::Ink && isActive) WatchInk();
-    if (taskDone) return;
-
-    const auto dashes = [this](const Ref<Hero>& hero) {
-        return hero->isDashing && hero->isOnGround == (step == Step::Dash);
-    };
-    // Enemies who have all died in some other way must not leave the heroes shut in.
-    const auto hasKilled = [this](StatsNames kills) {
-        return HasHappened(kills) || (!enemies.empty() && std::ranges::all_of(enemies, IsBeaten));
-    };
-    bool isDone = false;
-    switch (step) {
-    case Step::Dash:
-    case Step::AirDash: isDone = std::ranges::any_of(Pupils(), dashes); break;
-    case Step::Combo: isDone = std::ranges::all_of(enemies, IsBeaten); break;
-    case Step::Grenades: isDone = blockadeWall && hasKilled(StatsNames::KillsWithGrenades); break;
-    case Step::Superpower: isDone = blockadeWall && HasHappened(StatsNames::SuperpowerUsed); break;
-    case Step::Stomp: isDone = blockadeWall && hasKilled(StatsNames::StompKills); break;
-    case Step::Shooting: isDone = blockadeWall && std::ranges::any_of(enemies, IsBeaten); break;
-    case Step::Melee:
-        isDone = blockadeWall && std::ranges::any_of(enemies, IsBeaten) && hasKilled(StatsNames::MeleeKills);
-        break;
-    default: break;
-    }
-    if (!isDone) return;
-    if (step == Step::Superpower) EnableEverything();
+    if (taskDone || !IsTaskDone()) return;
+    if (step == Step::Superpower) EnablePlayerPower(kEverything);
     TaskDone();
 }
 
+// Answers for the tasks that a hero does in a moment. WatchInk decides about the ink, which takes a while.
+bool Tutorial::IsTaskDone() const {
+    const auto anyPupil = [](auto does) { return std::ranges::any_of(Pupils(), does); };
+    if (step == Step::Dash) return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
+    if (step == Step::AirDash) return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
+    if (step == Step::Combo) return std::ranges::all_of(enemies, IsBeaten);
+
+    const bool isWayShut = bool(blockadeWall);
+    if (!isWayShut) return false; // the other tasks are there to open it
+    const bool isOneBeaten = std::ranges::any_of(enemies, IsBeaten);
+    // Enemies who have all died in some other way must not leave the heroes shut in.
+    const bool isNobodyLeftToKill = !enemies.empty() && std::ranges::all_of(enemies, IsBeaten);
+    switch (step) {
+    case Step::Shooting: return isOneBeaten;
+    case Step::Superpower: return HasHappened(StatsNames::SuperpowerUsed);
+    case Step::Grenades: return isNobodyLeftToKill || HasHappened(StatsNames::KillsWithGrenades);
+    case Step::Stomp: return isNobodyLeftToKill || HasHappened(StatsNames::StompKills);
+    case Step::Melee: return isNobodyLeftToKill || (isOneBeaten && HasHappened(StatsNames::MeleeKills));
+    default: return false;
+    }
+}
+
+// The heroes have to collect the ink of the enemies whom they have beaten. When they leave it lying, an arrow shows it.
 void Tutorial::WatchInk() {
     const int ink = GameData::FindInstance()->ink();
-    if (initialInkValue < 0) initialInkValue = ink;
+    const bool isFirstLook = initialInkValue < 0;
+    if (isFirstLook) initialInkValue = ink;
     if (taskDone || !std::ranges::all_of(enemies, IsBeaten)) return;
-    if (ink > initialInkValue + kInkToBeat || timer > kInkIsGoneAfter) TaskDone();
+
+    const bool isCollected = ink > initialInkValue + kInkToBeat;
+    const bool hasDriedUp = timer > kInkIsGoneAfter;
+    if (isCollected || hasDriedUp) TaskDone();
     timer += Time::Delta();
-    if (arrow) arrow->SetActive(!taskDone && timer > kArrowAfter);
+    const bool isLeftLying = !taskDone && timer > kArrowAfter;
+    if (arrow) arrow->SetActive(isLeftLying);
 }
 
 void Tutorial::TaskDone() {
@@ -323,27 +372,37 @@ void Tutorial::TaskDone() {
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// Ends the lesson when its room is left. The room also sleeps before the heroes have come, and goes with the run or the
+// The heroes leave the lesson's room. But a room also falls asleep before they have come, and goes with the run or the
 // program.
 void Tutorial::Disabled() {
-    if (!tutorialUI || !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance()) return;
-    if (std::ranges::count(Pupils(), nullptr)) return;
-    if (step == Step::Map && TutorialUI::Progress() == Progress::Map) AnnounceMapLesson(*tutorialUI);
-    if (step == Step::Stomp) RefillGrenades();
-    if (step == Step::Grenades) {
-        const bool isFull = SessionData::FindInstance()->player->GetComponent<Granades>()->CheckIfMaxGrenades();
-        TellSlots(&InGameUI::grenadeAdd, isFull ? "Full" : "Idle");
+    const bool haveHeroesComeHere = bool(tutorialUI);
+    if (!haveHeroesComeHere || !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance()) return;
+    const bool areHeroesGone = std::ranges::count(Pupils(), nullptr) > 0;
+    if (!areHeroesGone) FinishLesson();
+}
+
+// Some lessons leave something behind for the next room.
+void Tutorial::FinishLesson() const {
+    if (step == Step::Map && TutorialUI::Progress() == Progress::Map) {
+        RefillGrenades();
+        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
+        AnnounceMapLesson(*tutorialUI);
+        World::additiveElementsLoaded = false; // the book has its own
     }
+    if (step == Step::Stomp) RefillGrenades();
+    if (step == Step::Grenades) StopPointingAtGrenades();
     if (step == Step::Melee && GameData::FindInstance()->singleTutorialLevelGenerated) FinishSingleRoom();
 }
 
-// A tutorial of one room ends with its melee lesson.
+// A tutorial of one room ends with its melee lesson. No other lesson follows, but only who has learnt it is through.
 void Tutorial::FinishSingleRoom() const {
     TutorialUI::SetProgress(Progress::NumSteps);
     if (!taskDone) return;
     GameData& profile = *GameData::FindInstance();
-    profile.singleTutorialLevelGenerated = World::additiveElementsLoaded = World::FindInstance()->isTutorial = false;
+    profile.singleTutorialLevelGenerated = false;
     profile.wasTutorialCompleted = true;
+    World::FindInstance()->isTutorial = false;
+    World::additiveElementsLoaded = false; // the next page has its own
     LiftLimits();
     tutorialUI->HideWindow();
 }

@@ -28,15 +28,20 @@
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
 
+// Some texts have variants that name the buttons of a device, or what an option has changed. Returns the one that
+// suits.
 std::string KeyForDevice(const std::string& key, InputKind device) {
-    // The pad's text about the map names a button that can be switched off.
-    const bool lacksButton = key == "Tutorial.Map" && !GameOptions::FindInstance()->leftStickMapEnabled;
-    const std::string own = device == InputKind::Touch                 ? key + ".Touch"
-                            : device == InputKind::Pad && !lacksButton ? key + ".Pad"
-                                                                       : key;
-    const std::string byJump = key + ".ByJump"; // for who has switched off that down alone drops through a platform
-    if (!GameOptions::FindInstance()->autoJumpDownEnabled && Texts::Has(byJump)) return byJump;
-    return Texts::Has(own) ? own : key;
+    const GameOptions& options = *GameOptions::FindInstance();
+    const bool needsJumpToDrop = !options.autoJumpDownEnabled; // down alone doesn't drop through a platform
+    const std::string byJump = key + ".ByJump";
+    if (needsJumpToDrop && Texts::Has(byJump)) return byJump;
+
+    // The pad's text about the map names the left stick, which may not show it.
+    const bool isPadTextWrong = key == "Tutorial.Map" && !options.leftStickMapEnabled;
+    std::string forDevice = key;
+    if (device == InputKind::Touch) forDevice = key + ".Touch";
+    if (device == InputKind::Pad && !isPadTextWrong) forDevice = key + ".Pad";
+    return Texts::Has(forDevice) ? forDevice : key;
 }
 
 // The texts name the buttons of this device's first player, also while a friend plays beside him with another one.
@@ -108,24 +113,31 @@ void TutorialUI::HideWindow() const {
     doneAnimator->SetBool("Visible", false);
 }
 
+// The lessons are over for good, which the profile remembers. What was stored of the run would lead back to them, so
+// that goes. The run itself goes on.
 void TutorialUI::DisableTutorial() const {
     HideWindow();
     SetProgress(LinearTutorialStep::NumSteps);
-    GameData::CleanJsons();                      // the run was stored among the lessons, and would lead back there
-    GameData::FindInstance()->StoreKeepingRun(); // whose challenges go on
+    GameData::CleanJsons();
+    GameData::FindInstance()->StoreKeepingRun();
 }
 
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
-    if (!queued.languageKey.empty() && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    const GameOptions& options = *GameOptions::FindInstance();
-    if (textsDevice != PupilsDevice() || textsDropByItself != options.autoJumpDownEnabled ||
-        textsNameQuickMap != options.leftStickMapEnabled)
-        UpdateTexts();
+    const bool isTextWaiting = !queued.languageKey.empty();
+    if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
+    if (AreTextsOutdated()) UpdateTexts();
     if (World::FindInstance()->isTutorial)
         isShowingTutorial = false; // the run may have been restarted during the map lesson
     else
         UpdateMapLesson();
+}
+
+// The texts depend on the player's device and on two options.
+bool TutorialUI::AreTextsOutdated() const {
+    const GameOptions& options = *GameOptions::FindInstance();
+    return textsDevice != PupilsDevice() || textsDropByItself != options.autoJumpDownEnabled ||
+           textsNameQuickMap != options.leftStickMapEnabled;
 }
 
 void TutorialUI::FillInTextBox() {
@@ -153,31 +165,36 @@ void TutorialUI::UpdateTexts() {
     title->text = LocalizedText(displayed.titleKey);
 }
 
+// The map lesson begins with the book's first page, and ends when a player opens the map.
 void TutorialUI::UpdateMapLesson() {
+    if (!isShowingTutorial) return WaitForMapLesson();
     const bool isDue = Progress() == LinearTutorialStep::Map;
-    if (isShowingTutorial) {
-        if (isDue && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom(); // a friend's, too
-        return;
-    }
-    if (Progress() == LinearTutorialStep::NumSteps) {
-        HideWindow(); // a friend's lessons may have left it open
-        if (timeSinceTutorialWasActive > kLingers) return Object().SetActive(false);
-    }
+    if (isDue && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom();
+}
+
+void TutorialUI::WaitForMapLesson() {
+    const bool areLessonsOver = Progress() == LinearTutorialStep::NumSteps;
+    if (areLessonsOver) HideWindow(); // a friend's lessons may have left it open
+    if (areLessonsOver && timeSinceTutorialWasActive > kLingers) return Object().SetActive(false);
     timeSinceTutorialWasActive += Time::Delta();
+
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
-    const World& world = *World::FindInstance();
-    if (!isDue || !world.isDoneLoading || Time::IsPaused()) return;
-    if (world.worldIndex == kEpilogue)
+    const bool hasPageTurned = World::FindInstance()->isDoneLoading && !Time::IsPaused();
+    const bool isDue = Progress() == LinearTutorialStep::Map;
+    if (!isDue || !hasPageTurned) return;
+    if (IsInEpilogue())
         DeactivateStep(); // the gates in its first room are the story's
     else
         BeginMapLesson();
 }
 
+// Shuts the book's first room, which is the one with the logo, until a player opens the map.
 void TutorialUI::BeginMapLesson() {
-    const Ref<SceneObject> logo =
-        Scenes::Active().Root("StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex));
+    const std::string logoName = "StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex);
+    const Ref<SceneObject> logo = Scenes::Active().Root(logoName);
     if (!logo) return;
-    logo->AddComponent<RoomClosing>()->Update(); // at once: a key that is held already must find gates to open
+    const Ref<RoomClosing> gates = logo->AddComponent<RoomClosing>();
+    gates->Update(); // at once, because a key that is held already must find gates to open
     ShowWindow();
     isShowingTutorial = true;
     timeSinceTutorialWasActive = 0;
