@@ -1,6 +1,7 @@
 #include "progression/skills/upgrade_hero_ui.h"
 
 #include "coop/torvex_multiplayer.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/ui/event_system.h"
@@ -61,7 +62,7 @@ void UpgradeHeroUI::SellLevel(Skill skill) {
 }
 
 void UpgradeHeroUI::Start() {
-    GameData::FindInstance()->Store(false, false);
+    GameplayTools::StoreProfileWithoutRun();
 }
 
 void UpgradeHeroUI::Enabled() {

@@ -3,6 +3,7 @@
 #include "common/button_glyphs.h"
 #include "common/prefab_reference.h"
 #include "core/game_master.h"
+#include "core/run/run_life_cycle.h"
 #include "core/run/session_data.h"
 #include "core/start/build_version.h"
 #include "engine/animation/animator.h"
@@ -149,7 +150,7 @@ void HandbookPanel::BackButtonAction() {
     anim->SetTrigger("Hide");
     for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
     UIRoot::Get()->DeskPanel()->JumpToTop();
-    GameData::FindInstance()->Store(false, false); // the profile, without a run
+    GameplayTools::StoreProfileWithoutRun();
 }
 
 void HandbookPanel::Disabled() {

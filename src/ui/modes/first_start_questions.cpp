@@ -1,5 +1,6 @@
 // What a new profile is asked, once.
 #include "core/profile/game_data.h"
+#include "core/run/run_life_cycle.h"
 #include "core/settings/game_options.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/selectable.h"
@@ -68,7 +69,7 @@ public:
         UIRoot::Get()->DeskPanel()->ShowChosenMode();
         GameData& data = *GameData::FindInstance();
         data.difficultyPanelShown = true; // only now, for whoever closes the game in between is asked both again
-        data.Store(false, false);         // the profile, without a run
+        GameplayTools::StoreProfileWithoutRun();
     }
 
 protected:

@@ -97,7 +97,7 @@ void GameOverPanel::Enabled() {
 
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
-    data.Store(false, false);                                // the profile, without a run
+    GameplayTools::StoreProfileWithoutRun();
 }
 
 void GameOverPanel::Disabled() {
@@ -381,7 +381,7 @@ void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
     const int mode = int(GameData::FindInstance()->gameMode); // a client soon has his own back
     HideHudAndEndRun();
-    GameData::FindInstance()->Store(false, false); // the profile, without a run
+    GameplayTools::StoreProfileWithoutRun();
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(true);
     Object().SetActive(false);
