@@ -43,6 +43,29 @@ void SlowDown() {
     GameMaster::gm->timeManager->SetBossKillTime(kSlowMotion, kSlowMotionLasts);
 }
 
+void EndMusic() {
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
+}
+
+void ForgetBossOf(Level& room) {
+    room.chosenBoss = DamageSource::NotSet;
+    room.bossRecentlyKilled = true;
+}
+
+void CountKill(DamageSource boss) {
+    HeroStats::IncrementStat(StatsNames::BossesKilled, 1);
+    if (DamageInfo::IsMiniBossSource(boss)) HeroStats::IncrementStat(StatsNames::MiniBossesKilled, 1);
+}
+
+void MeetAchievements(double secondsOfFight) {
+    GameData& profile = *GameData::FindInstance();
+    GameData::Achievement& byCombo = profile.achievements[Index(GameData::AchievementName::KillBossWithCombo)];
+    GameData::Achievement& bySpeed = profile.achievements[Index(GameData::AchievementName::KillBossInShortTime)];
+    for (const Hero& hero : LivingHeroes())
+        if (hero->comboSystem->actualCombo > byCombo.requiredValue) byCombo.conditionMet = true;
+    if (secondsOfFight < bySpeed.requiredValue) bySpeed.conditionMet = true;
+}
+
 // The boss is gone by then, so the wait belongs to an object of its own.
 void ActivateSoon(const Ref<SceneObject>& reward) {
     const Ref<SceneObject> timer = SceneObject::Make("PackageActivator");
@@ -56,6 +79,7 @@ void ActivateSoon(const Ref<SceneObject>& reward) {
 
 constexpr std::string_view kLetterPortal = "EpilogComicPortal_Variant_Letters";
 
+// The tablet in the story room shows what the boss has left behind.
 void LayOutLetter(DamageSource boss) {
     const World::Room& room = World::FindInstance()->storyLevel;
     const Ref<StoryTablet> tablet =
@@ -67,29 +91,42 @@ void LayOutLetter(DamageSource boss) {
     if (boss == DamageSource::W04VampireBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledVampire;
     if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
 }
+
+void LightUpPencilRoom() {
+    AdditionalScrivoBackground::SetAllDark(false);
+    FlashWhite(GameMaster::mainCamera->Position());
+}
 }
 
+// At the last hit. A boss with a last scene stays until that has been played, but does nothing more.
 void BossStateMachine::OnKill() {
     if (Body()->hasDeadAnimation) {
         animator = Body()->animator;
         animator->SetTrigger("Dead");
         SetEnabled(false);
     }
-    EndAttacks(false);
+    EndFight(BeamTraps::Removed);
 }
 
-void BossStateMachine::EndAttacks(bool sparesBeamTraps) const {
+void BossStateMachine::EndFight(BeamTraps beamTraps) const {
     SlowDown();
     AfterBossKillBonus();
     DestroyBossAmmo(particleRemoveAmmoPoolableObject);
+    RemoveShots(beamTraps);
+    for (const Ref<Firearm>& gun : GetComponentsInChildren<Firearm>()) gun->shoot = false; // announced, not yet fired
+    DisableDamageColliders();
+}
+
+// Takes away what still flies at the heroes. Their own shots fly on.
+void BossStateMachine::RemoveShots(BeamTraps beamTraps) {
     for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>()) {
         const DamageSource source = shot->damageInfo.source;
-        if (source == DamageSource::Player || (sparesBeamTraps && source == DamageSource::W03BeamTrap)) continue;
+        const bool isSpared =
+            source == DamageSource::Player || (source == DamageSource::W03BeamTrap && beamTraps == BeamTraps::Spared);
+        if (isSpared) continue;
         shot->ShowSpark();
         shot->DestroyMe();
     }
-    for (const Ref<Firearm>& gun : GetComponentsInChildren<Firearm>()) gun->shoot = false; // announced, not yet fired
-    DisableDamageColliders();
 }
 
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
@@ -121,72 +158,77 @@ void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
     }
 }
 
+// The boss falls apart, and the heroes have won.
 void BossStateMachine::OnDestroyCustom() {
-    if (isDoubleBoss) return; // the other one fights on
+    const bool fightGoesOn = isDoubleBoss;
+    if (fightGoesOn) return;
     SlowDown();
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
+    EndMusic();
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
-    CountVictory();
-    if (package)
-        ReleasePackage();
-    else
-        OpenBlockades();
-    if (CurrentRoom()->isMainBossLevel)
-        Hud()->StartRoutine(Hud()->DelayedVictoryUI(kMainVictoryAfter, damageableObject->Object()));
-    else
-        GameplayTools::DisplayBossVictoryUI(damageableObject->Object(), flawlessVictory, hasBeenChallenged);
+
+    JudgeVictory();
+    ForgetBossOf(*CurrentRoom());
+    CountKill(damageableObject->damageInfo.source);
+    MeetAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
+
+    OpenWayOut();
+    ShowVictory();
 }
 
-void BossStateMachine::CountVictory() {
+void BossStateMachine::JudgeVictory() {
     flawlessVictory = std::ranges::none_of(SessionData::FindInstance()->activePlayers,
                                            [](const Hero& hero) { return hero->playerHitOnBossLevel; });
     if (flawlessVictory) HeroStats::IncrementStat(StatsNames::FlawlessVictories, 1);
-    Level& room = *CurrentRoom();
-    room.chosenBoss = DamageSource::NotSet;
-    room.bossRecentlyKilled = true;
-    HeroStats::IncrementStat(StatsNames::BossesKilled, 1);
-    if (DamageInfo::IsMiniBossSource(damageableObject->damageInfo.source))
-        HeroStats::IncrementStat(StatsNames::MiniBossesKilled, 1);
-
-    GameData& profile = *GameData::FindInstance();
-    GameData::Achievement& byCombo = profile.achievements[Index(GameData::AchievementName::KillBossWithCombo)];
-    GameData::Achievement& bySpeed = profile.achievements[Index(GameData::AchievementName::KillBossInShortTime)];
-    for (const Hero& hero : LivingHeroes())
-        byCombo.conditionMet |= hero->comboSystem->actualCombo > byCombo.requiredValue;
-    bySpeed.conditionMet |= profile.totalGameTime - bossFightStartTime < bySpeed.requiredValue;
 }
 
-void BossStateMachine::ReleasePackage() {
-    if (IsForTrailers()) {
+// The room opens when the heroes have taken their reward. Where there is none, it opens at once.
+void BossStateMachine::OpenWayOut() {
+    if (!package) {
+        OpenBlockades();
+    } else if (IsForTrailers()) {
         package->OpenRoom();
-        return package->Object().SetActive(false);
-    }
-    if (World::FindInstance()->worldIndex >= kEpilogue) {
-        ActivateSoon(PlaceEpilogueReward());
+        package->Object().SetActive(false);
     } else {
-        package->isGolden = true;
-        package->SetProperGraphics();
-        package->flawlessVictory = flawlessVictory;
-        ActivateSoon(package->Object());
+        if (IsInEpilogue())
+            ReleaseEpilogueReward();
+        else
+            ReleaseGoldenPackage();
+        ComboSystem::Hold(ComboHold::Boss);
     }
-    ComboSystem::Hold(ComboHold::Boss);
 }
 
-// A portal to the boss's letter takes the place of the box, and opens the room as the box would.
-Ref<SceneObject> BossStateMachine::PlaceEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) {
-        AdditionalScrivoBackground::SetAllDark(false);
-        FlashWhite(GameMaster::mainCamera->Position());
-    }
-    if (packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned())
-        ActivateSoon(packageChooseNpc);
+void BossStateMachine::ReleaseGoldenPackage() const {
+    package->isGolden = true;
+    package->SetProperGraphics();
+    package->flawlessVictory = flawlessVictory;
+    ActivateSoon(package->Object());
+}
 
+void BossStateMachine::ReleaseEpilogueReward() const {
+    if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
+    const bool isSecondRewardEarned =
+        packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
+    if (isSecondRewardEarned) ActivateSoon(packageChooseNpc);
+    const Ref<SceneObject> portal = ReplacePackageWithPortal();
+    LayOutLetter(damageableObject->damageInfo.source);
+    ActivateSoon(portal);
+}
+
+// The portal leads to the boss's letter, and opens the room as the package would.
+Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     package->Object().SetActive(false);
     const Ref<SceneObject> portal = Instantiate(Templates::Find(kLetterPortal), package->Position());
     portal->GetComponent<InteractableItem>()->blockadeWalls = package->blockadeWalls;
     portal->SetActive(false);
-    LayOutLetter(damageableObject->damageInfo.source);
     return portal;
+}
+
+void BossStateMachine::ShowVictory() const {
+    SceneObject& body = damageableObject->Object();
+    if (CurrentRoom()->isMainBossLevel)
+        Hud()->StartRoutine(Hud()->DelayedVictoryUI(kMainVictoryAfter, body));
+    else
+        GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);
 }
 
 void BossStateMachine::Destroyed() {

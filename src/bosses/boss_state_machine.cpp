@@ -39,6 +39,11 @@ public:
     void OnKill() override { machine->OnKill(); }
 };
 COMPONENT(KillRelay)
+
+float AngerOfBuildAndBook() {
+    const bool isFirstBook = World::FindInstance()->worldIndex == kJungle;
+    return (IsTrailerBuild() ? kAngerInTrailer : 1) * (isFirstBook ? kAngerInFirstBook : 1);
+}
 }
 
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild) {
@@ -47,11 +52,15 @@ Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpo
     return {rage * (isExpoBuild ? 0.3f : 0.5f), (1 - healthShare) * (isExpoBuild ? 0.5f : 0.7f)};
 }
 
-// The head hangs down at 0, and follows a target below it.
+// The head hangs down at 0, and follows a target below it. To one beside or above it, it turns as far as it can.
 float HeadTurn(float directionOfTarget) {
-    if (directionOfTarget > -50 && directionOfTarget < 90) return 40;
-    if (directionOfTarget < -125 || directionOfTarget > 90) return -35;
-    return directionOfTarget + 90;
+    constexpr float kDown = -90, kUp = 90, kFarthestLeft = -35, kFarthestRight = 40;
+    const float turn = directionOfTarget - kDown;
+    const bool isTooFarRight = turn > kFarthestRight && directionOfTarget < kUp;
+    const bool isTooFarLeft = turn < kFarthestLeft || directionOfTarget > kUp;
+    if (isTooFarRight) return kFarthestRight;
+    if (isTooFarLeft) return kFarthestLeft;
+    return turn;
 }
 
 float HangingTurn(Vec2 wayToTarget) {
@@ -59,45 +68,64 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
+// Prepares the boss and its room when the heroes come in.
 void BossStateMachine::Start() {
-    SessionData& session = *SessionData::FindInstance();
     ListenToDamageModel();
     player = OrFirstHero({});
     if (!animator) animator = GetComponentInChildren<Animator>();
-    StateMachineComponent::Start();
+    StateMachineComponent::Start(); // the first state may use all of the above
 
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
     PlacePlayer();
     StandBehindHeroes();
     ScaleHealth();
-    if (!HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss)) StartRoutine(ShowGuiNextFrame());
+    const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
+    if (hasCard) StartRoutine(ShowGuiNextFrame());
+
+    if (isDoubleBoss) FindSecondBoss(); // they share the closed room and the reward
     CloseRoom();
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindPackage();
     if (package) package->Object().SetActive(false);
 
-    bossFightStartTime = GameData::FindInstance()->totalGameTime;
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) hero->playerHitOnBossLevel = false;
+    BeginRecord();
     actualOnePlayerAttacking = onePlayerAttackingTime;
     ComboSystem::RefreshCombos();
     bossFightStarted = false;
+}
+
+// The victory is judged by what happens from now on.
+void BossStateMachine::BeginRecord() {
+    bossFightStartTime = GameData::FindInstance()->totalGameTime;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        hero->playerHitOnBossLevel = false;
 }
 
 Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
     return damageableObject ? damageableObject : GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// The machine hears of the end first, because a victory raises the drops.
 void BossStateMachine::ListenToDamageModel() {
     damageableObject = Body();
-    damageableObject->Start();
+    damageableObject->Start(); // it lists its listeners, who are changed below
+    ListenFirstToDestruction();
+    const bool isBodyElsewhere = &damageableObject->Object() != &Object();
+    if (isBodyElsewhere) ListenToBodyElsewhere();
+}
+
+// The victory raises the drops, so it must come before whoever lets them fall.
+void BossStateMachine::ListenFirstToDestruction() const {
     std::vector<Ref<IOnDestroy>>& listeners = damageableObject->RegisteredIOnDestroyCustoms;
     const Ref<IOnDestroy> own = GetComponent<BossStateMachine>();
     std::erase(listeners, own);
     listeners.insert(listeners.begin(), own);
+}
 
+// A damage model looks for listeners only on its own object, and tells only those below it of its death.
+void BossStateMachine::ListenToBodyElsewhere() {
     SceneObject& body = damageableObject->Object();
-    if (&body == &Object() || body.GetComponent<KillRelay>()) return;
+    const bool listensAlready = bool(body.GetComponent<KillRelay>());
+    if (listensAlready) return;
     body.AddComponent<KillRelay>()->machine = *this;
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
         damageableObject->RegisteredIOnDamages.push_back(listener);
@@ -123,32 +151,51 @@ void BossStateMachine::StandBehindHeroes() const {
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// A main boss's page is open already: it has hidden the loading of this room.
+// Introduces the boss, once its card can be seen.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
-    for (int frames = isMainBoss ? 0 : 2; frames > 0; --frames) co_await EndOfFrame();
+    if (!isMainBoss) { // the room is drawn before a card covers it
+        co_await EndOfFrame();
+        co_await EndOfFrame();
+    }
     while (Menu().Object().IsActive()) co_await NextFrame(); // somebody has paused in that very moment
+    ShowCard();
+}
+
+// A main boss has a page in place of a card. It is open already, because it has hidden the loading of this room, unless
+// a developer went straight to the boss.
+void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
-    const bool isTriedOut = world.currentLevel->isEditorStartingLevel || std::exchange(world.isCheatedLevel, false);
+    const bool isTriedOut = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
+    world.isCheatedLevel = false; // the next page is an ordinary one
+    const bool isOpen = isMainBoss && !isTriedOut;
+
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    if (!isMainBoss || isTriedOut) bossUI->SetActive(true);
+    if (!isOpen) bossUI->SetActive(true);
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
 
-void BossStateMachine::CloseRoom() {
-    if (isDoubleBoss)
-        for (const Ref<BossStateMachine>& other : FindAllIn<BossStateMachine>(Object().GetScene()))
-            if (other != this) secondBoss = other->Body();
-    const bool partnerCloses = secondBoss && secondBoss->GetComponentInParent<RoomClosing>(kInactiveToo);
-    if (!GetComponent<RoomClosing>() && !partnerCloses) Object().AddComponent<RoomClosing>();
+void BossStateMachine::FindSecondBoss() {
+    for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Object().GetScene()))
+        if (boss != this) secondBoss = boss->Body();
 }
 
+// Of two bosses, only one closes the room.
+void BossStateMachine::CloseRoom() {
+    const bool hasSecondClosed = secondBoss && secondBoss->GetComponentInParent<RoomClosing>(kInactiveToo);
+    if (!GetComponent<RoomClosing>() && !hasSecondClosed) Object().AddComponent<RoomClosing>();
+}
+
+// Finds the room's reward, or makes it where the room has only a place for one. Of two bosses, the second no longer
+// finds it, because the first has hidden it.
 void BossStateMachine::FindPackage() {
     const Scene& room = Object().GetScene();
     if (!package) package = FindFirstIn<Package>(room);
-    if (const Ref<PackageProxy> spot = package ? nullptr : FindFirstIn<PackageProxy>(room))
-        package = spot->ReplaceWithPackage();
+    if (!package) {
+        const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
+        if (place) package = place->ReplaceWithPackage();
+    }
     if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
@@ -161,8 +208,9 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
 }
 
 void BossStateMachine::Update() {
-    if (lifeTime >= machineActivationDelay || HealthShare() < 1) StateMachineComponent::Update();
-    if (lifeTime == 0) {
+    const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
+    if (isAwake) StateMachineComponent::Update();
+    if (!playerPositionSet) { // once more in the first frame, wherever coming in has put the heroes
         PlacePlayer();
         playerPositionSet = true;
     }
@@ -172,6 +220,7 @@ void BossStateMachine::Update() {
     TakeTurnsOnHeroes();
 }
 
+// On a client, enters the next state that the host has chosen.
 void BossStateMachine::FollowHost() {
     if (delayStateChanges || stateChangesQueue.empty() || damageableObject->isDead) return;
     Shift(stateChangesQueue.front());
@@ -179,35 +228,44 @@ void BossStateMachine::FollowHost() {
 }
 
 void BossStateMachine::GrowAngrier() {
-    const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
     lifeTime += Time::Delta();
-    const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, build.isExpoBuild);
-    if (HealthShare() > kUnhurtAbove) lifeTime = std::min(lifeTime, kUnhurtLifeTime);
+    const bool isUnhurt = HealthShare() > kUnhurtAbove;
+    if (isUnhurt) lifeTime = std::min(lifeTime, kUnhurtLifeTime); // its rage begins with the first wounds
 
-    const float factor = (build.isTrailerBuild ? kAngerInTrailer : 1) *
-                         (World::FindInstance()->worldIndex == kJungle ? kAngerInFirstBook : 1);
+    const bool isExpoBuild = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, isExpoBuild);
+    const float factor = AngerOfBuildAndBook();
     rageFactor = anger.rage * factor;
     healthFactor = anger.health * factor;
-    if (!hasBeenChallenged || !bossUI) return;
-    const BossUI& terms = *bossUI->GetComponent<BossUI>();
-    rageFactor *= terms.challengeRageFactorModifier;
-    healthFactor *= terms.challengeHealthFactorModifier;
+
+    const bool isHarderFight = hasBeenChallenged && bossUI;
+    if (isHarderFight) {
+        const BossUI& terms = *bossUI->GetComponent<BossUI>();
+        rageFactor *= terms.challengeRageFactorModifier;
+        healthFactor *= terms.challengeHealthFactorModifier;
+    }
 }
 
+// Plays the fight's music, unless the run's end or a pause has chosen another.
 void BossStateMachine::ChooseMusic() {
-    const auto& heroes = SessionData::FindInstance()->alivePlayers;
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
+    const bool wasHeroDead = wasPlayerDead;
     const bool isHeroDead = heroes.empty() || heroes.front()->isDead;
-    const bool isFighting = !std::exchange(wasPlayerDead, isHeroDead) && !isHeroDead && damageableObject->Health >= 1;
-    if (!isFighting || Time::Scale() == 0 || lifeTime <= Time::Delta() || !WantsBossMusic()) return;
-    GameMaster::gm->musicManager->bossFightStatus = HealthShare() >= kSecondStageBelow
-                                                        ? MusicManager::BossFightStatus::Stage1
-                                                        : MusicManager::BossFightStatus::Stage2;
+    wasPlayerDead = isHeroDead;
+
+    const bool isFighting = damageableObject->Health >= 1 && !isHeroDead && !wasHeroDead;
+    const bool isFirstFrame = lifeTime <= Time::Delta();
+    if (!isFighting || isFirstFrame || Time::Scale() == 0 || !WantsBossMusic()) return;
+    using enum MusicManager::BossFightStatus;
+    GameMaster::gm->musicManager->bossFightStatus = HealthShare() >= kSecondStageBelow ? Stage1 : Stage2;
 }
 
+// With two heroes, goes after each for some seconds. Who is no longer in play is left at once.
 void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
     if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta();
-    if (IsInPlay(player) && actualOnePlayerAttacking > 0) return;
+    const bool staysWithHero = IsInPlay(player) && actualOnePlayerAttacking > 0;
+    if (staysWithHero) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;
     ChangeTargetPlayer();
     rotatedToNewTarget = false;
@@ -265,7 +323,8 @@ void BossStateMachine::ShareValue(size_t index, int value) {
 
 int BossStateMachine::SharedValue(size_t index, int count) const {
     const std::vector<int>& values = damageableObject->syncedRandomValues;
-    return index < values.size() && values[index] >= 0 && values[index] < count ? values[index] : 0;
+    const bool isValid = index < values.size() && values[index] >= 0 && values[index] < count;
+    return isValid ? values[index] : 0;
 }
 
 std::vector<Ref<SyncedObject>> BossStateMachine::SyncedParts() const {

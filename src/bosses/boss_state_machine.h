@@ -99,17 +99,23 @@ public:
 protected:
     virtual bool WantsBossMusic() const { return true; }
     void FindPackage();
-    void EndAttacks(bool sparesBeamTraps) const;         // slows the game, and takes away whatever could still hurt
+    enum class BeamTraps { Removed, Spared };
+    void EndFight(BeamTraps beamTraps) const;            // all that the last hit brings, whoever the boss is
     void EndHelper(DamageableObjectEnemy& helper) const; // it dies with its boss, as the hero's kill while he lives
 
 private:
     // The steps of Start.
     void ListenToDamageModel();
+    void ListenFirstToDestruction() const;
+    void ListenToBodyElsewhere(); // a body that isn't the machine's own object
     void ScaleHealth() const;
     void PlacePlayer() const;
     void StandBehindHeroes() const;
     Routine ShowGuiNextFrame();
+    void ShowCard();
+    void FindSecondBoss();
     void CloseRoom();
+    void BeginRecord();
 
     // The steps of a frame.
     void FollowHost();
@@ -117,10 +123,15 @@ private:
     void ChooseMusic();
     void TakeTurnsOnHeroes();
 
+    static void RemoveShots(BeamTraps beamTraps); // of everybody but the heroes
+
     // The steps of the victory.
-    void CountVictory();
-    void ReleasePackage();
-    Ref<SceneObject> PlaceEpilogueReward() const;
+    void JudgeVictory();
+    void OpenWayOut();
+    void ReleaseGoldenPackage() const;
+    void ReleaseEpilogueReward() const;
+    Ref<SceneObject> ReplacePackageWithPortal() const;
+    void ShowVictory() const;
 
     double bossFightStartTime = 0;      // the profile's total game time
     float actualOnePlayerAttacking = 0; // seconds until the target changes

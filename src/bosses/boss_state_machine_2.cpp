@@ -18,11 +18,25 @@ using Shooting = BossStateMachine2::StateShootingTemplate;
 constexpr float kLeastShootingSpeed = 0.25f; // seconds
 constexpr float kFirstVolleyAfter = 0.1f;    // seconds
 constexpr int kVolleysOfRest = 3;            // after the last one
+constexpr float kSpeedFromAnger = 4;         // units a second, divided by the boss's slowness
 constexpr int kDrawsForAnotherGun = 101;
 constexpr float kFollowsLate = 0.2f; // seconds
+constexpr float kFastestRise = 1;    // times its speed
 
 float Sign(float value) {
     return value < 0 ? -1 : 1;
+}
+
+bool IsRockAhead(Vec2 here, Vec2 direction, float within) {
+    const bool looksOut = within > 0 && direction != Vec2();
+    return looksOut && Physics::Ray(here, direction, within, kWalls);
+}
+
+// Returns the index of a gun that isn't among the `chosen` ones, unless they leave none or luck fails.
+int DrawAnotherGun(int guns, const std::vector<int>& chosen) {
+    int gun = Random(0, guns);
+    for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosen, gun); ++draw) gun = Random(0, guns);
+    return gun;
 }
 }
 
@@ -59,122 +73,167 @@ bool BossStateMachine2::HasPaused() const {
     return canShoot && HasWaited(float(additionalTimeBetweenAttacks) + 0.3f * Calm() + 0.1f);
 }
 
+// The special attack, StateShooting2, comes when this counter has run out.
 void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
-    shootingTimer = dynamic_cast<StateShooting2*>(previousState) ? Random(1, 4) : shootingTimer - 1;
+    const bool wasSpecialAttack = dynamic_cast<StateShooting2*>(previousState);
+    shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
-    if (shootingTimer < 1)
+    const bool isTimeForSpecialAttack = shootingTimer < 1;
+    if (isTimeForSpecialAttack)
         machine.Choose<StateShooting2>();
     else
         machine.Choose<StateShooting>();
 }
 
 void Shooting::OnEnter(State*) {
-    machine.delayStateChanges = true;
+    machine.delayStateChanges = true; // until the attack is over
     if (!machine.player || machine.player->isDead) Aiming::ChooseTarget(machine.player);
-    Aim(true);
-    for (const Ref<Firearm>& gun : firearms) {
-        if (!gun) continue;
-        Load(*gun);
-        numBullets = minNumBulletsInRow;
-        shootingSpeed = machine.Slowness() / 2.5f;
-    }
-    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
+    Aim();
+    if (aimType == AimType::RandomDirection) AimAnywhereBelow();
+    for (const Ref<Firearm>& gun : firearms)
+        if (gun) Load(*gun);
+    PlanVolleys();
     if (Decides()) ChooseFirearms();
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
     if (attackEvent) attackEvent->Play();
     volleysFired_ = 0;
 }
 
-void Shooting::Aim(bool isFirstTime) const {
-    size_t living = 0;
+// Lets the guns follow the target, or the boss's own turns. All other guns keep their direction.
+void Shooting::Aim() const {
+    if (aimType == AimType::InFrontOfSelf) AimOutward();
+    if (aimType != AimType::ToPlayer) return;
+    for (const Ref<Firearm>& gun : firearms)
+        if (gun) machine.AimAtTarget(*gun);
+}
+
+// Each gun points away from the point behind it. The guns that are left share the points in order, so those after a
+// lost one shoot aslant.
+void Shooting::AimOutward() const {
+    size_t next = 0;
     for (const Ref<Firearm>& gun : firearms) {
         if (!gun) continue;
-        if (aimType == AimType::ToPlayer) machine.AimAtTarget(*gun);
-        if (aimType == AimType::InFrontOfSelf && secondFirePoints.at(living))
-            gun->shootingDirection = Vec2(gun->firePoint->Position() - secondFirePoints.at(living)->Position());
-        if (aimType == AimType::RandomDirection && isFirstTime)
-            gun->shootingDirection = Vec2{Random(-1.f, 1.f), Random(-1.f, 0.f)} * 3;
-        ++living;
+        const Ref<SceneObject>& behind = secondFirePoints.at(next);
+        if (behind) gun->shootingDirection = Vec2(gun->firePoint->Position() - behind->Position());
+        ++next;
     }
 }
 
+void Shooting::AimAnywhereBelow() const {
+    for (const Ref<Firearm>& gun : firearms)
+        if (gun) gun->shootingDirection = {Random(-1.f, 1.f), Random(-1.f, 0.f)};
+}
+
+// Prepares one gun's part of a volley: how fast its bullets fly, how many there are, and how far they spread.
 void Shooting::Load(Firearm& gun) const {
-    const bool isConstant = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
-    const int angrySpeed = int(4 / machine.Slowness() + float(minSpeed));
-    gun.minSpeed = isConstant ? minSpeed : angrySpeed;
-    gun.maxSpeed = isConstant ? maxSpeed : angrySpeed;
+    if (bulletsSpeedType == BulletsSpeedType::ConstantGivenValue) {
+        gun.minSpeed = minSpeed;
+        gun.maxSpeed = maxSpeed;
+    } else {
+        gun.minSpeed = gun.maxSpeed = int(kSpeedFromAnger / machine.Slowness() + float(minSpeed));
+    }
 
     gun.numberOfBullets = startNumberOfBullets;
     if (numberOfBulletsType == NumBullets::RageFactorBulletModifier)
         gun.numberOfBullets += Round(machine.GetDangerFactor() * bulletsModifier);
-    if (angleType != BulletsAngleType::AutogenerateAngle) return;
-    gun.angle = float(anglePerBullet * (gun.numberOfBullets - 1));
-    gun.actualSpread = gun.numberOfBullets > 1 ? float(anglePerBullet) : 0;
+
+    if (angleType == BulletsAngleType::AutogenerateAngle) {
+        gun.angle = float(anglePerBullet * (gun.numberOfBullets - 1));
+        gun.actualSpread = gun.numberOfBullets > 1 ? float(anglePerBullet) : 0;
+    }
 }
 
+// Decides how many volleys the attack has, and how fast they come. Without any gun that is as in the last attack.
+void Shooting::PlanVolleys() {
+    const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
+    if (hasGun) {
+        numBullets = minNumBulletsInRow;
+        shootingSpeed = machine.Slowness() / 2.5f;
+    }
+    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
+    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
+}
+
+// The host chooses for both devices.
 void Shooting::ChooseFirearms() {
-    const int count = int(firearms.size());
-    const int last =
-        lastFirearmInSequence ? int(std::ranges::find(firearms, lastFirearmInSequence) - firearms.begin()) : count;
-    ifirearm = randomFirstInSequence ? Random(0, count) : last + 1 < count ? last + 1 : 0;
+    ifirearm = FirstOfSequence();
     if (shootingType == ShootingType::NthFirearmSequence) {
         chosenFirearmsIndexList.clear();
-        for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i) {
-            int index = Random(0, count);
-            for (int draw = 0; draw < kDrawsForAnotherGun && std::ranges::count(chosenFirearmsIndexList, index); ++draw)
-                index = Random(0, count);
-            chosenFirearmsIndexList.push_back(index);
-        }
+        for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
+            chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
     }
     const std::vector<State*>& states = machine.GetStates();
-    ChosenBossFirearmMessage::Send(machine, int(std::ranges::find(states, this) - states.begin()));
+    const int ownIndex = int(std::ranges::find(states, this) - states.begin());
+    ChosenBossFirearmMessage::Send(machine, ownIndex);
 }
 
+// A sequence goes on after the gun that has fired last, unless each one begins anywhere.
+int Shooting::FirstOfSequence() const {
+    const int count = int(firearms.size());
+    if (randomFirstInSequence) return Random(0, count);
+    if (!lastFirearmInSequence) return 0;
+    const int next = int(std::ranges::find(firearms, lastFirearmInSequence) - firearms.begin()) + 1;
+    return next < count ? next : 0;
+}
+
+// Returns the seconds from the beginning of the attack. `additionalTimeBetweenBullets` only delays all volleys alike.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
-    return (additionalTimeBetweenBullets + float(volley) * shootingSpeed / 2 + kFirstVolleyAfter) / Pace();
+    return (additionalTimeBetweenBullets + SecondsFor(volley) + kFirstVolleyAfter) / Pace();
 }
 
+// An attack whose pace grows with the boss's anger also gives the heroes a rest at its end.
 float Shooting::Duration() const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime) return TimeOfVolley(numBullets);
-    return (float(numBullets + kVolleysOfRest) * shootingSpeed / 2 + kFirstVolleyAfter) / Pace();
+    return (SecondsFor(numBullets + kVolleysOfRest) + kFirstVolleyAfter) / Pace();
 }
 
 void Shooting::Update() {
-    Aim(false);
-    for (; volleysFired_ < numBullets && After(TimeOfVolley(volleysFired_)); ++volleysFired_) FireVolley();
+    Aim();
+    while (volleysFired_ < numBullets && After(TimeOfVolley(volleysFired_))) {
+        FireVolley();
+        ++volleysFired_;
+    }
     if (!machine.canShoot || After(Duration())) machine.Shift(*machine.stateInactive);
 }
 
 void Shooting::FireVolley() {
-    const int count = int(firearms.size());
     switch (shootingType) {
     case ShootingType::AllFirearms:
-        for (int index = 0; index < count; ++index) Fire(index);
+        for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
         break;
     case ShootingType::SingleFirearmSequence:
-        if (ifirearm >= count) ifirearm = 0;
-        if (!Fire(ifirearm++)) return; // the volley of a destroyed gun is lost
-        lastFirearmInSequence = firearms[size_t(ifirearm - 1)];
-        ifirearm %= count;
+        if (!FireNextOfSequence()) return; // the volley of a destroyed gun is lost
         break;
-    case ShootingType::ChoosenNthFirearms: {
-        if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) break;
-        const bool grows = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
-        const int wanted = numberOfActiveFirearmsInSerie + (grows ? Round(machine.GetDangerFactor() / 1.5f) : 0);
-        const int step = std::max(1, count / std::max(1, wanted));
-        for (int index = Random(0, step); index < count; index += step) Fire(index);
-        break;
-    }
+    case ShootingType::ChoosenNthFirearms: FireSomeEvenlySpaced(); break;
     case ShootingType::NthFirearmSequence:
-        for (const int index : chosenFirearmsIndexList) Fire(index);
+        for (const int gun : chosenFirearmsIndexList) Fire(gun);
         break;
     }
     if (additionalShootAnimator) additionalShootAnimator->SetTrigger("Shoot");
+}
+
+// Returns false when that gun has been destroyed.
+bool Shooting::FireNextOfSequence() {
+    if (ifirearm >= ssize(firearms)) ifirearm = 0;
+    const int gun = ifirearm;
+    ++ifirearm;
+    if (!Fire(gun)) return false;
+    lastFirearmInSequence = firearms[size_t(gun)];
+    return true;
+}
+
+// Fires every second, third or further gun, from a different one on in each volley.
+void Shooting::FireSomeEvenlySpaced() const {
+    const int count = int(firearms.size());
+    int wanted = numberOfActiveFirearmsInSerie;
+    if (numberOfBulletsType == NumBullets::RageFactorBulletModifier) wanted += Round(machine.GetDangerFactor() / 1.5f);
+    const int step = std::max(1, count / std::max(1, wanted));
+    const int first = Random(0, step);
+    for (int gun = first; gun < count; gun += step) Fire(gun);
 }
 
 // Returns false for a gun that isn't there: the index may have come from the other device.
@@ -215,21 +274,23 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
+// Hovers after the target for one frame. Sideways the boss is the faster the farther it is behind, but not in
+// proportion. It sinks fast and rises slowly.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();
     const float gap = TargetPlace(kFollowsLate).x - here.x;
-    Vec2 way{Sign(gap), 0};
-    if (how.moveY) {
-        const float usualHeight = (player->Position().y + TargetPlace(2.5f).y + TargetPlace(5).y) / 3;
-        way.y = std::min(1.f, usualHeight + how.yDistance - here.y);
-    }
-    const auto meetsRock = [here](Vec2 direction, float within) {
-        return within > 0 && direction != Vec2() && Physics::Ray(here, direction, within, kWalls);
-    };
-    if (meetsRock({way.x, 0}, how.wallRaycastDistance)) way.x = 0;
-    if (meetsRock({0, way.y}, how.ceilingRaycastDistance)) way.y = 0;
-    way.x *= std::sqrt(std::abs(gap));
+    float across = Sign(gap), up = 0;
+    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y);
+
+    if (IsRockAhead(here, {across, 0}, how.wallRaycastDistance)) across = 0;
+    if (IsRockAhead(here, {0, up}, how.ceilingRaycastDistance)) up = 0;
+    const Vec2 way{across * std::sqrt(std::abs(gap)), up};
     SetPosition({here + way * (Time::Delta() * speed), followPlayerZOverride});
+}
+
+// Returns the mean of the last five seconds, so that the boss doesn't follow each jump.
+float BossStateMachine2::UsualHeightOfTarget() const {
+    return (player->Position().y + TargetPlace(2.5f).y + TargetPlace(5).y) / 3;
 }
 COMPONENT(BossStateMachine2)

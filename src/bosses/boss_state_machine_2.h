@@ -87,12 +87,23 @@ public:
         void OnLeave(State* nextState) override;
 
     private:
-        void Aim(bool isFirstTime) const;
+        // Before the first volley.
         void Load(Firearm& gun) const;
+        void PlanVolleys();
         void ChooseFirearms();
+        int FirstOfSequence() const;
+
+        void Aim() const;
+        void AimOutward() const;
+        void AimAnywhereBelow() const;
+
         float TimeOfVolley(int volley) const;
         float Duration() const;
+        float SecondsFor(int volleys) const { return float(volleys) * shootingSpeed / 2; }
+
         void FireVolley();
+        bool FireNextOfSequence();
+        void FireSomeEvenlySpaced() const;
         bool Fire(int index) const;
 
         int volleysFired_ = 0;
@@ -126,4 +137,7 @@ public:
         float wallRaycastDistance = 0, ceilingRaycastDistance = 0;
     };
     void FollowPlayer(float speed, const Hovering& how);
+
+private:
+    float UsualHeightOfTarget() const;
 };

@@ -10,11 +10,26 @@
 #include "world/world.h"
 
 namespace {
+constexpr float kDeathShake = 1, kDeathShakeTime = 0.32f; // units and seconds
+
 using enum GameData::AchievementName;
 constexpr GameData::AchievementName kAchievementsByBook[3][3] = {
     {KillW01MainBoss01, KillW01MainBoss02, KillW01MainBoss03},
     {KillW02MainBoss01, KillW02MainBoss02, KillW02MainBoss03},
     {KillW03MainBoss01, KillW03MainBoss02, KillW03MainBoss03}};
+
+// The end of the book shows this boss, and the player earns his achievement.
+void RecordDeath(DamageSource boss) {
+    const int book = DamageInfo::BookOfBoss(boss), indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;
+    EndWorldPanel::bossNumber = 3 * book + indexInBook;
+    const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
+    GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
+}
+
+void MakeLeadToNextBook(Package& reward, DamageSource boss) {
+    reward.lastPackageOnWorld = true;
+    reward.firstKilledBoss = GameData::FindInstance()->heroStats.winCount.at(Index(boss)) == 0;
+}
 }
 
 void MainBossStateMachine::Start() {
@@ -23,22 +38,17 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
+// At the last hit. The reward itself comes when he falls apart.
 void MainBossStateMachine::OnKill() {
-    GameData& profile = *GameData::FindInstance();
     const DamageSource boss = damageableObject->damageInfo.source;
-    const int book = DamageInfo::BookOfBoss(boss), index = DamageInfo::GetMainBossNumber(boss) - 1;
-    EndWorldPanel::bossNumber = 3 * book + index;
-    profile.achievements[Index(kAchievementsByBook[book][index])].conditionMet = true;
-
+    RecordDeath(boss);
     FindPackage();
-    if (package) {
-        package->lastPackageOnWorld = true;
-        package->firstKilledBoss = profile.heroStats.winCount.at(Index(boss)) == 0;
-    } else {
+    if (package)
+        MakeLeadToNextBook(*package, boss);
+    else
         LogError(Name(), " has no package that leads to the next book");
-    }
-    SetEnabled(false);
-    GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(1, 0.32f);
-    EndAttacks(true);
+    SetEnabled(false); // he only dies from now on
+    GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(kDeathShake, kDeathShakeTime);
+    EndFight(BeamTraps::Spared); // they belong to his room
 }
 COMPONENT(MainBossStateMachine)

@@ -32,6 +32,8 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
+// Called on a way through the rock, so that the boss soon comes out of it. The points in the rock lose most, and with
+// them `point`, which is its neighbours' neighbour.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
@@ -41,32 +43,56 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
     }
 }
 
-Ref<SceneObject> BorderBetween(const Ref<SceneObject>& a, const Ref<SceneObject>& b, SceneObject& parent) {
-    const Ref<SceneObject> border = SceneObject::Make("Border", parent);
-    border->SetPosition((a->Position() + b->Position()) / 2);
-    return border;
+// The host's points are sent with the boss's id, so the client has to learn that before the fight begins.
+void TellClientTheBossID() {
+    constexpr bool kHasFightStarted = false;
+    BossFightStartedMessage::Send(kHasFightStarted);
 }
 
-// Points above each other make a column. The shortest column gives the rows, so that every row exists in all of them.
-Ref<PathPoints> SortIntoColumns(std::vector<Ref<PathBossPoint>> points) {
+using Places = std::vector<Ref<SceneObject>>;
+using Column = PathPoints::ZonesTransforms;
+
+// Points above each other make a column.
+std::vector<Column> ColumnsOf(std::vector<Ref<PathBossPoint>> points) {
+    const auto fromTopLeft = [](const auto& point) { return std::pair(point->Position().x, -point->Position().y); };
+    std::ranges::sort(points, {}, fromTopLeft);
+    std::vector<Column> columns;
+    float columnX = 0;
+    for (const Ref<PathBossPoint>& point : points) {
+        const bool beginsColumn = columns.empty() || point->Position().x - columnX > kSameColumn;
+        if (beginsColumn) {
+            columns.emplace_back();
+            columnX = point->Position().x;
+        }
+        columns.back().columnsTransforms.push_back(point->Object());
+    }
+    return columns;
+}
+
+// Puts a border half way between each two places that follow each other.
+Places MakeBordersBetween(const Places& places, SceneObject& parent) {
+    Places borders;
+    for (size_t i = 1; i < places.size(); ++i) {
+        const Ref<SceneObject> border = SceneObject::Make("Border", parent);
+        border->SetPosition((places[i - 1]->Position() + places[i]->Position()) / 2);
+        borders.push_back(border);
+    }
+    return borders;
+}
+
+// The shortest column gives the rows, so that every row exists in all columns.
+Ref<PathPoints> MakeGrid(const std::vector<Ref<PathBossPoint>>& points) {
     const Ref<SceneObject> home = SceneObject::Make("FlightColumns", points.front()->Object());
     const Ref<PathPoints> grid = home->AddComponent<PathPoints>();
-    auto& zones = grid->zonesTransforms;
-    std::ranges::sort(points, {},
-                      [](const auto& point) { return std::pair(point->Position().x, -point->Position().y); });
-    for (const Ref<PathBossPoint>& point : points) {
-        if (zones.empty() || point->Position().x - zones.back().columnsTransforms[0]->Position().x > kSameColumn)
-            zones.emplace_back();
-        zones.back().columnsTransforms.push_back(point->Object());
+    grid->zonesTransforms = ColumnsOf(points);
+
+    Places topRow, rows = grid->zonesTransforms.front().columnsTransforms;
+    for (const Column& column : grid->zonesTransforms) {
+        topRow.push_back(column.columnsTransforms.front());
+        if (column.columnsTransforms.size() < rows.size()) rows = column.columnsTransforms;
     }
-    for (size_t i = 1; i < zones.size(); ++i)
-        grid->zonesVerticalBorders.push_back(
-            BorderBetween(zones[i - 1].columnsTransforms[0], zones[i].columnsTransforms[0], *home));
-    const auto& rows = std::ranges::min_element(zones, {}, [](const auto& zone) {
-                           return zone.columnsTransforms.size();
-                       })->columnsTransforms;
-    for (size_t i = 1; i < rows.size(); ++i)
-        grid->zonesHorizontalBorders.push_back(BorderBetween(rows[i - 1], rows[i], *home));
+    grid->zonesVerticalBorders = MakeBordersBetween(topRow, *home);
+    grid->zonesHorizontalBorders = MakeBordersBetween(rows, *home);
     return grid;
 }
 }
@@ -76,11 +102,12 @@ std::vector<Ref<PathBossPoint>> MoveToPoint::FindPoints() const {
                                : FindAllIn<PathBossPoint>(Object().GetScene());
 }
 
+// Sorts the room's points into columns when these are first needed.
 Ref<PathPoints> MoveToPoint::Columns() {
     if (pathPoints) return pathPoints;
     std::vector<Ref<PathBossPoint>> points = FindPoints();
     std::erase_if(points, [](const Ref<PathBossPoint>& point) { return point->isBehindScene; });
-    if (!points.empty()) pathPoints = SortIntoColumns(std::move(points));
+    if (!points.empty()) pathPoints = MakeGrid(points);
     return pathPoints;
 }
 
@@ -100,27 +127,31 @@ void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();
     if (FliesOverMesh()) GeneratePathBossPointsNeighbours();
-    if (FliesOverMesh() ? pathBossPoints.empty() : !Columns()) {
+    const bool hasPoints = FliesOverMesh() ? !pathBossPoints.empty() : bool(Columns());
+    if (!hasPoints) {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    if (!FliesOverMesh() && TorvexMultiplayer::IsHost())
-        BossFightStartedMessage::Send(false); // the points need the boss's id
+    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) TellClientTheBossID();
     if (ChoosesOnItsOwn()) {
-        toMovePoint = ChoosePoint();
-        lastChosenPoint = ChoosePoint();
+        toMovePoint = ChoosePoint();     // of the first flight
+        lastChosenPoint = ChoosePoint(); // of the second one
     }
     startPoint = Position();
 }
 
+// Returns where the boss flies next, and lets the client know. A `nextPoint` that has been set comes first, once.
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
-    Ref<SceneObject> point = std::exchange(nextPoint, nullptr);
-    if (!point)
-        point = FliesOverMesh()                       ? ChooseNeighbour()
-                : moveType == MoveType::PointsInZones ? ChoosePointNearHero()
-                                                      : ChooseRandomPoint();
+    const Ref<SceneObject> point = nextPoint ? nextPoint : ChooseByType();
+    nextPoint = nullptr;
     TellClient(point);
     return point;
+}
+
+Ref<SceneObject> MoveToPoint::ChooseByType() {
+    if (FliesOverMesh()) return ChooseNeighbour();
+    if (moveType == MoveType::PointsInZones) return ChoosePointNearHero();
+    return ChooseRandomPoint();
 }
 
 Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
@@ -144,9 +175,11 @@ Ref<SceneObject> MoveToPoint::ChooseRandomPoint() {
     return isFree ? Columns()->GetRandomPoint(lastChosenPoint) : lastChosenPoint;
 }
 
+// Each new point is told once. A CustomPosition isn't, because the boss's states set it on both devices.
 void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
-    if (TorvexMultiplayer::IsClient() || moveType == MoveType::CustomPosition) return; // its states say where it goes
-    if (std::exchange(toldPoint, point) == point) return;
+    if (TorvexMultiplayer::IsClient() || moveType == MoveType::CustomPosition) return;
+    if (point == toldPoint) return;
+    toldPoint = point;
     if (const Ref<SyncedObject> flyer = GetComponentInChildren<SyncedObject>())
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
@@ -179,28 +212,46 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
+// `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one.
 void MoveToPoint::Update() {
-    if (!toMovePoint || !lastChosenPoint) {
-        if (!nextPoint) return;
-        toMovePoint = lastChosenPoint = std::exchange(nextPoint, nullptr);
+    const bool hasTargets = toMovePoint && lastChosenPoint;
+    if (!hasTargets) {
+        if (!nextPoint) return; // a client waits for its host's first point
+        toMovePoint = lastChosenPoint = nextPoint;
+        nextPoint = nullptr;
     }
     PlayFlightSounds();
-    if (nextPoint && !ChoosesOnItsOwn() && !isFlying) {
-        lastChosenPoint = std::exchange(nextPoint, nullptr);
-        speedInterpolator = 0;
-    }
-    Rest();
-    if (lastChosenPoint != toMovePoint && !isFlying) TakeNewTarget();
+    restLeft -= Time::Delta();
+    if (!isFlying) PrepareNextFlight();
     isBehindScene = IsEnclosedByRock(Position());
     Turn();
-    if (stopped) return;
+    if (!stopped) Move();
+}
 
+// Called in each frame between two flights.
+void MoveToPoint::PrepareNextFlight() {
+    const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
+    if (hasHostChosen) {
+        lastChosenPoint = nextPoint;
+        nextPoint = nullptr;
+        speedInterpolator = 0;
+    }
+    if (stayOnPostion && isOnCustomPosition) stopped = restLeft > 0;
+    if (lastChosenPoint != toMovePoint) TakeNewTarget();
+}
+
+void MoveToPoint::Move() {
     const float across = toMovePoint->Position().x - Position().x;
     flyingHorizontalDirection = std::abs(across) > kAbovePoint ? std::copysign(1.f, across) : 0;
-    const bool isCustom = moveType == MoveType::CustomPosition;
-    if (isCustom) isOnCustomPosition = false;
-    const Vec3 target = isCustom ? customPosition : toMovePoint->Position();
-    if (std::abs(target.x - Position().x) < kAtPoint && std::abs(target.y - Position().y) < kAtPoint)
+
+    Vec3 target = toMovePoint->Position();
+    if (moveType == MoveType::CustomPosition) {
+        target = customPosition;
+        isOnCustomPosition = false; // unless it arrives below
+    }
+    const Vec3 way = target - Position();
+    const bool isThere = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
+    if (isThere)
         Arrive();
     else
         Fly(target);
@@ -208,7 +259,8 @@ void MoveToPoint::Update() {
 
 void MoveToPoint::PlayFlightSounds() {
     if (!boss || !boss->bossFightStarted) return;
-    if (!std::exchange(playedStart, true) && movementStartSoundEmitter) movementStartSoundEmitter->Play();
+    if (!playedStart && movementStartSoundEmitter) movementStartSoundEmitter->Play();
+    playedStart = true;
     for (const Ref<SoundEventEmitter>& loop : {movementSoundLoopEmitter, movementSoundLoopExtraEmitter})
         if (loop) loop->KeepPlaying();
 }
@@ -217,62 +269,87 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-void MoveToPoint::Rest() {
-    restLeft -= Time::Delta();
-    if (stayOnPostion && isOnCustomPosition && !isFlying) stopped = restLeft > 0;
-}
-
+// The next flight begins here.
 void MoveToPoint::TakeNewTarget() {
-    const Ref<SceneObject> left = std::exchange(toMovePoint, lastChosenPoint);
+    const Ref<SceneObject> left = toMovePoint;
+    toMovePoint = lastChosenPoint;
     startPoint = Position();
     if (!FliesOverMesh()) return;
     const PathBossPoint& target = *toMovePoint->GetComponent<PathBossPoint>();
-    if (target.isBehindScene && left->GetComponent<PathBossPoint>()->isBehindScene) LowerPrioritiesAround(target);
-    if (!stopWhileRotating || GetTargetRotation() == objectToRotate->LocalRotation()) return;
-    if (!stopped) PlayTurnSound();
-    stopped = true;
+    const bool staysInRock = target.isBehindScene && left->GetComponent<PathBossPoint>()->isBehindScene;
+    if (staysInRock) LowerPrioritiesAround(target);
+    const bool standsToTurn = stopWhileRotating && GetTargetRotation() != objectToRotate->LocalRotation();
+    if (standsToTurn) {
+        if (!stopped) PlayTurnSound();
+        stopped = true;
+    }
 }
 
+// Turns a boss that flies over a mesh toward its target. Whoever faces his target need not stand any longer.
 void MoveToPoint::Turn() {
     const Rotation wanted = GetTargetRotation(), facing = objectToRotate->LocalRotation();
     if (wanted == facing) stopped = false;
-    if (!FliesOverMesh() || (stopWhileRotating && !stopped)) return;
-    const float speed = float(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic) * kDegrees * 100;
-    objectToRotate->SetLocalRotation(facing.Toward(wanted, speed * Time::Delta()));
+    const bool mayTurn = stopped || !stopWhileRotating;
+    if (!FliesOverMesh() || !mayTurn) return;
+    const float speed = float(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic);
+    const float degreesASecond = speed * kDegrees * 100; // a speed of 100 is 175 degrees a second
+    objectToRotate->SetLocalRotation(facing.Toward(wanted, degreesASecond * Time::Delta()));
 }
 
-// A boss that stays where it is arrives in every frame.
+// Called in each frame in which the boss is at its target, so also while it rests there.
 void MoveToPoint::Arrive() {
-    const bool hasFlown = std::exchange(isFlying, false);
+    const bool hasFlown = isFlying;
+    isFlying = false;
     isOnCustomPosition = true;
-    speedInterpolator = 0;
-    if (FliesOverMesh()) {
-        PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
-        for (const Ref<PathBossPoint>& point : pathBossPoints)
-            point->priority += kGainPerFlight + (reached.isBehindScene && !point->isBehindScene ? kGainInTheOpen : 0);
-        reached.isBeingVisited = true;
-    }
-    if (!ChoosesOnItsOwn()) {
+    if (FliesOverMesh()) CountVisit();
+    if (ChoosesOnItsOwn()) {
+        speedInterpolator = 0;
+        lastChosenPoint = ChoosePoint();
+        restLeft = stayOnPositionTime;
+        if (hasFlown) PlayTurnSound();
+    } else {
         speedInterpolator = kEndOfFlight; // until the host names another point
-        return;
     }
-    lastChosenPoint = ChoosePoint();
-    restLeft = stayOnPositionTime;
-    if (hasFlown) PlayTurnSound();
+}
+
+// All other points draw the boss more from now on, and those in the open most if he is in the rock.
+void MoveToPoint::CountVisit() const {
+    PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
+    for (const Ref<PathBossPoint>& point : pathBossPoints) {
+        point->priority += kGainPerFlight;
+        const bool leadsOutOfRock = reached.isBehindScene && !point->isBehindScene;
+        if (leadsOutOfRock) point->priority += kGainInTheOpen;
+    }
+    reached.isBeingVisited = true;
 }
 
 void MoveToPoint::Fly(Vec3 target) {
     isFlying = true;
+    if (FliesOverMesh())
+        FlyStraight(target);
+    else
+        FlyEased(target);
+}
+
+void MoveToPoint::FlyStraight(Vec3 target) {
+    const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
+    const float distance = (target - Position()).Length();
+    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance));
+}
+
+// Begins and ends a flight gently, and takes the same time for each.
+void MoveToPoint::FlyEased(Vec3 target) {
     speedInterpolator += Time::Delta() * cosinusSpeedModifier;
     if (speedInterpolator > 1) speedInterpolator = kEndOfFlight;
-    if (FliesOverMesh()) {
-        const float step = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed) * Time::Delta();
-        return SetPosition(Lerp(Position(), target, step / (target - Position()).Length()));
-    }
     SetPosition(Lerp(startPoint, target, (1 - std::cos(kPi * speedInterpolator)) / 2));
-    const Vec2 way = target - startPoint;
-    if (rotateToMovingDirection && std::abs(way.y) < std::abs(way.x))
-        objectToRotate->SetWorldRotation(
-            Rotation(std::sin(kPi * speedInterpolator) * (way.x > 0 ? -maxDeviationAngle : maxDeviationAngle)));
+    if (rotateToMovingDirection) LeanInto(target - startPoint);
+}
+
+// Leans into a sideways flight, most half way.
+void MoveToPoint::LeanInto(Vec2 way) const {
+    const bool isSideways = std::abs(way.y) < std::abs(way.x);
+    if (!isSideways) return;
+    const float farthest = way.x > 0 ? -maxDeviationAngle : maxDeviationAngle;
+    objectToRotate->SetWorldRotation(Rotation(std::sin(kPi * speedInterpolator) * farthest));
 }
 COMPONENT(MoveToPoint)

@@ -67,6 +67,7 @@ private:
     bool ChoosesOnItsOwn() const; // false for a client that must follow the host's points
     std::vector<Ref<PathBossPoint>> FindPoints() const;
     void GeneratePathBossPointsNeighbours();
+    Ref<SceneObject> ChooseByType();
     Ref<SceneObject> ChooseNeighbour() const;
     Ref<SceneObject> ChoosePointNearHero();
     Ref<SceneObject> ChooseRandomPoint();
@@ -75,11 +76,16 @@ private:
     // The steps of a frame.
     void PlayFlightSounds();
     void PlayTurnSound();
-    void Rest();
+    void PrepareNextFlight();
     void TakeNewTarget();
     void Turn();
+    void Move();
     void Arrive();
+    void CountVisit() const;
     void Fly(Vec3 target);
+    void FlyStraight(Vec3 target);
+    void FlyEased(Vec3 target);
+    void LeanInto(Vec2 way) const;
 
     Ref<BossStateMachine> boss;
     Ref<SceneObject> toldPoint;

@@ -30,11 +30,17 @@ bool PathBossPoint::IsPlayerClose() const {
     return IsHeroWithin(kHeroIsClose, Position());
 }
 
-// A point stands in for the neighbours that it lacks, except for the right one.
+// Returns how much the point and its surroundings draw a boss. At the mesh's edges the point counts again for each
+// neighbour that it lacks, but not at the right edge, which therefore draws less.
 int PathBossPoint::GetSumPriority() const {
     int sum = priority;
-    for (size_t side = 0; side < kSides; ++side)
-        sum += closestNeighbours[side] ? closestNeighbours[side]->priority : side == Right ? 0 : priority;
+    for (size_t side = 0; side < kSides; ++side) {
+        const Ref<PathBossPoint>& neighbour = closestNeighbours[side];
+        if (neighbour)
+            sum += neighbour->priority;
+        else if (side != Right)
+            sum += priority;
+    }
     return sum;
 }
 
@@ -45,9 +51,16 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
+// A point draws nobody back just after a visit. Near the hero it has a bonus, which a visit takes away, too: what is
+// then deducted once more when he leaves doesn't count below 0.
 void PathBossPoint::Update() {
-    if (std::exchange(isBeingVisited, false) || priority < 0) priority = 0;
+    if (isBeingVisited || priority < 0) priority = 0;
+    isBeingVisited = false;
+
     const bool isClose = IsPlayerClose();
-    if (std::exchange(highPriority, isClose) != isClose) priority += isClose ? playerHighPriority : -playerHighPriority;
+    const bool hasHeroCome = isClose && !highPriority, hasHeroLeft = !isClose && highPriority;
+    if (hasHeroCome) priority += playerHighPriority;
+    if (hasHeroLeft) priority -= playerHighPriority;
+    highPriority = isClose;
 }
 COMPONENT(PathBossPoint)

@@ -37,11 +37,12 @@ public:
     void Update() override {
         BossStateMachine2::Update();
         const bool drives = !followPath->isStopped;
-        if (drives) FirearmRotation(TargetCenter(), mainCannnonFirearm->Object(), cannonRotationSpeed);
-        if (!drives)
+        if (drives) {
+            FirearmRotation(TargetCenter(), mainCannnonFirearm->Object(), cannonRotationSpeed);
+            if (!loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
+        } else {
             loopEventEmitter->Stop();
-        else if (!loopEventEmitter->IsPlaying())
-            loopEventEmitter->Play();
+        }
         // This multiplies the speed again in every frame, so it soon comes to one of its limits: the lower one while
         // the danger factor is below 1, the upper one above that.
         followPath->Speed =
@@ -59,32 +60,45 @@ private:
         void OnEnter(State* previousState) override {
             const bool hasStruck = dynamic_cast<StateShooting2*>(previousState);
             shootingTimer = hasStruck ? 4 : shootingTimer - 1;
-            if (hasStruck && pointToShoot <= 0 && std::exchange(machine.followPath->isStopped, false))
-                machine.startEventEmitter->Play();
+            const bool isRowDone = hasStruck && pointToShoot <= 0;
+            if (isRowDone) DriveOn();
         }
         void Update() override {
             const float pause = 0.45f + 0.3f * (1 - machine.healthFactor) + 0.3f * (1 - machine.rageFactor);
             if (machine.TimeInActiveState() * Pace() <= pause) return;
-            if (shootingTimer < 1 || pointToShoot > 0)
+            const bool isTimeForRow = shootingTimer < 1;
+            if (isTimeForRow) BeginRow();
+            if (isTimeForRow || pointToShoot > 0)
                 StrikeWhenAimed();
             else
                 Shift<StateShooting>();
         }
 
+        void DriveOn() {
+            if (machine.followPath->isStopped) machine.startEventEmitter->Play();
+            machine.followPath->isStopped = false;
+        }
+
+        // Halts for the row of points. It begins anew in each frame until the first strike, so that it keeps to the
+        // hero's end.
+        void BeginRow() {
+            if (!machine.followPath->isStopped) machine.stopEventEmitter->Play();
+            machine.followPath->isStopped = true;
+            pointToShoot = int(machine.worldToShootPoints.size());
+            ChooseStartPoint();
+        }
+
+        // Turns the cannon toward the next point, and fires once it is there.
         void StrikeWhenAimed() {
-            if (!std::exchange(machine.followPath->isStopped, true)) machine.stopEventEmitter->Play();
-            if (shootingTimer < 1) {
-                pointToShoot = int(machine.worldToShootPoints.size());
-                ChooseStartPoint();
-            }
             const Vec2 point = machine.worldToShootPoints.at(size_t(actualPointIndex))->Position();
             SceneObject& cannon = machine.mainCannnonFirearm->Object();
             machine.FirearmRotation(point, cannon, 2 * machine.cannonRotationSpeed);
-            if (cannon.LocalRotation() != machine.targetRotation) return;
+            const bool isAimed = cannon.LocalRotation() == machine.targetRotation;
+            if (!isAimed) return;
 
-            --pointToShoot;
             Firearm& gun = *machine.pointShootingFirearm;
             gun.shootingDirection = point - Vec2(gun.firePoint->Position());
+            --pointToShoot;
             actualPointIndex += increasePointIndex ? 1 : -1;
             Shift<StateShooting2>();
         }

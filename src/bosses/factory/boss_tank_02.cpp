@@ -53,13 +53,7 @@ public:
         AimCannon();
         FirearmRotation(TargetCenter(), minigunFirearm->Object(), cannonRotationSpeed, 360, 0, 1);
         if (CannonAnimator().StateTime() > kMirroredAt) FinishFlip();
-
-        const float before = std::exchange(timeBetweenSeries, timeBetweenSeries - EnemyDelta());
-        if (before > kSpinsUpAt && timeBetweenSeries <= kSpinsUpAt)
-            minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
-        if (timeBetweenSeries >= 0) return;
-        StartRoutine(MinigunShooting());
-        timeBetweenSeries = kSeriesPause;
+        WorkMinigun();
     }
 
     void OnKill() override {
@@ -86,16 +80,21 @@ private:
             actualTimeToShoot = silentTime = 0;
         }
         void Update() override {
-            actualTimeToShoot += EnemyDelta();
-            if (actualTimeToShoot > 0.6f * machine.Calm() + 0.1f && machine.canShoot &&
-                machine.CheckIfPlayerIsOnRightSideOfCannon())
-                Shift<StateShooting>();
-            if (machine.followPath->isStopped && !machine.canShoot) Park();
+            FireAtHeroInFront();
+            const bool hasArrived = machine.followPath->isStopped && !machine.canShoot;
+            if (hasArrived) Park();
             silentTime = machine.canShoot ? silentTime + EnemyDelta() : 0;
-            const bool hasReason = shootsOnOneSideOfMap < 1 || silentTime > kPatience;
-            if (!hasReason || !machine.canShoot || !Decides()) return;
-            machine.Depart();
-            TankPathSyncMessage::Send();
+            const bool wantsToLeave = shootsOnOneSideOfMap < 1 || silentTime > kPatience;
+            if (wantsToLeave && machine.canShoot && Decides()) {
+                machine.Depart();
+                TankPathSyncMessage::Send();
+            }
+        }
+
+        void FireAtHeroInFront() {
+            actualTimeToShoot += EnemyDelta();
+            const bool hasAimed = actualTimeToShoot > 0.6f * machine.Calm() + 0.1f;
+            if (hasAimed && machine.canShoot && machine.CheckIfPlayerIsOnRightSideOfCannon()) Shift<StateShooting>();
         }
 
         // Parks the tank; called in every frame from its arrival until the cannon lies level.
@@ -150,6 +149,18 @@ private:
         scale.x = -scale.x;
         Cannon().SetLocalScale(scale);
         CannonAnimator().SetBool("Flip2", true);
+    }
+
+    // The minigun spins up before each series, which also warns the heroes.
+    void WorkMinigun() {
+        const bool wasResting = timeBetweenSeries > kSpinsUpAt;
+        timeBetweenSeries -= EnemyDelta();
+        const bool isResting = timeBetweenSeries > kSpinsUpAt;
+        if (wasResting && !isResting) minigunFirearm->firearmAnimator->SetTrigger("SpinUp");
+        if (timeBetweenSeries < 0) {
+            StartRoutine(MinigunShooting());
+            timeBetweenSeries = kSeriesPause;
+        }
     }
 
     Routine MinigunShooting() {

@@ -4,21 +4,24 @@
 
 namespace {
 constexpr float kBetweenBurstShots = 0.1f; // seconds; the gun's `shootDelay` must be shorter
+constexpr float kFewestShots = 3, kMoreShotsByWounds = 3;
 }
 
+// Aims once. The angrier the boss is, the more shots follow, and the faster they fly.
 void MinigunBurst::OnEnter(State*) {
-    shootingSpeed = machine.Slowness();
     machine.AimAtTarget(*minigun_);
+    shootingSpeed = machine.Slowness();
     minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
-    numBullets = Round(machine.rageFactor + 3 * machine.healthFactor + 3);
+    numBullets = Round(machine.rageFactor + kMoreShotsByWounds * machine.healthFactor + kFewestShots);
     shotsFired_ = 0;
 }
 
 void MinigunBurst::Update() {
     const float step = kBetweenBurstShots / BossStateMachine::Pace();
-    for (; shotsFired_ < numBullets && After(float(shotsFired_) * step); ++shotsFired_) {
+    while (shotsFired_ < numBullets && After(float(shotsFired_) * step)) {
         minigun_->InitShoot();
         OnShot();
+        ++shotsFired_;
     }
     if (After(float(numBullets + 1) * step)) machine.Shift(0);
 }

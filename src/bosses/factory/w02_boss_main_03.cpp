@@ -72,10 +72,7 @@ public:
             animator->SetBool("High", true);
         actualtimeBetweenRockets -= EnemyDelta();
         if (actualNumberOfRockets > 0 && actualtimeBetweenRockets < 0) DropRocket();
-        if (actualNumberOfRockets == 0 && std::exchange(rocketsInAir, false)) {
-            moveToPoint->customPosition = PlaceOf(HighSpot);
-            rocketsAnimator->SetBool("Show", false);
-        }
+        if (actualNumberOfRockets == 0 && rocketsInAir) EndSalvo();
         moveToPoint->cosinusSpeedModifier = GetDangerFactor() + kCalmFlightSpeed;
     }
 
@@ -108,11 +105,14 @@ private:
         void OnLeave(State*) override { machine.delayStateChanges = true; }
         void Update() override {
             if (machine.rocketsInAir) return;
-            if (machine.initialTime > 0) {
+            if (machine.initialTime > 0)
                 machine.initialTime -= EnemyDelta();
-                return;
-            }
-            if (!Decides()) return;
+            else if (Decides())
+                ChooseAttack();
+        }
+
+        // Some fans, then the flames, then the rockets.
+        void ChooseAttack() {
             if (shootsCount > 0)
                 FireFanWhenHigh();
             else if (!Follows<StateFlamethrowers>())
@@ -144,14 +144,18 @@ private:
             const std::vector<Ref<Animator>>& flamethrowers = machine.flameThrowesAnimators;
             for (const Ref<Animator>& flamethrower : flamethrowers)
                 flamethrower->speed = 1 + kFlameHaste * machine.GetDangerFactor();
-            if (machine.moveToPoint->isOnCustomPosition && !std::exchange(attacking, true)) {
-                machine.loopFlamethrowerEventEmitter->Play();
-                for (const Ref<Animator>& flamethrower : flamethrowers) flamethrower->SetTrigger("Start");
+            if (machine.moveToPoint->isOnCustomPosition && !attacking) Ignite();
+            const bool areFlamesOut = flamethrowers.at(0)->IsIn("Hide");
+            if (areFlamesOut) {
+                attacking = false;
+                machine.moveToPoint->customPosition = machine.PlaceOf(RocketSpot);
+                Shift<StateInactive>();
             }
-            if (!flamethrowers.at(0)->IsIn("Hide")) return;
-            attacking = false;
-            machine.moveToPoint->customPosition = machine.PlaceOf(RocketSpot);
-            Shift<StateInactive>();
+        }
+        void Ignite() {
+            attacking = true;
+            machine.loopFlamethrowerEventEmitter->Play();
+            for (const Ref<Animator>& flamethrower : machine.flameThrowesAnimators) flamethrower->SetTrigger("Start");
         }
         void OnLeave(State*) override { machine.loopFlamethrowerEventEmitter->Stop(); }
     };
@@ -179,6 +183,12 @@ private:
         rocketsInAir = true;
         actualNumberOfRockets = numberOfRockets;
         FindStateByType<StateInactive>()->shootsCount = DrawFans();
+    }
+
+    void EndSalvo() {
+        rocketsInAir = false;
+        moveToPoint->customPosition = PlaceOf(HighSpot);
+        rocketsAnimator->SetBool("Show", false);
     }
 
     void DropRocket() {

@@ -128,11 +128,14 @@ private:
             machine.isInAction = true;
         }
         void Update() override {
-            if (std::exchange(machine.isInAction, false)) {
-                const Vec2 away = (machine.TargetCenter() - machine.head->Position()).Unit();
-                machine.player->DamagePlayer(kStrikeDamage, away * kStrikePush, machine.damageableObject->damageInfo);
-            }
+            if (machine.isInAction) Strike();
             if (After(0.5f / Pace())) Shift<StateInactive>();
+        }
+
+        void Strike() const {
+            machine.isInAction = false;
+            const Vec2 away = (machine.TargetCenter() - machine.head->Position()).Unit();
+            machine.player->DamagePlayer(kStrikeDamage, away * kStrikePush, machine.damageableObject->damageInfo);
         }
     };
 
@@ -148,7 +151,7 @@ private:
         }
         void Update() override {
             const Animator& body = *machine.animator;
-            if (body.IsIn("Teleport_Inside") && !std::exchange(hasHidden, true)) Move();
+            if (body.IsIn("Teleport_Inside") && !hasHidden) Move();
             const bool isOut = body.IsIn("Teleport_Out") && !body.InTransition() && body.StateTime() > kBackAfter;
             const bool isOver = hasHidden && body.IsIn("Idle");
             SetHittable(!After(kGoneAfter / Pace()) || isOut || isOver);
@@ -161,7 +164,8 @@ private:
             SetHittable(true);
         }
 
-        void Move() const {
+        void Move() {
+            hasHidden = true;
             machine.lastTeleportPointIndex = machine.ClosestPointIndex();
             machine.SetPosition(machine.PlaceOf(machine.lastTeleportPointIndex));
             machine.FaceTarget();

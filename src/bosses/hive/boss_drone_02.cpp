@@ -71,15 +71,20 @@ private:
                 machine.damageableObject->syncedRandomValues = {0};
                 PrepareForShoot02();
             }
-            if (machine.eyeFirearm->firearmAnimator->IsIn("Shoot_02") && !std::exchange(transition, true))
+            const bool hasEyeOpened = machine.eyeFirearm->firearmAnimator->IsIn("Shoot_02");
+            if (hasEyeOpened && !transition) {
+                transition = true;
                 Shift<StateShooting2>();
+            }
         }
         void OnLeave(State*) override { machine.canShoot = true; }
 
+        // An aimed fan is followed by a ring of shots. Between these the arms may fire a series.
         void ChooseAttack() {
-            if (sideShootingCount < 0 && Random(0, 100) < kStartsArmSeries && !Follows<StateShooting3>())
-                sideShootingCount = Random(2, 4);
-            if (sideShootingCount >= 0) {
+            const bool mayStartSeries = sideShootingCount < 0 && Random(0, 100) < kStartsArmSeries;
+            if (mayStartSeries && !Follows<StateShooting3>()) sideShootingCount = Random(2, 4);
+            const bool isInSeries = sideShootingCount >= 0;
+            if (isInSeries) {
                 --sideShootingCount;
                 machine.Choose<StateShooting3>();
             } else if (Follows<StateShooting>()) {

@@ -73,16 +73,21 @@ private:
         void Update() override {
             if (!World::FindInstance()->CanEnemiesAttack()) return;
             TurnHead();
-            machine.canMegaAttack |= machine.HealthShare() < kMegaAttackBelow;
+            if (machine.HealthShare() < kMegaAttackBelow) machine.canMegaAttack = true;
             const int rest = Follows<StateLaserMegaAttack>() ? machine.additionalTimeAfterMegaAttack : 0;
-            if (!machine.HasWaited(0.3f * machine.Calm() + 0.4f + float(rest))) return;
+            if (machine.HasWaited(0.3f * machine.Calm() + 0.4f + float(rest))) ChooseAttack();
+        }
 
+        void ChooseAttack() {
             if (machine.basicLaserAttackCount >= 1) {
                 --machine.basicLaserAttackCount;
-                return ChooseBeam(kAimed);
+                ChooseBeam(kAimed);
+                return;
             }
-            if (std::exchange(canRotateToPlayer, false)) machine.ShareValue(kHeadFollows, 0);
-            if (machine.head->LocalRotation() == Rotation(0)) ChooseSpecialAttack();
+            if (canRotateToPlayer) machine.ShareValue(kHeadFollows, 0);
+            canRotateToPlayer = false;
+            const bool isHeadAtRest = machine.head->LocalRotation() == Rotation(0);
+            if (isHeadAtRest) ChooseSpecialAttack();
         }
 
         void TurnHead() {
@@ -94,12 +99,14 @@ private:
         }
         void ChooseSpecialAttack() {
             machine.basicLaserAttackCount = machine.canMegaAttack ? Random(2, 4) : Random(3, 6);
-            if (!std::exchange(machine.hadMegaAttackBefore, true)) {
+            if (machine.hadMegaAttackBefore) {
+                machine.hadMegaAttackBefore = !machine.canMegaAttack; // until it can do one, every attack is a sweep
+                ChooseBeam(machine.TargetCenter().x > machine.Position().x ? kFromRight : kFromLeft);
+            } else {
+                machine.hadMegaAttackBefore = true;
                 machine.laserEventEmitter->Play();
-                return machine.Choose<StateLaserMegaAttack>();
+                machine.Choose<StateLaserMegaAttack>();
             }
-            machine.hadMegaAttackBefore = !machine.canMegaAttack;
-            ChooseBeam(machine.TargetCenter().x > machine.Position().x ? kFromRight : kFromLeft);
         }
         void ChooseBeam(Beam beam) {
             machine.ShareValue(kBeam, beam);
@@ -146,19 +153,20 @@ private:
         }
         void Update() override {
             machine.MeasureBeam();
-            if (!waitingForAttackAnimation) {
-                if (hadShot)
-                    WatchShot();
-                else
-                    Shoot();
-                hadShot = true;
-                if (machine.animator->IsIn("Idle")) Shift<StateInactive>();
+            if (waitingForAttackAnimation) {
+                waitingForAttackAnimation = !machine.animator->IsIn("Shoot_02");
+                return;
             }
-            if (machine.animator->IsIn("Shoot_02")) waitingForAttackAnimation = false;
+            if (hadShot)
+                WatchShot();
+            else
+                Shoot();
+            if (machine.animator->IsIn("Idle")) Shift<StateInactive>();
         }
         void OnLeave(State*) override { machine.animator->SetBool("Shoot_02", false); } // a client may leave early
 
-        void Shoot() const {
+        void Shoot() {
+            hadShot = true;
             Firearm& gun = *machine.mainFirearm;
             gun.projectilesList.clear(); // until the gun fires, it still lists the shot of the last time
             gun.shootingDirection = machine.mainSecondFirepoint->Position() - gun.firePoint->Position();

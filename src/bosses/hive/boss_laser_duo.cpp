@@ -37,15 +37,12 @@ public:
     void Update() override {
         PairedBoss::Update();
         CheckIfSecondBossIsActive();
-        if (!isDoubleBoss && laserToScale->GetComponent<Animator>()->IsLive()) {
+        const bool hasJustBeenLeftAlone = !isDoubleBoss && laserToScale->GetComponent<Animator>()->IsLive();
+        if (hasJustBeenLeftAlone) {
             laserToScale->SetActive(false);
             isInControl = true;
         }
-        if (!isInControl) return;
-        for (const Ref<Firearm>& gun : dronesFirearms) {
-            gun->damageSource = damageableObject->damageInfo.source;
-            FirearmToPlayerRotation(*gun->Object().Parent(), kDronesTurnBy);
-        }
+        if (isInControl) CommandDrones();
     }
 
     // Drones and laser are not below either boss, so the base doesn't stop them when the last one is killed.
@@ -82,6 +79,13 @@ private:
                 machine.Choose<StateShooting2>();
         }
     };
+
+    void CommandDrones() const {
+        for (const Ref<Firearm>& gun : dronesFirearms) {
+            gun->damageSource = damageableObject->damageInfo.source;
+            FirearmToPlayerRotation(*gun->Object().Parent(), kDronesTurnBy);
+        }
+    }
 
     void DestroyDronesIfAlone() const {
         if (isDoubleBoss) return;

@@ -74,15 +74,7 @@ public:
 
     void ReceiveEvent(const std::string& eventName) override {
         if (eventName != "Spawn") return;
-        for (const Ref<SceneObject>& point : RandomOf(spawnPointsList).spawnPoints) {
-            if (spawnedWasps.empty()) return;
-            const Ref<SceneObject> wasp = spawnedWasps.front();
-            spawnedWasps.erase(spawnedWasps.begin());
-            if (!wasp) continue; // online the other hero may have killed it before it is released here
-            wasp->SetPosition(point->Position());
-            wasp->SetActive(true);
-            Effects::Show(spawnParticle, point->Position());
-        }
+        for (const Ref<SceneObject>& point : RandomOf(spawnPointsList).spawnPoints) ReleaseWasp(point->Position());
     }
 
     void OnKill() override {
@@ -119,11 +111,13 @@ private:
                 charging = false;
                 shootingCount = 0;
             }
-            ++(charging ? chargingCount : shootingCount);
-            if (charging)
+            if (charging) {
+                ++chargingCount;
                 machine.Choose<StateCharging>();
-            else
+            } else {
+                ++shootingCount;
                 machine.Choose<StateShooting>();
+            }
         }
     };
 
@@ -152,19 +146,22 @@ private:
         }
         void OnLeave(State*) override { machine.SetCharging(false); }
 
-        // Its body is above its position, and meets walls and ceilings sooner. It may touch one as it sets off.
+        // Returns how far its body gets, which is above its position and meets walls and ceilings sooner. It may touch
+        // some rock as it sets off, but then it must come free.
         float FreeWay(Vec2 from, Vec2 way, float length) const {
-            const CircleCollider& body = *machine.GetComponent<CircleCollider>();
-            const Vec2 middle = body.Center() - Vec2(machine.Position());
             bool wasFree = false;
             for (float gone = 0; gone < length; gone += kLooksEvery) {
-                Ref<Collider> rock[1];
-                if (Physics::InCircle(from + way * gone + middle, kBody * body.radius, kWalls, rock) == 0)
-                    wasFree = true;
-                else if (wasFree)
-                    return gone - kLooksEvery;
+                const bool isFree = HasRoomAt(from + way * gone);
+                if (wasFree && !isFree) return gone - kLooksEvery;
+                if (isFree) wasFree = true;
             }
             return wasFree ? std::max(length, 0.f) : 0;
+        }
+        bool HasRoomAt(Vec2 place) const {
+            const CircleCollider& body = *machine.GetComponent<CircleCollider>();
+            const Vec2 middle = body.Center() - Vec2(machine.Position());
+            Ref<Collider> rock[1];
+            return Physics::InCircle(place + middle, kBody * body.radius, kWalls, rock) == 0;
         }
     };
 
@@ -180,6 +177,16 @@ private:
             wasCalling = face.IsIn("Shoot");
         }
     };
+
+    void ReleaseWasp(Vec3 place) {
+        if (spawnedWasps.empty()) return;
+        const Ref<SceneObject> wasp = spawnedWasps.front();
+        spawnedWasps.erase(spawnedWasps.begin());
+        if (!wasp) return; // online the other hero may have killed it before it is released here
+        wasp->SetPosition(place);
+        wasp->SetActive(true);
+        Effects::Show(spawnParticle, place);
+    }
 
     void SetCharging(bool charges) {
         animator->SetBool("Charge", charges);

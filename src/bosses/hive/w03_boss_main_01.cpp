@@ -153,10 +153,13 @@ private:
             machine.isInAction = true;
         }
         void Update() override {
-            if (std::exchange(machine.isInAction, false))
-                machine.player->DamagePlayer(kDamage, machine.WayToHero().Unit() * kPush,
-                                             machine.damageableObject->damageInfo);
+            if (machine.isInAction) Bite();
             Shift<StateInactive>();
+        }
+        void Bite() const {
+            machine.isInAction = false;
+            machine.player->DamagePlayer(kDamage, machine.WayToHero().Unit() * kPush,
+                                         machine.damageableObject->damageInfo);
         }
     };
 

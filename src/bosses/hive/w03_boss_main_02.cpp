@@ -105,7 +105,9 @@ private:
             if (!machine.animator->IsIn("Idle") || machine.dronesAnimator->IsIn("Start")) return;
             if (newColor && !machine.HasWaited(kShowsNewColorFor)) return;
             newColor = false;
-            if (!machine.HasWaited(Pause()) || !World::FindInstance()->CanEnemiesAttack()) return;
+            if (machine.HasWaited(Pause()) && World::FindInstance()->CanEnemiesAttack()) AttackByColor();
+        }
+        void AttackByColor() {
             switch (machine.dronesAnimator->GetInt("Variant")) {
             case 1: return machine.Choose<StateShooting>();
             case 2:
@@ -175,22 +177,29 @@ private:
         }
         void Update() override {
             const bool isComplete = laserAttackCounter >= kLasers;
-            if (!isComplete) {
-                chosenLaserIndex =
-                    size_t(machine.SharedValue(size_t(laserAttackCounter), int(machine.dronesLasers.size())));
-                machine.chosenLaserWeapon = machine.dronesLasers[chosenLaserIndex];
-            }
+            if (!isComplete) TakeNextLaser();
             TendLasers(isComplete);
-            endStateShieldActive |= machine.IsShieldUp();
-            if (!isComplete && !endStateShieldActive) {
-                if (After((Is<StateInactive>(prevState) ? kFirstWait : timeToNextLaserShoot) / Pace())) Light();
-            } else if (std::ranges::none_of(machine.dronesLasers, IsOn) ||
-                       (endStateShieldActive && After(kEndsUnderShieldAfter / Pace()))) {
+            if (machine.IsShieldUp()) endStateShieldActive = true;
+            const bool goesOn = !isComplete && !endStateShieldActive;
+            if (goesOn) {
+                const float wait = Is<StateInactive>(prevState) ? kFirstWait : timeToNextLaserShoot;
+                if (After(wait / Pace())) Light();
+            } else if (HasEnded()) {
                 machine.blockDronesRotation = false;
                 Shift<StateInactive>();
             }
         }
 
+        void TakeNextLaser() {
+            const int lasers = int(machine.dronesLasers.size());
+            chosenLaserIndex = size_t(machine.SharedValue(size_t(laserAttackCounter), lasers));
+            machine.chosenLaserWeapon = machine.dronesLasers[chosenLaserIndex];
+        }
+        // The last lasers burn out, but a shield doesn't wait for them for ever.
+        bool HasEnded() const {
+            const bool hasWaitedForShield = endStateShieldActive && After(kEndsUnderShieldAfter / Pace());
+            return hasWaitedForShield || std::ranges::none_of(machine.dronesLasers, IsOn);
+        }
         static bool IsOn(const Ref<LaserWeapon>& laser) { return laser && laser->Object().IsActive(); }
 
         // A drone whose laser warns or burns keeps its aim.
@@ -246,11 +255,12 @@ private:
                 drone->GetComponent<CircularMovement>()->moveSpeed = kSpeed + kSpeedOfLoss * dead;
                 if (!hasFired) Reappear(*drone);
             }
-            if (!After((hasFired ? (0.4f - 0.05f * dead) * machine.Calm() + 0.3f : kFirstBurstAfter) / Pace())) return;
+            const float untilBurst = hasFired ? (0.4f - 0.05f * dead) * machine.Calm() + 0.3f : kFirstBurstAfter;
+            if (!After(untilBurst / Pace())) return;
             if (Decides())
                 machine.Choose<StateDroneShooting>();
             else
-                machine.delayStateChanges = false;
+                machine.delayStateChanges = false; // the client follows its host again
         }
 
         void Rise() const {

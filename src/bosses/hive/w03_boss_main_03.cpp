@@ -113,8 +113,10 @@ private:
             if (machine.HasWaited(pause) && World::FindInstance()->CanEnemiesAttack()) GoOn();
         }
 
+        // Each phase has its number of attacks: lasers from the arms, volleys, and sweeps of the head's laser.
         void GoOn() {
-            if (isGoingToShoot && machine.armsAnimators.at(0)->IsIn("Attack02")) {
+            const bool areCannonsRaised = isGoingToShoot && machine.armsAnimators.at(0)->IsIn("Attack02");
+            if (areCannonsRaised) {
                 machine.Choose<StateShooting>();
             } else if (cannonLaserAttackTimesCount < kAttacksOfAPhase) {
                 machine.FindStateByType<StateArmLaserAttack>()->GenerateArmStates();
@@ -155,7 +157,7 @@ private:
         void Update() override {
             const Animator& left = machine.Cannon(0);
             if (machine.armsAnimators.at(0)->IsIn("Attack01")) {
-                if (!std::exchange(attackStarted, true)) Fire();
+                if (!attackStarted) Fire();
                 for (size_t i = 0; i < machine.beamTransforms.size(); ++i)
                     MeasureBossBeam(machine.beamTransforms[i], machine.beamsToScale.at(i),
                                     machine.secondBeamTransforms.at(i));
@@ -165,6 +167,7 @@ private:
         }
 
         void Fire() {
+            attackStarted = true;
             lastArmStates = armStates;
             for (size_t arm = 0; arm < armStates.size(); ++arm) {
                 machine.Cannon(arm).SetInt("LaserType", armStates[arm]);

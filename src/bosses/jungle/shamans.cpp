@@ -157,14 +157,15 @@ private:
             const Animator& figure = *machine.animator;
             if (figure.IsIn("Hide") && figure.StateTime() > kGoneAfter) SetSolid(false);
             if (figure.IsIn("Show") && figure.StateTime() > kBackAfter) SetSolid(true);
-            if (figure.IsIn("Hidden") && !std::exchange(hasHidden, true)) Reappear();
+            if (figure.IsIn("Hidden") && !hasHidden) Reappear();
             if (figure.IsIn("Active") && hasHidden) Shift<StateInactive>();
         }
         void OnLeave(State*) override {
             SetSolid(true);
             machine.animator->speed = 1;
         }
-        void Reappear() const {
+        void Reappear() {
+            hasHidden = true;
             machine.animator->SetTrigger("Show");
             if (After(kGoneAfter / Pace())) SetSolid(false);
             machine.SetPosition(ShamanBoss::NextPlace(machine, machine.teleportPoints));
@@ -241,9 +242,14 @@ private:
         int shootingCircleInRow = 0;
 
         void Update() override {
-            if (machine.flight->IsEnabled() && !machine.flight->isOnCustomPosition) return;
+            const bool isOnHerWay = machine.flight->IsEnabled() && !machine.flight->isOnCustomPosition;
+            if (isOnHerWay) return;
             const float pause = machine.Chilled(0.2f) + 0.3f * machine.Calm();
-            if (!ShamanBoss::HasPaused(machine, pause, !previousState)) return;
+            const bool isOpening = !previousState;
+            if (ShamanBoss::HasPaused(machine, pause, isOpening)) ChooseAttack();
+        }
+        // She casts in each place, and one time in three once more.
+        void ChooseAttack() {
             const bool isOneInThree = Random(0, 3) == 1;
             if (!Follows<Casting>())
                 Cast(!isOneInThree && shootingCircleInRow < kMostCirclesInRow);
@@ -382,7 +388,10 @@ private:
             if (After(kDronesFireAfter))
                 for (const Ref<SceneObject>& drone : Drones())
                     drone->GetComponentInChildren<Animator>()->SetBool("Shooting", true);
-            if (lost == 0) return;
+            if (lost > 0) CloseGap();
+        }
+        // Drones that are still closing the last gap have speeds of their own.
+        void CloseGap() const {
             SpaceEvenly();
             const auto isInPlace = [](const Ref<SceneObject>& drone) { return !SpacingOf(drone).customSpeed; };
             if (Decides() && std::ranges::any_of(Drones(), isInPlace)) SetOrbitSpeed();

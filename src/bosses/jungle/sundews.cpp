@@ -21,9 +21,7 @@ public:
     void Update() override {
         BossStateMachine::Update();
         if (animator->HasParameter("AttackClose")) MiniBoss::LashOutIfClose(*this);
-        const float sign = damageableObject->averageVelocity.x < 0 ? -1 : 1;
-        if (std::exchange(lastFrameVelocitySign, sign) != sign && bossFightStarted)
-            soundChangeDirectionEventEmitter->Play();
+        PlaySwingSound();
         if (Decides()) HeadAnimationSyncMessage::Send(*damageableObject);
     }
 
@@ -92,6 +90,13 @@ protected:
     };
 
 private:
+    void PlaySwingSound() {
+        const float sign = damageableObject->averageVelocity.x < 0 ? -1 : 1;
+        const bool hasTurned = sign != lastFrameVelocitySign;
+        lastFrameVelocitySign = sign;
+        if (hasTurned && bossFightStarted) soundChangeDirectionEventEmitter->Play();
+    }
+
     std::vector<Ref<DamageableObjectEnemy>> Helpers() const {
         std::vector<Ref<DamageableObjectEnemy>> enemies = FindAllIn<DamageableObjectEnemy>(Object().GetScene());
         std::erase_if(enemies, [](const Ref<DamageableObjectEnemy>& enemy) {

@@ -45,12 +45,8 @@ public:
 
     using MainBossStateMachine::HeadRotation;
     void HeadRotation() override {
-        const float direction = Vec2(player->Position() - head->Position()).Angle();
-        const float turn = direction < 90 && direction > rightAngleGap - 90  ? rightAngleGap
-                           : direction > 90 || direction < leftAngleGap - 90 ? leftAngleGap
-                                                                             : direction + 90;
-        head->SetWorldRotation(
-            head->WorldRotation().Toward(Rotation(turn), Time::Delta() * float(headRotatationSpeed)));
+        const Rotation wanted(HeadTurnToward(Vec2(player->Position() - head->Position()).Angle()));
+        head->SetWorldRotation(head->WorldRotation().Toward(wanted, Time::Delta() * float(headRotatationSpeed)));
     }
 
     void OnKill() override {
@@ -106,6 +102,16 @@ private:
         using ShotOrSlamPause::ShotOrSlamPause;
     };
 
+    // The head hangs down at 0, and follows a target below it, as far as it can turn.
+    float HeadTurnToward(float direction) const {
+        constexpr float kDown = -90, kUp = 90;
+        const bool isTooFarRight = direction > kDown + rightAngleGap && direction < kUp;
+        const bool isTooFarLeft = direction < kDown + leftAngleGap || direction > kUp;
+        if (isTooFarRight) return rightAngleGap;
+        if (isTooFarLeft) return leftAngleGap;
+        return direction - kDown;
+    }
+
     static void PlayAtPace(SceneObject& attack, AnimatorName trigger) {
         Animator& motion = *attack.GetComponentInChildren<Animator>();
         motion.SetTrigger(trigger);
@@ -113,13 +119,16 @@ private:
     }
 
     void ChargeLightning() {
-        if (!std::exchange(isVoltageActive, true))
+        if (!isVoltageActive)
             for (const Ref<Animator>& voltage : voltegeAnimators) voltage->SetTrigger("Show");
+        isVoltageActive = true;
         strikeTime += EnemyDelta();
-        if (strikeTime <= timeBetweenStrikes - std::clamp(1.5f * GetDangerFactor(), 0.f, kMostHaste)) return;
-        isVoltageActive = false;
-        CreateLightingBoltOnRandomPostion();
-        strikeTime = 0;
+        const float haste = std::clamp(1.5f * GetDangerFactor(), 0.f, kMostHaste);
+        if (strikeTime > timeBetweenStrikes - haste) {
+            CreateLightingBoltOnRandomPostion();
+            isVoltageActive = false;
+            strikeTime = 0;
+        }
     }
 
     void CreateLightingBoltOnRandomPostion() {

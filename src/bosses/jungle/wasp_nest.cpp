@@ -103,7 +103,8 @@ private:
             Firearm& launcher = *waspFirearms.at(i);
             launcher.firePoint = exits[i];
             launcher.shootingDirection = exits[i]->Position() - Position();
-            launcher.ammo = waspsAmmoList.at(std::exchange(hasShooter, true) ? 0 : 1);
+            launcher.ammo = waspsAmmoList.at(hasShooter ? 0 : 1);
+            hasShooter = true; // one is enough
             launcher.InitShoot();
             ++totalWaspsSpawned;
         }

@@ -8,7 +8,6 @@
 #include "common/parts/render_line_to_point.h"
 #include "common/position_history.h"
 #include "core/run/session_data.h"
-#include "core/settings/game_options.h"
 #include "engine/audio/sound_event_emitter.h"
 #include "engine/log.h"
 #include "engine/physics/collider.h"
@@ -32,10 +31,16 @@ constexpr Vec2 kChaosAboveHim{-2, 10};
 constexpr float kChaosRadius = 3, kBubbleRadius = 4.7f;
 constexpr float kTabletRisesTo = 66, kTabletRiseSpeed = 14; // units above the machine's object; units a second
 constexpr int kChaosDamage = 10;
+constexpr size_t kEveryNthHurts = 3;
 
-constexpr float kSpikesWarnFor = 1.5f; // seconds, as in their animators
-constexpr float kBetweenTaunts = 7;    // seconds
+constexpr float kGoneAt = 0.5f, kBackAt = 0.4f; // of the clips in which he hides and shows himself
+
+constexpr float kFirstBeamAfter = 0.4f, kBeamAfter = 0.1f; // seconds, from the second phase on
+constexpr float kSpikesWarnFor = 1.5f;                     // seconds, as in their animators
+
+constexpr float kBetweenTaunts = 7; // seconds
 constexpr int kTauntsInVisit = 5;
+constexpr int kEnemiesInFirstVisit = 10, kMoreInNextVisit = 5;
 
 const std::vector<Ref<PlatformerCharacter2D>>& HeroesAlive() {
     return SessionData::FindInstance()->alivePlayers;
@@ -58,26 +63,37 @@ void Author::StateChaosAttack::OnEnter(State*) {
     machine.damageableObject->isInvulnerable = machine.delayStateChanges = true;
     machine.Say(kAfterTablet, 3);
     machine.soundIntro->Play();
-    GameOptions::FindInstance()->blockInput = false;
-    SessionData::CutsceneTakeoverControl(true);
+    ReleaseHeroes();
 }
 
+// Particles of chaos gather above him, and then hunt the heroes.
 void Author::StateChaosAttack::Update() {
-    const float time = machine.TimeInActiveState();
-    const auto& chaos = machine.chaosAttackParticles;
-    while (activeChaosParticles < chaos.size() && After(kFirstChaosAt + kBetweenChaos * float(activeChaosParticles)))
-        chaos[activeChaosParticles++]->Object().SetActive(true);
+    Gather();
     MoveToward(*machine.tablet, {machine.tablet->Position().x, machine.Position().y + kTabletRisesTo},
                kTabletRiseSpeed);
-
-    if (AreHeroesProtected() && time > kCounterStreamAt && time <= kBubblesAt) SendCounterStream(time);
+    const float time = machine.TimeInActiveState();
     for (size_t i = 0; i < activeChaosParticles; ++i)
-        if (chaos[i] && chaos[i]->Object().IsActiveSelf() && chaos[i]->Object().Parent() == chaosParent) Fly(i, time);
-    if (AreHeroesProtected()) Protect();
+        if (IsInTheAir(i)) Fly(i, time);
+    if (AreHeroesProtected()) Protect(time);
     if (After(kDrainAt)) machine.storyDamageActive = true;
     if (After(kChaosLasts)) Shift<StateActive1>();
 }
 
+void Author::StateChaosAttack::Gather() {
+    const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
+    while (activeChaosParticles < chaos.size() && After(kFirstChaosAt + kBetweenChaos * float(activeChaosParticles))) {
+        chaos[activeChaosParticles]->Object().SetActive(true);
+        ++activeChaosParticles;
+    }
+}
+
+// A particle that has reached a hero clings to him, or has burst on his bubble.
+bool Author::StateChaosAttack::IsInTheAir(size_t index) const {
+    const Ref<ParticleSystem>& particle = machine.chaosAttackParticles[index];
+    return particle && particle->Object().IsActiveSelf() && particle->Object().Parent() == chaosParent;
+}
+
+// Sparks run from the ends of his lines to the first hero.
 void Author::StateChaosAttack::SendCounterStream(float time) const {
     if (HeroesAlive().empty()) return;
     const Vec3 hero = HeroesAlive()[0]->playerCenter->Position();
@@ -91,49 +107,90 @@ void Author::StateChaosAttack::SendCounterStream(float time) const {
     }
 }
 
-// A particle circles faster and faster, and then hunts a hero.
 void Author::StateChaosAttack::Fly(size_t index, float time) const {
-    SceneObject& particle = machine.chaosAttackParticles[index]->Object();
-    const float speed = std::max(5 * time, 12.f);
-    if (time <= kHuntAt + kBetweenHunters * float(index) || HeroesAlive().empty()) {
-        const float angle =
-            float(index) * 2 * kPi / float(machine.chaosAttackParticles.size()) + time * std::min(time, 10.f);
-        const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
-        return MoveToward(particle, centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius, speed);
-    }
-    const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
-    const Vec2 target = hunted->playerCenter->Position();
-    const float reach = AreHeroesProtected() ? kBubbleRadius : time > kCannotMissAt ? 10 : 0.1f;
-    if ((target - particle.Position()).Length() < reach) Hit(index, *hunted);
-    MoveToward(particle, target, speed);
+    const bool isHunting = time > kHuntAt + kBetweenHunters * float(index) && !HeroesAlive().empty();
+    if (isHunting)
+        Hunt(index, time);
+    else
+        Circle(index, time);
 }
 
+float Author::StateChaosAttack::SpeedAt(float time) {
+    constexpr float kAtFirst = 12, kMoreEachSecond = 5; // units a second
+    return std::max(kMoreEachSecond * time, kAtFirst);
+}
+
+// The particles circle faster and faster, evenly spread.
+void Author::StateChaosAttack::Circle(size_t index, float time) const {
+    const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
+    const float placeInRing = float(index) * 2 * kPi / float(chaos.size());
+    const float turnOfRing = time * std::min(time, 10.f);
+    const float angle = placeInRing + turnOfRing;
+    const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
+    const Vec2 place = centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius;
+    MoveToward(chaos[index]->Object(), place, SpeedAt(time));
+}
+
+void Author::StateChaosAttack::Hunt(size_t index, float time) const {
+    ParticleSystem& particle = *machine.chaosAttackParticles[index];
+    const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
+    const Vec2 target = hunted->playerCenter->Position();
+    const bool hasReached = (target - particle.Position()).Length() < ReachAt(time);
+    if (hasReached && AreHeroesProtected())
+        BurstOnBubble(particle);
+    else if (hasReached)
+        Hit(index, *hunted);
+    MoveToward(particle.Object(), target, SpeedAt(time));
+}
+
+// Returns how near to a hero a particle must come. After a while nobody can run away from it any longer.
+float Author::StateChaosAttack::ReachAt(float time) {
+    constexpr float kTouch = 0.1f, kCannotMiss = 10; // units
+    if (AreHeroesProtected()) return kBubbleRadius;
+    return time > kCannotMissAt ? kCannotMiss : kTouch;
+}
+
+void Author::StateChaosAttack::BurstOnBubble(ParticleSystem& particle) const {
+    Effects::Show(machine.particleShieldHit, particle.Position());
+    particle.Object().SetActive(false);
+}
+
+// The particle clings to the hero. One stays with each hero and marks his health bar, the others die away.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
-    Effects::Show(AreHeroesProtected() ? machine.particleShieldHit : machine.particleChaosHit, particle.Position());
-    if (AreHeroesProtected()) return particle.Object().SetActive(false);
-
+    Effects::Show(machine.particleChaosHit, particle.Position());
     particle.Object().SetParent(hunted.Object());
-    if (index < HeroesAlive().size()) // one stays on each hero, and marks its health bar
+    const bool staysWithHero = index < HeroesAlive().size();
+    if (staysWithHero)
         SetShown(Hud()->healthBars.at(size_t(hunted.playerIndex))->Object().FindChild("Scrivo"), true);
     else
         particle.Stop();
-    if (index <= 8 && index % 3 == 0) machine.HurtHeroes(kChaosDamage);
+    if (index % kEveryNthHurts == 0) machine.HurtHeroes(kChaosDamage);
 }
 
-void Author::StateChaosAttack::Protect() {
-    const std::vector<Ref<SceneObject>>& bubbles = machine.chaosAttackShields;
-    if (AfterOnce(kBubblesAt)) {
-        for (size_t i = 0; i < std::min(bubbles.size(), HeroesAlive().size()); ++i) {
-            bubbles[i]->SetPosition(HeroesAlive()[i]->playerCenter->Position());
-            bubbles[i]->SetParent(HeroesAlive()[i]->Object());
-            bubbles[i]->SetActive(true);
-        }
-        for (const Ref<ParticleSystem>& spark : machine.antiChaosAttackParticles) spark->Stop();
+// Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.
+void Author::StateChaosAttack::Protect(float time) {
+    const bool areSparksRunning = time > kCounterStreamAt && time <= kBubblesAt;
+    if (areSparksRunning) SendCounterStream(time);
+    if (AfterOnce(kBubblesAt)) EncloseHeroes();
+    if (AfterOnce(kBubblesUntil)) {
+        machine.Say(kAfterTablet, 4);
+        OpenBubbles();
     }
-    if (!AfterOnce(kBubblesUntil)) return;
-    machine.Say(kAfterTablet, 4);
-    for (const Ref<SceneObject>& bubble : bubbles)
+}
+
+void Author::StateChaosAttack::EncloseHeroes() const {
+    const std::vector<Ref<SceneObject>>& bubbles = machine.chaosAttackShields;
+    for (size_t i = 0; i < std::min(bubbles.size(), HeroesAlive().size()); ++i) {
+        bubbles[i]->SetPosition(HeroesAlive()[i]->playerCenter->Position());
+        bubbles[i]->SetParent(HeroesAlive()[i]->Object());
+        bubbles[i]->SetActive(true);
+    }
+    for (const Ref<ParticleSystem>& spark : machine.antiChaosAttackParticles) spark->Stop();
+}
+
+void Author::StateChaosAttack::OpenBubbles() const {
+    for (const Ref<SceneObject>& bubble : machine.chaosAttackShields)
         if (bubble && bubble->IsActive()) bubble->GetComponent<Animator>()->SetBool("Visible", false);
     for (const Ref<RenderLineToPoint>& line : machine.lineRenderers)
         if (line) line->Object().SetActive(false);
@@ -151,20 +208,27 @@ void Author::StateTeleporting::OnEnter(State*) {
     machine.delayStateChanges = true;
 }
 
+// His animator hides him, and shows him again elsewhere. He can be hit while enough of him is seen.
 void Author::StateTeleporting::Update() {
-    Animator& figure = *machine.animator;
-    if (figure.IsIn("Hide") && figure.StateTime() > 0.5f) machine.SetHittable(false);
-    if (figure.IsIn("Show") && figure.StateTime() > 0.4f) machine.SetHittable(true);
-    if (figure.IsIn("Hidden") && !std::exchange(hasHidden, true)) {
-        figure.SetBool("Visible", true);
-        machine.SetHittable(false);
-        machine.mrScrivoEnemy->SetPosition(Destination());
-    }
-    if (!hasHidden || !figure.IsIn("Idle")) return;
-    if (std::exchange(gotoCenter, false))
+    const Animator& figure = *machine.animator;
+    if (figure.IsIn("Hide") && figure.StateTime() > kGoneAt) machine.SetHittable(false);
+    if (figure.IsIn("Show") && figure.StateTime() > kBackAt) machine.SetHittable(true);
+    if (figure.IsIn("Hidden") && !hasHidden) Reappear();
+    const bool hasArrived = hasHidden && figure.IsIn("Idle");
+    if (!hasArrived) return;
+    if (gotoCenter) {
+        gotoCenter = false;
         machine.Choose<StateShielded>();
-    else
+    } else {
         machine.Shift(*machine.stateInactive);
+    }
+}
+
+void Author::StateTeleporting::Reappear() {
+    hasHidden = true;
+    machine.animator->SetBool("Visible", true);
+    machine.SetHittable(false);
+    machine.mrScrivoEnemy->SetPosition(Destination());
 }
 
 // Returns the point nearest to his target, except the one on which he stands.
@@ -183,27 +247,34 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// The beam comes sooner from the second phase on.
+// These spikes are drawn as a beam, which is aimed only now. From the second phase on it comes sooner.
 void Author::StateSpikes::OnEnter(State* previousState) {
-    if (dynamic_cast<StateActive2*>(previousState))
-        timeToBlowSpikes = std::exchange(firstTimeAfterSpawning, false) ? 0.4f : 0.1f;
+    const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
+    if (isSecondPhase) {
+        timeToBlowSpikes = firstTimeAfterSpawning ? kFirstBeamAfter : kBeamAfter; // also in the phases after that
+        firstTimeAfterSpawning = false;
+    }
     SceneObject& beam = *machine.spikesGameObject;
     beam.SetLocalRotation(Rotation((machine.TargetCenter() - beam.Position()).Angle() + 180));
     beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
     machine.delayStateChanges = true;
 }
 
+// Once it is switched on, the beam's animator lets it warn, strike and hide again.
 void Author::StateSpikes::Update() {
     if (!After(timeToBlowSpikes / Pace())) return;
-    if (!machine.spikesGameObject->IsActiveSelf()) {
+    SceneObject& beam = *machine.spikesGameObject;
+    if (!beam.IsActiveSelf()) {
         machine.Sound(machine.soundBlackrayIntro);
-        machine.spikesGameObject->SetActive(true);
+        beam.SetActive(true);
         machine.animator->SetBool("Attack_01", true);
     }
     if (AfterOnce((timeToBlowSpikes + kSpikesWarnFor) / Pace())) machine.Sound(machine.soundBlackrayShot);
-    if (!machine.spikesGameObject->GetComponentInChildren<Animator>()->IsIn("Hidden")) return;
-    machine.animator->SetBool("Attack_01", false); // now, so that the hub finds him recovering
-    machine.Shift(*machine.stateInactive);
+    const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
+    if (isOver) {
+        machine.animator->SetBool("Attack_01", false); // now, so that the hub finds him recovering
+        machine.Shift(*machine.stateInactive);
+    }
 }
 
 void Author::StateSpikes::OnLeave(State*) {
@@ -211,17 +282,23 @@ void Author::StateSpikes::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// Raises the spikes near a hero, and some of the others.
 void Author::StateVerticalSpikes::OnEnter(State*) {
     chosenSpikeAnimator = nullptr;
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
-        const bool isFirst = std::exchange(firstSpikes, false);
-        const bool isDrawn = Random(0, isFirst ? 8 : 5) == 1;
-        if (isDrawn || DistanceToHero(spike) < (isFirst ? 1 : 6)) Raise(*spike);
+        if (IsChosen(spike)) Raise(*spike);
+        firstSpikes = false;
     }
     // Without a spike there would be no end to wait for.
     if (!chosenSpikeAnimator) Raise(*std::ranges::min(machine.verticalSpikesGameObjects, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
+}
+
+// The spikes near a hero rise, and some of the others. Only the very first one of the fight is choosier.
+bool Author::StateVerticalSpikes::IsChosen(const Ref<SceneObject>& spike) const {
+    const int oneIn = firstSpikes ? 8 : 5;
+    const float near = firstSpikes ? 1 : 6; // units
+    const bool isDrawn = Random(0, oneIn) == 1;
+    return isDrawn || DistanceToHero(spike) < near;
 }
 
 void Author::StateVerticalSpikes::Raise(SceneObject& spike) {
@@ -239,32 +316,46 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// The author steps back and taunts the heroes while waves of his creatures come.
+// Between two phases the author steps back and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = started = false;
-    if (dynamic_cast<StateActive1*>(previousState)) machine.stateInactive = &typeid(StateActive2);
-    if (dynamic_cast<StateActive2*>(previousState)) machine.stateInactive = &typeid(StateActive3);
-    tauntNumber = ++enableTimesCounter == 1 ? 1 : kTauntsInVisit + 1;
+    machine.damageableObject->isInvulnerable = false;
+    started = false;
+    ++enableTimesCounter;
+    ChooseNextPhase(previousState);
+    const bool isFirstVisit = enableTimesCounter == 1;
+    tauntNumber = isFirstVisit ? 1 : kTauntsInVisit + 1; // each of the two visits has taunts of its own
     actualNewTauntTime = 0;
     Taunt();
 }
 
+void Author::StateSpawning::ChooseNextPhase(const State* lastPhase) const {
+    if (dynamic_cast<const StateActive1*>(lastPhase)) machine.stateInactive = &typeid(StateActive2);
+    if (dynamic_cast<const StateActive2*>(lastPhase)) machine.stateInactive = &typeid(StateActive3);
+}
+
 void Author::StateSpawning::Update() {
+    if (!started && machine.animator->IsIn("Hidden")) SendWaves();
+    TauntInTime();
+    const bool areWavesOver = started && !machine.mrScrivoWavePointsSpawner->IsActiveAndEnabled();
+    if (areWavesOver) machine.Shift(*machine.stateInactive);
+}
+
+void Author::StateSpawning::SendWaves() {
+    started = true;
+    machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    if (!started && machine.animator->IsIn("Hidden")) {
-        started = true;
-        machine.mrScrivoBgrAnimator->SetBool("Visible", true);
-        spawner.trapEnemies = 5 * enableTimesCounter + 5;
-        spawner.Object().SetActive(true);
-    }
+    spawner.trapEnemies = kEnemiesInFirstVisit + kMoreInNextVisit * (enableTimesCounter - 1);
+    spawner.Object().SetActive(true);
+}
+
+void Author::StateSpawning::TauntInTime() {
     actualNewTauntTime += Time::Delta();
-    if (actualNewTauntTime > kBetweenTaunts && tauntNumber % kTauntsInVisit != 0) {
-        actualNewTauntTime = 0;
-        ++tauntNumber;
-        Taunt();
-    }
-    if (started && !spawner.IsActiveAndEnabled()) machine.Shift(*machine.stateInactive);
+    const bool hasSaidAll = tauntNumber % kTauntsInVisit == 0;
+    if (hasSaidAll || actualNewTauntTime <= kBetweenTaunts) return;
+    actualNewTauntTime = 0;
+    ++tauntNumber;
+    Taunt();
 }
 
 void Author::StateSpawning::Taunt() const {

@@ -37,6 +37,7 @@ GameData::StoryVariant CurrentStory() {
 }
 }
 
+// The fight opens with his first words.
 void MrScrivo_MainBossStateMachine::Start() {
     if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
@@ -48,16 +49,24 @@ void MrScrivo_MainBossStateMachine::Start() {
     stateInactive = &typeid(StateActive1);
     verticalSpikesGameObjects = verticalSpikesGameObject->Children();
 
+    BeginTalk();
+    PrepareTablet();
+    mrScrivoWavePointsSpawner->Spawn();
+    swirlAnimatorOnScene->SetBool("Visible", true);
+    SendProgress();
+}
+
+void MrScrivo_MainBossStateMachine::BeginTalk() {
     ShowFigure(false);
     Say(kGreeting, 0);
     GameplayTools::InGameUI(true);
     GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 0.2f); // other bosses leave this to their card
-    tabletContinuePopup = tablet->FindChild(" Story_08", true)->FindChild("PopUp");
+}
+
+void MrScrivo_MainBossStateMachine::PrepareTablet() {
+    tabletContinuePopup = tablet->FindChild(" Story_08")->FindChild("PopUp");
     tabletContinuePopup->SetActive(false);
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
-    mrScrivoWavePointsSpawner->Spawn();
-    swirlAnimatorOnScene->SetBool("Visible", true);
-    SendProgress();
 }
 
 void MrScrivo_MainBossStateMachine::AddStates() {
@@ -96,17 +105,31 @@ void MrScrivo_MainBossStateMachine::Update() {
     BossStateMachine2::Update();
     if (isBeaten) return;
 
-    if (double(HealthShare()) < kUnhurtableBelow && !isAfterShield) damageableObject->isInvulnerable = true;
+    const bool mustRaiseShield = double(HealthShare()) < kUnhurtableBelow && !isAfterShield;
+    if (mustRaiseShield) damageableObject->isInvulnerable = true;
     if (storyDamageActive) CloseInCamera();
-    if (isShooting2)
-        rotationTransformPivot->SetLocalRotation(
-            Rotation(rotationTransformPivot->LocalRotation().Signed() + Time::Delta() * rotationSpeed * Pace()));
-    ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
+    TurnRing();
     DrainHeroes();
     ChooseEncounter();
+    ShowBalloon();
+}
+
+// The ring of guns is there only for its own attack, StateShooting2.
+void MrScrivo_MainBossStateMachine::TurnRing() const {
+    if (isShooting2) {
+        const float turn = rotationTransformPivot->LocalRotation().Signed();
+        rotationTransformPivot->SetLocalRotation(Rotation(turn + Time::Delta() * rotationSpeed * Pace()));
+    }
+    ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
+}
+
+// The balloon with his words waits for the cutscene of the second fight. Beside the tablet it would be half in the
+// picture.
+void MrScrivo_MainBossStateMachine::ShowBalloon() const {
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
-    const bool isTabletRead = dynamic_cast<StateTablet*>(CurrentState()); // the balloon would be half in the picture
-    bgrTxtGameObject->SetActive(!isTabletRead && (!isSecondFight || (cutscene->IsLive() && cutscene->IsIn("Idle"))));
+    const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle");
+    const bool isTabletRead = dynamic_cast<StateTablet*>(CurrentState());
+    bgrTxtGameObject->SetActive(!isTabletRead && (!isSecondFight || isCutsceneOver));
 }
 
 // On a narrow screen the borders give way to a hero, who would otherwise leave the picture.
@@ -122,30 +145,47 @@ void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     camera._max = {std::max(camera._max.x - step, right), camera._max.y, 0};
 }
 
+// The first fight is meant to be lost.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
     storyDamageDeltaTime -= Time::Delta();
-    if (!storyDamageActive || storyDamageDeltaTime >= 0 || AreHeroesProtected() || IsHardOrHarder()) return;
+    const bool isMeantToBeLost = storyDamageActive && !AreHeroesProtected() && !IsHardOrHarder();
+    if (!isMeantToBeLost || storyDamageDeltaTime >= 0) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
 // The story is looked at in each frame, because a client may hear of the host's story only after the fight has begun.
 void MrScrivo_MainBossStateMachine::ChooseEncounter() {
+    const Encounter encounter = CurrentEncounter();
+    if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
+    if (encounter == Encounter::Replay && !secondFightCutscene->IsActiveSelf()) BeginReplay();
+}
+
+// He is beaten for the story in the second fight, after the three letters. The harder modes have no story.
+MrScrivo_MainBossStateMachine::Encounter MrScrivo_MainBossStateMachine::CurrentEncounter() {
     constexpr auto kAllLetters = GameData::StoryVariant::EpilogueAllLetterCollected;
-    if (CurrentStory() == kAllLetters && !IsHardOrHarder() && !isSecondFight) {
-        isSecondFight = true;
-        StartRoutine(TakeoverControlNextFrame());
-        actualStoryPart = kSecondFight;
-    } else if ((CurrentStory() > kAllLetters || IsHardOrHarder()) && !secondFightCutscene->IsActiveSelf()) {
-        secondFightCutscene->SetActive(true);
-        Animator& cutscene = *secondFightCutscene->GetComponent<Animator>();
-        cutscene.SetBool("Visible", true);
-        cutscene.CrossFade("Idle", 0);
-        actualStoryPart = kReplay;
-    } else {
-        return;
-    }
-    Say(actualStoryPart, 0);
+    if (IsHardOrHarder() || CurrentStory() > kAllLetters) return Encounter::Replay;
+    return CurrentStory() == kAllLetters ? Encounter::Second : Encounter::First;
+}
+
+void MrScrivo_MainBossStateMachine::BeginSecondFight() {
+    isSecondFight = true;
+    StartRoutine(TakeoverControlNextFrame());
+    BeginPart(kSecondFight);
+}
+
+// Shows how the cutscene of the second fight ends, without playing it.
+void MrScrivo_MainBossStateMachine::BeginReplay() {
+    secondFightCutscene->SetActive(true);
+    Animator& cutscene = *secondFightCutscene->GetComponent<Animator>();
+    cutscene.SetBool("Visible", true);
+    cutscene.CrossFade("Idle", 0);
+    BeginPart(kReplay);
+}
+
+void MrScrivo_MainBossStateMachine::BeginPart(StoryPart part) {
+    actualStoryPart = part;
+    Say(part, 0);
     SendProgress();
 }
 
@@ -154,10 +194,20 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// What he has hung on the heroes would outlast his room.
+// His room is gone, whoever has won. Heroes and camera are as they were before it.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!player || !SessionData::FindInstance()) return; // he never fought, or the program ends
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
+    TakeOffHeroes();
+    if (const Ref<CameraController> camera = GameMaster::mainCamera) {
+        camera->otherTarget = nullptr;
+        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
+    }
+    ReleaseHeroes();
+}
+
+// Takes off the heroes what he has hung on them, which would outlast his room.
+void MrScrivo_MainBossStateMachine::TakeOffHeroes() const {
     if (const Ref<InGameUI> hud = Hud())
         for (const Ref<HealthBar>& bar : hud->healthBars) SetShown(bar->Object().FindChild("Scrivo"), false);
     for (const Ref<ParticleSystem>& chaos : chaosAttackParticles)
@@ -166,12 +216,18 @@ void MrScrivo_MainBossStateMachine::Destroyed() {
         if (bubble) Destroy(bubble);
     for (const Ref<RenderLineToPoint>& line : lineRenderers)
         if (line) Destroy(line->Object());
-    if (const Ref<CameraController> camera = GameMaster::mainCamera) {
-        camera->otherTarget = nullptr;
-        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-    }
+}
+
+void MrScrivo_MainBossStateMachine::HoldHeroes() {
+    constexpr bool kPlayersControl = false;
+    GameOptions::FindInstance()->blockInput = true;
+    SessionData::CutsceneTakeoverControl(kPlayersControl);
+}
+
+void MrScrivo_MainBossStateMachine::ReleaseHeroes() {
+    constexpr bool kPlayersControl = true;
     GameOptions::FindInstance()->blockInput = false;
-    SessionData::CutsceneTakeoverControl(true);
+    SessionData::CutsceneTakeoverControl(kPlayersControl);
 }
 
 bool MrScrivo_MainBossStateMachine::AreHeroesProtected() {

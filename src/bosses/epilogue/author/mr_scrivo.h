@@ -81,6 +81,7 @@ public:
         float timeSinceLastClick = 0;
 
         virtual void ProcessStoryProgress() = 0; // after the index has changed, here or on the host
+        void FollowHostTo(int index);
         bool HasBeenRead() const;
         void GoOnAtPress();
     };
@@ -93,13 +94,16 @@ public:
         void OnLeave(State* nextState) override;
         void ProcessStoryProgress() override;
         void TieLinesToHeroes() const;
-        bool WaitsForCutscene() const;
+        void PlayCutscene() const;
+        bool IsCutscenePlaying() const;
+        void EndTalk();
     };
     struct StateTablet : Own {
         using Own::Own;
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        void BringBackFallenHeroes() const;
     };
     struct StateCutscene : Own {
         using Own::Own;
@@ -115,9 +119,11 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
-        bool Burst();
+        void Burst();
         void DeadGraphicChange();
-        void FadeAway(Animator& picture);
+        void SayLastWords(const Animator& picture);
+        void BeginToFade(Animator& picture);
+        void FadeAway(const Animator& picture);
     };
 
     // All attacks return to the hub of the phase, which chooses the next one by the one that it came from.
@@ -133,7 +139,8 @@ public:
         template <class S> void Repeat();
         template <class S> void Begin();
         void TeleportOrShoot(); // by lot
-        void DrawSeriesOf(const State* attack);
+        void GoOnWithRing();
+        void PrepareFor(const State* attack);
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
@@ -145,7 +152,8 @@ public:
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
         void Update() override;
-        void OnLeave(State* nextState) override { DrawSeriesOf(nextState); }
+        void GoOnWithShots();
+        void OnLeave(State* nextState) override { PrepareFor(nextState); }
     };
     struct StateActive3 : Hub {
         using Hub::Hub;
@@ -153,12 +161,15 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State* nextState) override;
+        void GoToShield();
     };
     struct StateActive4 : Hub {
         using Hub::Hub;
         bool verticalSpikes = false; // the last attack began with them
         void Update() override;
         void OnLeave(State* nextState) override;
+        void RepeatAttack();
+        void BeginAnyAttack();
     };
     struct StateShielded : Own {
         using Own::Own;
@@ -170,7 +181,11 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
+        void SendOut(SceneObject& drone) const;
         void SpreadDrones() const;
+        void HastenDrones() const;
+        void LoseShield();
+        void RemoveDroneShots() const;
     };
     struct StateDroneShooting : Own {
         using Own::Own;
@@ -186,10 +201,22 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
-        void SendCounterStream(float time) const;
+
+        // The particles of chaos; times are seconds from the attack's start.
+        void Gather();
+        bool IsInTheAir(size_t index) const;
         void Fly(size_t index, float time) const;
+        void Circle(size_t index, float time) const;
+        void Hunt(size_t index, float time) const;
+        static float SpeedAt(float time);
+        static float ReachAt(float time);
+        void BurstOnBubble(ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
-        void Protect();
+
+        void Protect(float time);
+        void SendCounterStream(float time) const;
+        void EncloseHeroes() const;
+        void OpenBubbles() const;
     };
     struct StateTeleporting : Own {
         using Own::Own;
@@ -199,6 +226,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        void Reappear();
         Vec3 Destination() const;
     };
     struct StateSpikes : Own {
@@ -218,6 +246,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        bool IsChosen(const Ref<SceneObject>& spike) const;
         void Raise(SceneObject& spike);
     };
     struct StateSpawning : Own {
@@ -229,19 +258,39 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        void ChooseNextPhase(const State* lastPhase) const;
+        void SendWaves();
+        void TauntInTime();
         void Taunt() const;
     };
 
 private:
-    static constexpr size_t kCentre = 2; // among the teleport points
+    enum TeleportPoint : size_t { kLeft, kRight, kCentre };
+    enum class Encounter { First, Second, Replay };
 
     bool WantsBossMusic() const override { return !isDefeated; }
+
+    // The steps of Start.
     void AddStates();
+    void BeginTalk();
+    void PrepareTablet();
+
+    // The steps of a frame.
     void CloseInCamera() const;
+    void TurnRing() const;
     void DrainHeroes();
     void ChooseEncounter();
-    Routine TakeoverControlNextFrame();
+    void ShowBalloon() const;
 
+    static Encounter CurrentEncounter();
+    void BeginSecondFight();
+    void BeginReplay();
+    void BeginPart(StoryPart part);
+    Routine TakeoverControlNextFrame();
+    void TakeOffHeroes() const;
+
+    static void HoldHeroes(); // they stand still, and can't be hurt
+    static void ReleaseHeroes();
     static bool AreHeroesProtected(); // from the chaos, once they have lost to it
     static std::string StoryText(int part, int index);
     void Say(int part, int index);

@@ -49,9 +49,18 @@ template <class S> void Author::Hub::Begin() {
     machine.Choose<S>();
 }
 
-void Author::Hub::DrawSeriesOf(const State* attack) {
+void Author::Hub::GoOnWithRing() {
+    if (IsSeriesOver())
+        Begin<StateTeleporting>();
+    else
+        Repeat<StateShooting2>();
+}
+
+// Called on the way into an attack: shows the ring for its own one, and draws how long a new series is.
+void Author::Hub::PrepareFor(const State* attack) {
     machine.isShooting2 = Is<StateShooting2>(attack);
-    if (attack == prevState) return;
+    const bool isNewSeries = attack != prevState;
+    if (!isNewSeries) return;
     if (Is<StateShooting>(attack)) shootingCount = Random(2, 4);
     if (Is<StateShooting2>(attack)) shootingCount = Random(7, 10);
 }
@@ -89,19 +98,29 @@ void Author::Hub::TeleportOrShoot() {
         Begin<StateShooting2>();
 }
 
-// The second phase adds long series from the ring.
+// The second phase adds long series from the ring. What he did last decides what comes next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
-    if (double(machine.HealthShare()) < kPhase2Until) return machine.Choose<StateSpawning>();
-    if (CameFrom<StateSpawning, StateTeleporting, StateStory>() && IsIdle(0.8f)) return machine.Choose<StateSpikes>();
-    if (CameFrom<StateShooting2>()) return IsSeriesOver() ? Begin<StateTeleporting>() : Repeat<StateShooting2>();
-    if (firstEnter && CameFrom<StateSpikes>()) {
+    if (double(machine.HealthShare()) < kPhase2Until) {
+        machine.Choose<StateSpawning>();
+    } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
+        if (IsIdle(0.8f)) machine.Choose<StateSpikes>();
+    } else if (CameFrom<StateShooting2>()) {
+        GoOnWithRing();
+    } else if (CameFrom<StateSpikes>() && firstEnter) {
         firstEnter = false;
-        return Begin<StateShooting2>();
+        Begin<StateShooting2>();
+    } else if (CameFrom<StateSpikes, StateShooting>()) {
+        GoOnWithShots();
     }
-    if (!CameFrom<StateSpikes, StateShooting>()) return;
-    if (actualShootingCount < shootingCount) return Repeat<StateShooting>();
-    if (machine.HasWaited(kTimeAfterShooting)) TeleportOrShoot();
+}
+
+void Author::StateActive2::GoOnWithShots() {
+    const bool hasMoreShots = actualShootingCount < shootingCount;
+    if (hasMoreShots)
+        Repeat<StateShooting>();
+    else if (machine.HasWaited(kTimeAfterShooting))
+        TeleportOrShoot();
 }
 
 // The third phase has the same attacks in short series, without a pause.
@@ -113,117 +132,169 @@ void Author::StateActive3::OnEnter(State* previousState) {
 void Author::StateActive3::Update() {
     if (!Decides()) return;
     if (double(machine.HealthShare()) < kPhase3Until) {
-        machine.damageableObject->isInvulnerable = leavingThisStateForever = true;
-        const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
-        return way.Length() > 1 ? machine.Choose<StateTeleporting>() : machine.Choose<StateShielded>();
+        GoToShield();
+    } else if (CameFrom<StateShooting2>()) {
+        GoOnWithRing();
+    } else if (CameFrom<StateSpawning, StateTeleporting>()) {
+        if (IsIdle(0.2f)) machine.Choose<StateSpikes>();
+    } else if (CameFrom<StateSpikes, StateShooting>()) {
+        if (IsSeriesOver())
+            TeleportOrShoot();
+        else
+            Repeat<StateShooting>();
     }
-    if (CameFrom<StateShooting2>()) return IsSeriesOver() ? Begin<StateTeleporting>() : Repeat<StateShooting2>();
-    if (CameFrom<StateSpawning, StateTeleporting>() && IsIdle(0.2f)) return machine.Choose<StateSpikes>();
-    if (!CameFrom<StateSpikes, StateShooting>()) return;
-    if (!IsSeriesOver()) return Repeat<StateShooting>();
-    TeleportOrShoot();
+}
+
+// He raises the shield at the centre. If he isn't there, he teleports to it first.
+void Author::StateActive3::GoToShield() {
+    machine.damageableObject->isInvulnerable = true;
+    leavingThisStateForever = true; // tells the teleport where to go, in OnLeave
+    const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
+    const bool isAtCentre = way.Length() <= 1;
+    if (isAtCentre)
+        machine.Choose<StateShielded>();
+    else
+        machine.Choose<StateTeleporting>();
 }
 
 void Author::StateActive3::OnLeave(State* nextState) {
     machine.isShooting2 = Is<StateShooting2>(nextState);
-    if (auto* teleport = dynamic_cast<StateTeleporting*>(nextState)) teleport->gotoCenter = leavingThisStateForever;
-    if (nextState != prevState && Is<StateShootingTemplate>(nextState)) shootingCount = Random(2, 4);
+    StateTeleporting* teleport = dynamic_cast<StateTeleporting*>(nextState);
+    if (teleport) teleport->gotoCenter = leavingThisStateForever;
+    const bool beginsSeries = Is<StateShootingTemplate>(nextState) && nextState != prevState;
+    if (beginsSeries) shootingCount = Random(2, 4);
 }
 
-// The last phase adds the spikes from the floor. Each device decides by itself.
+// The last phase adds the spikes from the floor: a series of one attack, the beam, and any other attack. Each device
+// decides by itself.
 void Author::StateActive4::Update() {
-    if (CameFrom<StateShielded>() && IsIdle() && After(kTimeAfterShield / Pace())) {
-        shootingCount = kSpikeSeries;
-        return Shift<StateVerticalSpikes>();
+    if (CameFrom<StateShielded>()) {
+        if (IsIdle() && After(kTimeAfterShield / Pace())) Shift<StateVerticalSpikes>();
+        return;
     }
-    if ((CameFrom<StateTeleporting>() || IsSeriesOver()) && IsIdle()) return Shift<StateSpikes>();
-    const bool goesOnWithSpikes = verticalSpikes || CameFrom<StateVerticalSpikes>();
-    if (!IsSeriesOver() && (goesOnWithSpikes || CameFrom<StateShooting, StateShooting2>())) {
-        ++actualShootingCount;
-        return goesOnWithSpikes ? Shift<StateVerticalSpikes>() : machine.Shift(*prevState);
-    }
-    if (!CameFrom<StateSpikes>()) return;
+    const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
+    if (isTimeForBeam && IsIdle())
+        Shift<StateSpikes>();
+    else if (CameFrom<StateSpikes>())
+        BeginAnyAttack();
+    else if (!isTimeForBeam)
+        RepeatAttack();
+}
+
+// The spikes from the floor end in a shot, so he comes from there also in a series of spikes.
+void Author::StateActive4::RepeatAttack() {
+    ++actualShootingCount;
+    if (verticalSpikes)
+        Shift<StateVerticalSpikes>();
+    else
+        machine.Shift(*prevState);
+}
+
+void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
     const std::type_info& attack = *attacks[Random(0, int(std::size(attacks)))];
-    if (attack != typeid(StateTeleporting)) actualShootingCount = 0;
+    const bool beginsSeries = attack != typeid(StateTeleporting);
+    if (beginsSeries) actualShootingCount = 0;
     machine.Shift(attack);
 }
 
 void Author::StateActive4::OnLeave(State* nextState) {
-    DrawSeriesOf(nextState);
+    PrepareFor(nextState);
     verticalSpikes = Is<StateVerticalSpikes>(nextState);
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
+// He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
     if (Is<StateActive3>(previousState)) DestroyBossAmmo();
     isAfterVolley = Is<StateDroneShooting>(previousState);
-    if (shieldActive) return;
-    machine.stateInactive = &typeid(StateShielded);
-    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
-    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
-    EnableShield();
+    if (!shieldActive) EnableShield();
 }
 
 void Author::StateShielded::EnableShield() {
     shieldActive = true;
+    machine.stateInactive = &typeid(StateShielded);
+    dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
+    dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
-    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    for (const Ref<SceneObject>& drone : drones) {
-        CircularMovement& movement = *drone->GetComponent<CircularMovement>();
-        OnCircleKeepDistanceBetween& spacing = *drone->GetComponent<OnCircleKeepDistanceBetween>();
-        movement.radius = spacing.radius = kDroneRadius;
-        movement.isLookAt = movement.dontStopOnDamage = true;
-        spacing.objectsOnCircle = drones;
-        const auto healer = drone->GetComponent<AutoHealingDamagableObjectCoroutine>();
-        healer->damageableObjectToBeHealed = machine.damageableObject;
-        healer->SetEnabled(true);
-        machine.skullDronesFirearms.push_back(drone->GetComponentInChildren<Firearm>());
-        machine.skullDronesSecondFirepoints.push_back(drone->FindChild("SecondFirePoint"));
-    }
+    for (const Ref<SceneObject>& drone : dependentOnObjectsEnemyShield->activeObjectsGeneratingShield) SendOut(*drone);
     SpreadDrones();
+    HastenDrones();
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true);
 }
 
-// The fewer drones are left, the faster they circle.
+// A drone circles him, heals him, and is ready to fire.
+void Author::StateShielded::SendOut(SceneObject& drone) const {
+    CircularMovement& movement = *drone.GetComponent<CircularMovement>();
+    movement.radius = kDroneRadius;
+    movement.isLookAt = movement.dontStopOnDamage = true;
+    OnCircleKeepDistanceBetween& spacing = *drone.GetComponent<OnCircleKeepDistanceBetween>();
+    spacing.radius = kDroneRadius;
+    spacing.objectsOnCircle = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+
+    const auto healer = drone.GetComponent<AutoHealingDamagableObjectCoroutine>();
+    healer->damageableObjectToBeHealed = machine.damageableObject;
+    healer->SetEnabled(true);
+
+    machine.skullDronesFirearms.push_back(drone.GetComponentInChildren<Firearm>());
+    machine.skullDronesSecondFirepoints.push_back(drone.FindChild("SecondFirePoint"));
+}
+
 void Author::StateShielded::SpreadDrones() const {
     const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const bool areAllRespacing = std::ranges::all_of(drones, [](const auto& drone) {
-        return drone->template GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
+    for (const Ref<SceneObject>& drone : drones)
+        drone->GetComponent<OnCircleKeepDistanceBetween>()->demandedAngle = 360 / float(drones.size());
+}
+
+// The fewer drones are left, the faster they circle. While all of them are closing a gap, they keep the speeds that
+// they have for that.
+void Author::StateShielded::HastenDrones() const {
+    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+    const bool areAllClosingGap = std::ranges::all_of(drones, [](const Ref<SceneObject>& drone) {
+        return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
     });
+    if (areAllClosingGap) return;
+    const float speed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
     for (const Ref<SceneObject>& drone : drones) {
-        OnCircleKeepDistanceBetween& spacing = *drone->GetComponent<OnCircleKeepDistanceBetween>();
-        spacing.demandedAngle = 360 / float(drones.size());
-        if (areAllRespacing) continue;
-        spacing.storedSpeed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
-        drone->GetComponent<CircularMovement>()->moveSpeed = spacing.storedSpeed;
+        drone->GetComponent<OnCircleKeepDistanceBetween>()->storedSpeed = speed;
+        drone->GetComponent<CircularMovement>()->moveSpeed = speed;
     }
 }
 
 void Author::StateShielded::Update() {
     std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
     deadDrones += int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
-    if (drones.empty()) {
-        shieldActive = false;
-        machine.stateInactive = &typeid(StateActive4);
-        machine.isAfterShield = true;
-        // The shield lifted this when the last drone died, and the machine has set it again until that drone was gone.
-        machine.damageableObject->isInvulnerable = false;
-        return Shift<StateActive4>();
-    }
+    if (drones.empty()) return LoseShield();
     SpreadDrones();
-    if (After(isAfterVolley ? kUntilNextVolley : kUntilFirstVolley)) Shift<StateDroneShooting>();
+    HastenDrones();
+    const bool isTimeToFire = After(isAfterVolley ? kUntilNextVolley : kUntilFirstVolley);
+    if (isTimeToFire) Shift<StateDroneShooting>();
+}
+
+void Author::StateShielded::LoseShield() {
+    shieldActive = false;
+    machine.isAfterShield = true;
+    machine.damageableObject->isInvulnerable = false; // which the machine has kept up until the last drone was gone
+    machine.stateInactive = &typeid(StateActive4);
+    Shift<StateActive4>();
 }
 
 void Author::StateShielded::OnLeave(State* nextState) {
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
-    if (Is<StateDroneShooting>(nextState) || !machine.droneAmmo) return;
+    const bool isShieldGone = !Is<StateDroneShooting>(nextState);
+    const bool haveDronesFired = bool(machine.droneAmmo);
+    if (isShieldGone && haveDronesFired) {
+        RemoveDroneShots();
+        machine.Sound(machine.soundShieldExplo);
+    }
+}
+
+void Author::StateShielded::RemoveDroneShots() const {
     ObjectPool& pool = *ObjectPool::Get();
     for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(machine.droneAmmo)))
         if (shot) shot->SetActive(false);
-    machine.Sound(machine.soundShieldExplo);
 }
 
 void Author::StateDroneShooting::OnEnter(State*) {

@@ -36,11 +36,7 @@ constexpr float kTabletReadingTime = 3, kTabletZoomTime = 0.8f, kCutsceneTime = 
 constexpr float kClipIsOver = 0.97f;
 constexpr size_t kLinesToFirstHero = 3;
 
-void HoldHeroes(bool areHeld) {
-    GameOptions::FindInstance()->blockInput = areHeld;
-    SessionData::CutsceneTakeoverControl(!areHeld);
-}
-
+// His part of the fight is over, so nothing may hurt the heroes any longer.
 void SpareHeroes() {
     BossStateMachine::DestroyBossAmmo();
     ComboSystem::Hold(ComboHold::Boss);
@@ -53,9 +49,21 @@ void RecordStory(GameData::StoryVariant story) {
 }
 
 void WinRun() {
-    if (std::exchange(SessionData::FindInstance()->isLastBossBeaten, true)) return;
+    SessionData& session = *SessionData::FindInstance();
+    if (session.isLastBossBeaten) return;
+    session.isLastBossBeaten = true;
     RecordStory(GameData::StoryVariant::EpilogueMainBoss);
     GameData::FindInstance()->Store(true, true); // the last pages may never come
+}
+
+bool IsStoryPart(int part) {
+    return part == Author::kGreeting || part == Author::kAfterTablet || part == Author::kSecondFight ||
+           part == Author::kReplay;
+}
+
+// When two heroes press at once, the index runs one past the end.
+bool IsTextIndex(int index) {
+    return index >= 0 && index <= kTextsInPart + 1;
 }
 }
 
@@ -64,7 +72,10 @@ std::string Author::StoryText(int part, int index) {
 }
 
 void Author::Say(int part, int index) {
-    if (std::exchange(said, {part, index}) != said) mrScrivoBgrText->text = StoryText(part, index);
+    const std::pair words(part, index);
+    if (words == said) return;
+    said = words;
+    mrScrivoBgrText->text = StoryText(part, index);
 }
 
 void Author::SendProgress() const {
@@ -77,22 +88,22 @@ void FinalBossFightProgressMessage::Send(const Author& boss) {
                boss.FindStateByType<Author::StateEnd>()->displayedStoryFragmentIndex);
 }
 
+// The client's author says what the host's does.
 void FinalBossFightProgressMessage::Process() {
     const Ref<Author> boss = FindFirstIn<Author>(Scenes::Active());
     if (!boss || boss->GetStates().empty()) return;
-    const int parts[] = {Author::kGreeting, Author::kAfterTablet, Author::kSecondFight, Author::kReplay};
-    const auto isText = [](int index) {
-        return index >= 0 && index <= kTextsInPart + 1;
-    }; // two heroes may press at once
-    if (!std::ranges::count(parts, actualStoryPart) || !isText(displayedStoryFragmentIndex) ||
-        !isText(endDisplayedStoryFragmentIndex))
-        throw GameError(Join(boss->Name(), " has no such text"));
+    const bool hasTexts = IsStoryPart(actualStoryPart) && IsTextIndex(displayedStoryFragmentIndex) &&
+                          IsTextIndex(endDisplayedStoryFragmentIndex);
+    if (!hasTexts) throw GameError(Join(boss->Name(), " has no such text"));
     boss->actualStoryPart = actualStoryPart;
-    const auto follow = [](Author::Speech& speech, int index) {
-        if (std::exchange(speech.displayedStoryFragmentIndex, index) != index) speech.ProcessStoryProgress();
-    };
-    follow(*boss->FindStateByType<Author::StateStory>(), displayedStoryFragmentIndex);
-    follow(*boss->FindStateByType<Author::StateEnd>(), endDisplayedStoryFragmentIndex);
+    boss->FindStateByType<Author::StateStory>()->FollowHostTo(displayedStoryFragmentIndex);
+    boss->FindStateByType<Author::StateEnd>()->FollowHostTo(endDisplayedStoryFragmentIndex);
+}
+
+void Author::Speech::FollowHostTo(int index) {
+    if (index == displayedStoryFragmentIndex) return;
+    displayedStoryFragmentIndex = index;
+    ProcessStoryProgress();
 }
 
 bool Author::Speech::HasBeenRead() const {
@@ -118,22 +129,26 @@ void Author::StateStory::OnEnter(State* previousState) {
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
 
+// The first lines lead to the first hero, and the last one leads on from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
-    const auto& heroes = SessionData::FindInstance()->alivePlayers;
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
         const Ref<RenderLineToPoint> line = machine.lineRenderers[i];
-        const size_t target = i < kLinesToFirstHero ? 0 : 1;
+        const bool leadsOn = i >= kLinesToFirstHero;
+        const size_t target = leadsOn ? 1 : 0;
         if (!line || target >= heroes.size()) continue;
         line->targetTransform = heroes[target]->playerCenter;
         line->Object().SetActive(true);
-        if (target == 0) continue;
-        line->SetPosition(heroes[0]->playerCenter->Position());
-        line->Object().SetParent(heroes[0]->playerCenter);
+        if (leadsOn) {
+            line->SetPosition(heroes[0]->playerCenter->Position());
+            line->Object().SetParent(heroes[0]->playerCenter);
+        }
     }
 }
 
 void Author::StateStory::Update() {
-    if (WaitsForCutscene()) return;
+    if (machine.isSecondFight) PlayCutscene();
+    if (IsCutscenePlaying()) return;
     if (After(kTimeToRead)) machine.bgrContinuePopup->SetActive(true);
     const int lastText = machine.actualStoryPart == kReplay ? 0 : kTextsInPart - 1;
     machine.Say(machine.actualStoryPart, std::min(displayedStoryFragmentIndex, lastText));
@@ -141,27 +156,36 @@ void Author::StateStory::Update() {
     if (HasBeenRead()) GoOnAtPress();
 }
 
-bool Author::StateStory::WaitsForCutscene() const {
-    if (!machine.isSecondFight) return false;
+// The second fight begins with a cutscene. The heroes stand still in it, and for a moment after it.
+void Author::StateStory::PlayCutscene() const {
     machine.secondFightCutscene->SetActive(true);
     Animator& cutscene = *machine.secondFightCutscene->GetComponent<Animator>();
     cutscene.SetBool("Visible", true);
-    const bool isPlaying = !cutscene.IsIn("Idle");
-    if (isPlaying || cutscene.StateTime() > 0.8f) HoldHeroes(isPlaying);
-    return isPlaying;
+    if (IsCutscenePlaying())
+        HoldHeroes();
+    else if (cutscene.StateTime() > 0.8f)
+        ReleaseHeroes();
 }
 
+bool Author::StateStory::IsCutscenePlaying() const {
+    return machine.isSecondFight && !machine.secondFightCutscene->GetComponent<Animator>()->IsIn("Idle");
+}
+
+// Somebody has turned to his next text.
 void Author::StateStory::ProcessStoryProgress() {
-    using enum GameData::StoryVariant;
     timeSinceLastClick = 0;
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
-    if (machine.CurrentState() != this) return; // the host can't start the story again
-    const GameData::StoryVariant story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    const bool isReplay = story > EpilogueAllLetterCollected || IsHardOrHarder();
-    if (displayedStoryFragmentIndex < (isReplay ? 1 : kTextsInPart)) return;
-    if (!isReplay && story == EpilogueAllLetterCollected) RecordStory(EpilogueBossSecondTime);
-    const bool showsTablet = !isReplay && story < EpilogueAllLetterCollected && !isAfterTablet;
-    if (showsTablet)
+    const bool isTalkOver = machine.CurrentState() != this; // then the host can't start it again
+    if (isTalkOver) return;
+    const int texts = CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
+    if (displayedStoryFragmentIndex >= texts) EndTalk();
+}
+
+// In the first fight he shows his tablet, and then talks once more.
+void Author::StateStory::EndTalk() {
+    const Encounter encounter = CurrentEncounter();
+    if (encounter == Encounter::Second) RecordStory(GameData::StoryVariant::EpilogueBossSecondTime);
+    if (encounter == Encounter::First && !isAfterTablet)
         Shift<StateTablet>();
     else
         Shift<StateChaosAttack>();
@@ -180,22 +204,36 @@ void Author::StateTablet::OnEnter(State*) {
     machine.tabletContinuePopup->SetActive(true);
 }
 
+// The heroes stand still while the tablet is read.
 void Author::StateTablet::Update() {
-    HoldHeroes(Time::Scale() > 0); // a pause menu that has opened in the same frame must answer
+    if (Time::Scale() > 0)
+        HoldHeroes();
+    else
+        ReleaseHeroes(); // a pause menu that has opened in the same frame must answer
     if (!After(kTabletReadingTime)) return;
-    const Vec3 centre = machine.teleportPoints.at(kCentre)->Position();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (hero->Position().y < centre.y) // it has fallen out of the room
-            PlaceHero(*hero, machine.teleportPoints[hero->Position().x > centre.x]->Position());
+    BringBackFallenHeroes();
     if (ContinuePrompt::Presses() > 0) machine.Choose<StateCutscene>();
 }
 
+// A hero below the floor has fallen out of the room.
+void Author::StateTablet::BringBackFallenHeroes() const {
+    const Vec3 centre = machine.teleportPoints.at(kCentre)->Position();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        const bool hasFallen = hero->Position().y < centre.y;
+        if (!hasFallen) continue;
+        const TeleportPoint side = hero->Position().x > centre.x ? kRight : kLeft;
+        PlaceHero(*hero, machine.teleportPoints[side]->Position());
+    }
+}
+
+// Back from the tablet to the author, who goes on with the next part of his story.
 void Author::StateTablet::OnLeave(State*) {
+    constexpr bool kPlayersControl = true;
     machine.actualStoryPart = kAfterTablet;
     machine.Say(kAfterTablet, 0);
     GameMaster::mainCamera->otherTarget = machine.player->playerWeaponController->cameraPoint;
     GameMaster::mainCamera->SetCameraDistance(float(machine.cameraDistance), 0, kTabletZoomTime);
-    SessionData::CutsceneTakeoverControl(true);
+    SessionData::CutsceneTakeoverControl(kPlayersControl);
     GameplayTools::InGameUI(true);
     machine.tabletContinuePopup->SetActive(false);
 }
@@ -230,34 +268,42 @@ void Author::StateEnd::OnEnter(State*) {
     SpareHeroes();
 }
 
+// He bursts, says his last words as a beaten man, and fades away.
 void Author::StateEnd::Update() {
-    if (!Burst()) return;
+    const Animator& figure = *machine.animator;
+    if (!deadSequence && figure.HasPassed("Dead", kClipIsOver)) Burst();
+    if (!deadSequence) return;
+    if (figure.HasPassed("Dead_02", kClipIsOver)) machine.mrScrivoEnemy->SetActive(false);
+
     delay -= Time::Delta();
     if (delay > 0) return;
-    if (!std::exchange(deadGraphicEnabled, true)) DeadGraphicChange();
+    if (!deadGraphicEnabled) DeadGraphicChange();
 
     Animator& picture = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
-    if (displayedStoryFragmentIndex >= kTextsInPart) return FadeAway(picture);
+    const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
+    if (!hasSaidAll) return SayLastWords(picture);
+    if (!isFading) BeginToFade(picture);
+    FadeAway(picture);
+}
+
+void Author::StateEnd::Burst() {
+    deadSequence = true;
+    machine.SetHittable(false);
+    machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
+    machine.onDeathParticles->Object().SetActive(true);
+    SpareHeroes();
+}
+
+void Author::StateEnd::SayLastWords(const Animator& picture) {
     timeSinceLastClick += Time::Delta();
     if (!HasBeenRead()) return;
     if (picture.IsIn("Idle")) machine.deadContinuePopup->SetActive(true);
     GoOnAtPress();
 }
 
-bool Author::StateEnd::Burst() {
-    const Animator& figure = *machine.animator;
-    if (!deadSequence && figure.HasPassed("Dead", kClipIsOver)) {
-        deadSequence = true;
-        machine.SetHittable(false);
-        machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
-        machine.onDeathParticles->Object().SetActive(true);
-        SpareHeroes();
-    }
-    if (deadSequence && figure.HasPassed("Dead_02", kClipIsOver)) machine.mrScrivoEnemy->SetActive(false);
-    return deadSequence;
-}
-
+// The figure that has fought makes way for one that is beaten, and speaks.
 void Author::StateEnd::DeadGraphicChange() {
+    deadGraphicEnabled = true;
     machine.mrScrivoDead->SetPosition(machine.mrScrivoEnemy->Position());
     machine.mrScrivoDead->SetActive(true);
     machine.mrScrivoDead->GetComponentInChildren<Animator>()->SetBool("Visible", true);
@@ -273,16 +319,21 @@ void Author::StateEnd::ProcessStoryProgress() {
     if (const Ref<Animator> bubble = words.GetComponentInParent<Animator>()) bubble->SetTrigger("NewTxt");
 }
 
-void Author::StateEnd::FadeAway(Animator& picture) {
-    if (!std::exchange(isFading, true)) {
-        machine.deadContinuePopup->SetActive(false);
-        WinRun(); // also if somebody has come to the help of the dead
-        picture.SetBool("Visible", false);
-        machine.Sound(machine.damageableObject->soundDeath);
-    }
+void Author::StateEnd::BeginToFade(Animator& picture) {
+    isFading = true;
+    machine.deadContinuePopup->SetActive(false);
+    WinRun(); // also if somebody has come to the help of the dead
+    picture.SetBool("Visible", false);
+    machine.Sound(machine.damageableObject->soundDeath);
+}
+
+// The swirl behind him fades with him, and a moment later the outro begins.
+void Author::StateEnd::FadeAway(const Animator& picture) {
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
-    if (wasOutroActivated || timeIsHidden <= kUntilOutro) return;
-    wasOutroActivated = true;
-    UIRoot::Get()->outroCutscene->SetActive(true);
+    const bool isTimeForOutro = timeIsHidden > kUntilOutro && !wasOutroActivated;
+    if (isTimeForOutro) {
+        wasOutroActivated = true;
+        UIRoot::Get()->outroCutscene->SetActive(true);
+    }
 }

@@ -3,13 +3,16 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 
+// Makes the enemies of all waves ahead. They wait at their points until Enabled lets a set of waves begin.
 void MrScrivoWavePointsSpawner::Spawn() {
     constexpr int kEnemies = 30;
     initialized = true;
-    // The host's choice may have come already. If it comes later, its message makes the enemies.
-    if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
-    numberOfEnemies = kEnemies;
-    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
+    if (TorvexMultiplayer::IsHost()) {
+        numberOfEnemies = kEnemies;
+        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
+    } else {
+        TakeEnemiesOfHost(); // if they are known by now, or else when the host's message comes
+    }
 }
 
 void MrScrivoWavePointsSpawner::Enabled() {
