@@ -98,7 +98,7 @@ void LightUpPencilRoom() {
 }
 }
 
-// At the last hit. A boss with a last scene stays until that has been played, but does nothing more.
+// Called at the last hit. A boss with a last scene stays until that has been played, but does nothing more.
 void BossStateMachine::OnKill() {
     if (Body()->hasDeadAnimation) {
         animator = Body()->animator;
@@ -108,6 +108,7 @@ void BossStateMachine::OnKill() {
     EndFight(BeamTraps::Removed);
 }
 
+// Rewards the heroes for the last hit, and takes away whatever could still hurt them.
 void BossStateMachine::EndFight(BeamTraps beamTraps) const {
     SlowDown();
     AfterBossKillBonus();
@@ -160,8 +161,7 @@ void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
 
 // The boss falls apart, and the heroes have won.
 void BossStateMachine::OnDestroyCustom() {
-    const bool fightGoesOn = isDoubleBoss;
-    if (fightGoesOn) return;
+    if (isDoubleBoss) return; // the other one fights on
     SlowDown();
     EndMusic();
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);

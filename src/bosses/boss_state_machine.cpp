@@ -210,7 +210,7 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
 void BossStateMachine::Update() {
     const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
     if (isAwake) StateMachineComponent::Update();
-    if (!playerPositionSet) { // once more in the first frame, wherever coming in has put the heroes
+    if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
         PlacePlayer();
         playerPositionSet = true;
     }
@@ -246,14 +246,14 @@ void BossStateMachine::GrowAngrier() {
     }
 }
 
-// Plays the fight's music, unless the run's end or a pause has chosen another.
+// Plays the fight's music as long as boss and hero live. The end of a lost run switches it off, and it must stay off.
 void BossStateMachine::ChooseMusic() {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
-    const bool wasHeroDead = wasPlayerDead;
     const bool isHeroDead = heroes.empty() || heroes.front()->isDead;
+    const bool hasHeroLived = !isHeroDead && !wasPlayerDead; // in the last frame, too
     wasPlayerDead = isHeroDead;
 
-    const bool isFighting = damageableObject->Health >= 1 && !isHeroDead && !wasHeroDead;
+    const bool isFighting = damageableObject->Health >= 1 && hasHeroLived;
     const bool isFirstFrame = lifeTime <= Time::Delta();
     if (!isFighting || isFirstFrame || Time::Scale() == 0 || !WantsBossMusic()) return;
     using enum MusicManager::BossFightStatus;

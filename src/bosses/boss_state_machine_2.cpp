@@ -104,9 +104,9 @@ void Shooting::OnEnter(State*) {
 // Lets the guns follow the target, or the boss's own turns. All other guns keep their direction.
 void Shooting::Aim() const {
     if (aimType == AimType::InFrontOfSelf) AimOutward();
-    if (aimType != AimType::ToPlayer) return;
-    for (const Ref<Firearm>& gun : firearms)
-        if (gun) machine.AimAtTarget(*gun);
+    if (aimType == AimType::ToPlayer)
+        for (const Ref<Firearm>& gun : firearms)
+            if (gun) machine.AimAtTarget(*gun);
 }
 
 // Each gun points away from the point behind it. The guns that are left share the points in order, so those after a
@@ -145,7 +145,7 @@ void Shooting::Load(Firearm& gun) const {
     }
 }
 
-// Decides how many volleys the attack has, and how fast they come. Without any gun that is as in the last attack.
+// Decides how many volleys the attack has, and how fast they come. When all guns are lost, it goes on as before.
 void Shooting::PlanVolleys() {
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
@@ -156,7 +156,7 @@ void Shooting::PlanVolleys() {
     shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
-// The host chooses for both devices.
+// Called on the host, which chooses the guns for both devices.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
     if (shootingType == ShootingType::NthFirearmSequence) {
@@ -178,7 +178,7 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns the seconds from the beginning of the attack. `additionalTimeBetweenBullets` only delays all volleys alike.
+// Returns the seconds since the attack began. `additionalTimeBetweenBullets` delays all volleys by the same time.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
@@ -274,8 +274,8 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Hovers after the target for one frame. Sideways the boss is the faster the farther it is behind, but not in
-// proportion. It sinks fast and rises slowly.
+// Moves a hovering boss toward its target for one frame. It hurries when it is far behind, and rises more slowly than
+// it sinks. Rock ahead stops it.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();

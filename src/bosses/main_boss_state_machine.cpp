@@ -21,7 +21,7 @@ constexpr GameData::AchievementName kAchievementsByBook[3][3] = {
 // The end of the book shows this boss, and the player earns his achievement.
 void RecordDeath(DamageSource boss) {
     const int book = DamageInfo::BookOfBoss(boss), indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;
-    EndWorldPanel::bossNumber = 3 * book + indexInBook;
+    EndWorldPanel::bossNumber = 3 * book + indexInBook; // counted through all books
     const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }
@@ -38,7 +38,7 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// At the last hit. The reward itself comes when he falls apart.
+// Called at the last hit. The reward itself comes when he falls apart.
 void MainBossStateMachine::OnKill() {
     const DamageSource boss = damageableObject->damageInfo.source;
     RecordDeath(boss);

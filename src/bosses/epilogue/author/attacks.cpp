@@ -293,7 +293,7 @@ void Author::StateVerticalSpikes::OnEnter(State*) {
     machine.Sound(machine.soundBlackrayIntro);
 }
 
-// The spikes near a hero rise, and some of the others. Only the very first one of the fight is choosier.
+// The spikes near a hero rise, and some of the others. The very first one of the fight rises more seldom.
 bool Author::StateVerticalSpikes::IsChosen(const Ref<SceneObject>& spike) const {
     const int oneIn = firstSpikes ? 8 : 5;
     const float near = firstSpikes ? 1 : 6; // units

@@ -37,7 +37,7 @@ GameData::StoryVariant CurrentStory() {
 }
 }
 
-// The fight opens with his first words.
+// Called when the heroes come into his room, where he talks before he fights.
 void MrScrivo_MainBossStateMachine::Start() {
     if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);

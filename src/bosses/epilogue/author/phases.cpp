@@ -148,7 +148,7 @@ void Author::StateActive3::Update() {
 // He raises the shield at the centre. If he isn't there, he teleports to it first.
 void Author::StateActive3::GoToShield() {
     machine.damageableObject->isInvulnerable = true;
-    leavingThisStateForever = true; // tells the teleport where to go, in OnLeave
+    leavingThisStateForever = true; // OnLeave passes it on, so that the teleport leads to the centre
     const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
     const bool isAtCentre = way.Length() <= 1;
     if (isAtCentre)
@@ -165,8 +165,8 @@ void Author::StateActive3::OnLeave(State* nextState) {
     if (beginsSeries) shootingCount = Random(2, 4);
 }
 
-// The last phase adds the spikes from the floor: a series of one attack, the beam, and any other attack. Each device
-// decides by itself.
+// The last phase adds spikes from the floor. A series of one attack ends in the beam, and then he begins any other.
+// Each device decides by itself.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) {
         if (IsIdle() && After(kTimeAfterShield / Pace())) Shift<StateVerticalSpikes>();
@@ -181,7 +181,7 @@ void Author::StateActive4::Update() {
         RepeatAttack();
 }
 
-// The spikes from the floor end in a shot, so he comes from there also in a series of spikes.
+// A series of spikes can't be told by `prevState`, because each of them ends in a shot.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
     if (verticalSpikes)
@@ -265,9 +265,10 @@ void Author::StateShielded::HastenDrones() const {
 
 void Author::StateShielded::Update() {
     std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    deadDrones += int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
+    const int lost = int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
+    deadDrones += lost;
     if (drones.empty()) return LoseShield();
-    SpreadDrones();
+    if (lost > 0) SpreadDrones();
     HastenDrones();
     const bool isTimeToFire = After(isAfterVolley ? kUntilNextVolley : kUntilFirstVolley);
     if (isTimeToFire) Shift<StateDroneShooting>();
