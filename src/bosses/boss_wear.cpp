@@ -47,8 +47,10 @@ public:
     }
 
     void Update() override {
-        if (stagesPassed == stages.size() || model->getHealthPercentage() >= stages[stagesPassed].below) return;
-        const Stage& stage = stages[stagesPassed++];
+        if (stagesPassed == stages.size()) return;
+        const Stage& stage = stages[stagesPassed];
+        if (model->getHealthPercentage() >= stage.below) return;
+        ++stagesPassed;
         for (const Ref<SceneObject>& part : stage.drops) BreakOff(*part);
         for (const Ref<SceneObject>& mark : stage.shows) mark->SetActive(true);
     }
@@ -71,8 +73,10 @@ private:
         float pause = kFirstBurstPause;
         double nextFlash = Time::Now();
         for (size_t bursts = 0;; ++bursts) {
-            if (bursts % 2 == 1 && bursts / 2 < dropsDying.size())
-                BreakOff(*dropsDying[bursts / 2]);
+            const size_t partsLost = bursts / 2;
+            const bool tearsOffPart = bursts % 2 == 1 && partsLost < dropsDying.size();
+            if (tearsOffPart)
+                BreakOff(*dropsDying[partsLost]);
             else
                 Burst(RandomSpot());
             if (Time::Now() >= nextFlash) {

@@ -50,8 +50,10 @@ private:
         void OnEnter(State* previousState) override { machinePreviousState = previousState; }
         void Update() override {
             if (!machine.HasPaused()) return;
-            dynamic_cast<StateAttack*>(machinePreviousState) ? machine.Choose<StateShooting>()
-                                                             : machine.Choose<StateAttack>();
+            if (dynamic_cast<StateAttack*>(machinePreviousState))
+                machine.Choose<StateShooting>();
+            else
+                machine.Choose<StateAttack>();
         }
     };
 

@@ -55,8 +55,12 @@ private:
         void Update() override {
             if (shootingTimer >= 1 && AfterOnce(0)) machine.minigunAnimator->SetTrigger("SpinUp");
             if (!machine.HasWaited(0.3f * machine.Calm() + 0.1f)) return;
-            if (shootingTimer >= 1) return machine.Choose<StateShooting>();
-            Random(0, 2) == 0 ? machine.Choose<StateShooting3>() : machine.Choose<StateShooting2>();
+            if (shootingTimer >= 1)
+                machine.Choose<StateShooting>();
+            else if (Random(0, 2) == 0)
+                machine.Choose<StateShooting3>();
+            else
+                machine.Choose<StateShooting2>();
         }
     };
 

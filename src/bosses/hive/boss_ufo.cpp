@@ -71,11 +71,12 @@ private:
             const float rest = Follows<StateShooting>() && !lands ? machine.additionalTimeBetweenShootings : 0;
             if (!machine.HasWaited(UsualLength() + float(machine.additionalTimeBetweenAttacks) + rest)) return;
             if (!World::FindInstance()->CanEnemiesAttack()) return;
-            machine.Choose(lands                       ? typeid(StateFallLandAttack)
-                           : Follows<StateShooting>()  ? typeid(StateShooting2)
-                           : Follows<StateShooting2>() ? typeid(StateLaserBasic)
-                                                       : typeid(StateShooting));
+            machine.Choose(lands ? typeid(StateFallLandAttack) : NextShot());
             lastHealthPercentage = machine.HealthShare();
+        }
+        const std::type_info& NextShot() const {
+            if (Follows<StateShooting>()) return typeid(StateShooting2);
+            return Follows<StateShooting2>() ? typeid(StateLaserBasic) : typeid(StateShooting);
         }
     };
 

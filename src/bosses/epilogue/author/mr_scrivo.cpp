@@ -194,11 +194,11 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// His room is gone, whoever has won. Heroes and camera are as they were before it.
+// Called when his room goes, whoever has won. Heroes and camera are then as they were before it.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!player || !SessionData::FindInstance()) return; // he never fought, or the program ends
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
-    TakeOffHeroes();
+    RemoveWhatHangsOnHeroes();
     if (const Ref<CameraController> camera = GameMaster::mainCamera) {
         camera->otherTarget = nullptr;
         camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
@@ -206,8 +206,8 @@ void MrScrivo_MainBossStateMachine::Destroyed() {
     ReleaseHeroes();
 }
 
-// Takes off the heroes what he has hung on them, which would outlast his room.
-void MrScrivo_MainBossStateMachine::TakeOffHeroes() const {
+// What he has hung on the heroes would outlast his room.
+void MrScrivo_MainBossStateMachine::RemoveWhatHangsOnHeroes() const {
     if (const Ref<InGameUI> hud = Hud())
         for (const Ref<HealthBar>& bar : hud->healthBars) SetShown(bar->Object().FindChild("Scrivo"), false);
     for (const Ref<ParticleSystem>& chaos : chaosAttackParticles)

@@ -287,7 +287,7 @@ private:
     void BeginReplay();
     void BeginPart(StoryPart part);
     Routine TakeoverControlNextFrame();
-    void TakeOffHeroes() const;
+    void RemoveWhatHangsOnHeroes() const;
 
     static void HoldHeroes(); // they stand still, and can't be hurt
     static void ReleaseHeroes();
