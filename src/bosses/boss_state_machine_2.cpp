@@ -228,6 +228,7 @@ bool Shooting::FireNextOfSequence() {
 
 // Fires every second, third or further gun, from a different one on in each volley.
 void Shooting::FireSomeEvenlySpaced() const {
+    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) return; // asks for all guns, so not for some
     const int count = int(firearms.size());
     int wanted = numberOfActiveFirearmsInSerie;
     if (numberOfBulletsType == NumBullets::RageFactorBulletModifier) wanted += Round(machine.GetDangerFactor() / 1.5f);
