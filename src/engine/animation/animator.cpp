@@ -4,6 +4,7 @@
 #include "engine/animation/animators.h"
 #include "engine/data/bundle.h"
 #include "engine/log.h"
+#include "engine/scratch.h"
 
 #include <map>
 #include <nlohmann/json.hpp>
@@ -44,64 +45,83 @@ const Controller* Controller::Add(const Json& document) {
 
 Animator::Animator() = default;
 Animator::~Animator() {
-    if (run_ && (run_->live || run_->frozen)) Animators::Leave(*this);
+    if (run_ && (run_->isLive || run_->isFrozen)) Animators::Leave(*this);
 }
 
+// Returns what the animator is doing. Game code may give it another controller at any time: that is noticed here.
 Animator::Run& Animator::Running() const {
-    auto& self = const_cast<Animator&>(*this);
-    if (!run_ || run_->controller != controller.Get()) {
-        auto old = std::exchange(run_, std::make_shared<Run>(self, controller.Get()));
-        if (old) {
-            if (old->live) old->RestoreAll();
-            run_->live = run_->isNew = old->live;
-            run_->frozen = old->frozen;
-            if (old->live || old->frozen) run_->FindParts();
-            old->live = false;
-        }
-    }
+    const bool isUpToDate = run_ && run_->controller == controller.Get();
+    if (!isUpToDate) Run::Replace(const_cast<Animator&>(*this));
     return *run_;
 }
 
+// Begins anew with the controller that the animator has now. If it was live or frozen, it stays so.
+void Animator::Run::Replace(Animator& animator) {
+    const std::shared_ptr<Run> old = animator.run_;
+    animator.run_ = std::make_shared<Run>(animator, animator.controller.Get());
+    if (!old) return;
+    if (old->isLive) old->RestoreAll();
+    Run& run = *animator.run_;
+    run.isLive = old->isLive;
+    run.awaitsPose = old->isLive;
+    run.isFrozen = old->isFrozen;
+    if (run.isLive || run.isFrozen) run.FindParts();
+    old->isLive = false; // ends a pose that is just being applied
+}
+
+// The component was switched on, or its object.
 void Animator::GoLive() {
     Run& run = Running();
-    run.live = true;
-    if (!std::exchange(run.frozen, false)) {
-        if (!keepState) run.ToStart();
-        if (run.moved.empty()) {
-            run.FindParts();
-            run.RestoreAll();
-        }
-        run.isNew = true;
-    }
+    run.isLive = true;
+    if (run.isFrozen)
+        run.isFrozen = false; // it goes on where it stood
+    else
+        run.Begin();
     Animators::Join(*this);
 }
 
+// The component was switched off, which only freezes it, or its whole object.
 void Animator::GoDark() {
     Run& run = Running();
-    run.live = false;
-    run.frozen = Object().IsActive(); // then only the component was switched off
-    if (run.frozen) return;
-    Animators::Leave(*this);
-    if (keepState) return;
-    run.RestoreAll();
-    run.ToStart();
+    run.isLive = false;
+    run.isFrozen = Object().IsActive();
+    if (!run.isFrozen) run.End();
 }
 
+// For an animator whose object was switched on.
+void Animator::Run::Begin() {
+    if (!owner.keepState) ToStart();
+    const bool isFirstTime = moved.empty();
+    if (isFirstTime) {
+        FindParts();
+        RestoreAll(); // a copy of a living figure stands in the pose that the figure had
+    }
+    awaitsPose = true;
+}
+
+// For an animator whose object was switched off.
+void Animator::Run::End() {
+    isFrozen = false;
+    Animators::Leave(owner);
+    if (owner.keepState) return;
+    RestoreAll();
+    ToStart();
+}
+
+// Plays on by `seconds`, moves the parts, and then tells of the events that were passed.
 void Animator::Advance(float seconds) {
-    Running();
-    std::shared_ptr<Run> run = run_; // what it switches on may give this animator another controller
-    if (!run->live) return;
-    std::vector<Run::Passed>& passed = Run::passed;
-    const size_t first = passed.size();
+    // What is switched on or told here may give this animator another controller, or destroy it.
+    const std::shared_ptr<Run> run = Running().shared_from_this();
+    const Ref<Animator> self = *this;
+    if (!run->isLive) return;
+
+    Scratch<const Controller::Event*> passed;
     if (seconds > 0)
         for (size_t i = 0; i < run->layers.size(); ++i)
-            run->Step(run->layers[i], run->controller->layers[i], seconds * speed);
+            run->Step(run->layers[i], run->controller->layers[i], seconds * speed, passed);
     run->Pose();
-    for (size_t i = first; i < passed.size(); ++i) {
-        const Run::Passed next = passed[i];
-        if (next.animator && next.animator->Object().IsActive()) run->Tell(*next.event);
-    }
-    passed.resize(first);
+    for (const Controller::Event* event : passed)
+        if (self && self->Object().IsActive()) run->Tell(*event);
 }
 
 void Animator::SetBool(AnimatorName parameter, bool value) {
@@ -146,7 +166,7 @@ const std::vector<AnimatorParameter>& Animator::Parameters() const {
 
 const AnimatorState& Animator::State(int layer) const {
     const Run::LayerRun* run = Running().Layer(layer);
-    return run && run->now.state ? *run->now.state : kNoState;
+    return run && run->current.state ? *run->current.state : kNoState;
 }
 const AnimatorState& Animator::NextState(int layer) const {
     const Run::LayerRun* run = Running().Layer(layer);
@@ -154,11 +174,12 @@ const AnimatorState& Animator::NextState(int layer) const {
 }
 float Animator::StateTime(int layer) const {
     const Run::LayerRun* run = Running().Layer(layer);
-    return run ? float(run->now.time) : 0;
+    return run ? float(run->current.time) : 0;
 }
 bool Animator::IsIn(AnimatorName state, int layer) const {
-    const Controller::State* wanted = Running().Expect(state, layer);
-    return wanted && wanted == run_->Layer(layer)->now.state;
+    const Run& run = Running();
+    const Controller::State* wanted = run.Expect(state, layer);
+    return wanted && wanted == run.Layer(layer)->current.state;
 }
 bool Animator::InTransition(int layer) const {
     const Run::LayerRun* run = Running().Layer(layer);
@@ -167,12 +188,15 @@ bool Animator::InTransition(int layer) const {
 bool Animator::HasState(AnimatorName state, int layer) const {
     return Running().FindState(state, layer) != nullptr;
 }
+// Returns true for a missing state, too, so that nobody waits for it for ever.
 bool Animator::HasPassed(AnimatorName state, float part, int layer) const {
-    const Controller::State* wanted = Running().Expect(state, layer);
+    const Run& run = Running();
+    const Controller::State* wanted = run.Expect(state, layer);
     if (!wanted) return true;
-    const Run::LayerRun& run = *run_->Layer(layer);
-    return (run.now.state == wanted && run.now.time >= double(part)) ||
-           (run.left == wanted && run.leftTime >= double(part));
+    const Run::LayerRun& playing = *run.Layer(layer);
+    const bool isPast = playing.current.state == wanted && playing.current.time >= double(part);
+    const bool wasPastWhenLeft = playing.leftState == wanted && playing.leftTime >= double(part);
+    return isPast || wasPastWhenLeft;
 }
 bool Animator::IsLive() const {
     return HasObject() && Object().IsActive();
@@ -193,5 +217,5 @@ void Animator::Rebind() {
     Run& run = Running();
     run.RestoreAll();
     run.ToStart();
-    run.SeekMissing();
+    run.FindMissingParts();
 }

@@ -14,6 +14,63 @@ bool IsFloats(const ValueType& type) {
     using Kind = ValueType::Kind;
     return type.exact == typeid(float) || type.kind == Kind::Vector || type.kind == Kind::Color;
 }
+
+// Reads one number of a field, which may also be a whole number or a switch.
+float ReadNumber(const Field& field, const Component& component, int index) {
+    const ValueType& type = *field.type;
+    const void* value = field.In(&component);
+    if (IsFloats(type)) {
+        const size_t count = type.size / sizeof(float);
+        if (size_t(index) >= count) throw GameError("it has not so many numbers");
+        return static_cast<const float*>(value)[index];
+    }
+    std::string text;
+    type.write(value, text);
+    if (text == "true") return 1;
+    if (text == "false") return 0;
+    return Json::parse(text).get<float>();
+}
+
+void WriteNumber(const Field& field, Component& component, int index, float number) {
+    const ValueType& type = *field.type;
+    void* value = field.In(&component);
+    if (IsFloats(type))
+        static_cast<float*>(value)[index] = number;
+    else if (type.kind == ValueType::Kind::Bool)
+        *static_cast<bool*>(value) = number >= 0.5f;
+    else if (type.exact == typeid(double) || type.kind == ValueType::Kind::Rotation)
+        type.read(value, Json(number), &noLinks);
+    else
+        type.read(value, Json(Round(number)), &noLinks);
+}
+
+// Returns the component that a property names, or, without a name, the first that has its field.
+Ref<Component> FindComponent(const SceneObject& object, const AnimatorController::Property& property) {
+    const std::vector<Ref<Component>> components = object.GetComponents<Component>();
+    if (property.component.empty()) {
+        for (const Ref<Component>& component : components)
+            if (component->Class().Fields().Find(property.field)) return component;
+        return {};
+    }
+    const ClassInfo* named = ClassInfo::Find(property.component);
+    for (const Ref<Component>& component : components)
+        if (named && component->Class().IsA(*named)) return component;
+    return {};
+}
+
+// Clips count places and turns from how content has placed the part, and sizes as so many times its own.
+float FromPlaced(AnimatorController::Property::Kind kind, float placed, float value) {
+    using Kind = AnimatorController::Property::Kind;
+    switch (kind) {
+    case Kind::MoveX:
+    case Kind::MoveY:
+    case Kind::MoveZ:
+    case Kind::Turn: return placed + value;
+    case Kind::ScaleX:
+    case Kind::ScaleY: return placed * value;
+    default: return value;
+    }
+}
 }
 
 Ref<SceneObject> Animator::Run::FindPart(SceneObject& top, std::string_view path) {
@@ -26,52 +83,66 @@ Ref<SceneObject> Animator::Run::FindPart(SceneObject& top, std::string_view path
     return part;
 }
 
+// Finds all that the clips move, and remembers how it is placed.
 void Animator::Run::FindParts() {
-    if (std::exchange(owner.placedFor, owner.controller) != owner.controller) owner.placed.clear();
+    if (owner.placedFor != owner.controller) {
+        owner.placed.clear(); // they belong to the properties of another controller
+        owner.placedFor = owner.controller;
+    }
+
+    constexpr float kUnknown = std::numeric_limits<float>::quiet_NaN();
     moved.assign(controller ? controller->properties.size() : 0, {});
-    owner.placed.resize(moved.size(), std::numeric_limits<float>::quiet_NaN());
-    for (size_t i = 0; i < moved.size(); ++i) Seek(i, !std::isnan(owner.placed[i]));
+    owner.placed.resize(moved.size(), kUnknown);
+    for (size_t i = 0; i < moved.size(); ++i) {
+        const std::optional<float> now = Find(i);
+        if (!now) continue;
+        // A copy of a living figure stands in some pose of it, and has the placed values from it.
+        const bool isFromCopied = !std::isnan(owner.placed[i]);
+        if (isFromCopied)
+            moved[i].isChanged = true;
+        else
+            owner.placed[i] = *now;
+    }
 }
 
-void Animator::Run::SeekMissing() {
-    for (size_t i = 0; i < moved.size(); ++i)
-        if (!moved[i].object) Seek(i);
+void Animator::Run::FindMissingParts() {
+    for (size_t i = 0; i < moved.size(); ++i) FindIfMissing(i);
 }
 
-// `known`: how it was placed is known already. A copy of a living figure brings that along, because the figure
-// stood in some pose when it was copied.
-void Animator::Run::Seek(size_t index, bool known) {
+void Animator::Run::FindIfMissing(size_t index) {
+    if (moved[index].object) return;
+    if (const std::optional<float> now = Find(index)) owner.placed[index] = *now;
+}
+
+// Finds the part, component and field of a property. Returns the value that it has now, or nothing without them.
+std::optional<float> Animator::Run::Find(size_t index) {
     const Property& property = controller->properties[index];
-    Moved& part = moved[index];
-    part = {};
-    Ref<SceneObject> object = FindPart(owner.Object(), property.part);
-    if (!object) return;
-    bool wantsComponent = property.kind >= PropertyKind::Enabled;
-    if (wantsComponent) {
-        const ClassInfo* info = property.component.empty() ? nullptr : ClassInfo::Find(property.component);
-        for (const Ref<Component>& component : object->GetComponents<Component>()) {
-            const ClassInfo& own = component->Class();
-            part.field = own.Fields().Find(property.field);
-            if (info ? !own.IsA(*info) : !part.field || !property.component.empty()) continue;
-            part.component = component;
-            break;
-        }
-        if (!part.component || (property.kind != PropertyKind::Enabled && !part.field)) return;
+    Moved& found = moved[index];
+    found = {};
+    const Ref<SceneObject> object = FindPart(owner.Object(), property.part);
+    if (!object) return {};
+    const bool isInComponent = property.kind >= PropertyKind::Enabled;
+    if (isInComponent) {
+        found.component = FindComponent(*object, property);
+        if (!found.component) return {};
+        found.field = found.component->Class().Fields().Find(property.field);
+        if (!found.field && property.kind != PropertyKind::Enabled) return {};
     }
-    part.object = object;
+    found.object = object;
     try {
-        float now = ReadPlaced(property, part);
-        part.wasOn = known;
-        if (!known) owner.placed[index] = now;
+        if (property.kind != PropertyKind::Value) return Read(property, found);
+        found.field->type->write(found.field->In(found.component.Get()), found.placedText);
+        return 0;
     } catch (const std::exception& error) {
-        part = {};
-        std::string text = Join("the animator '", controller->name, "' can't set ", property.part, "/",
-                                property.component, ".", property.field, ": ", error.what());
+        found = {};
+        const std::string text = Join("the animator '", controller->name, "' can't set ", property.part, "/",
+                                      property.component, ".", property.field, ": ", error.what());
         if (FirstTime(text)) LogError(text);
+        return {};
     }
 }
 
-float Animator::Run::ReadPlaced(const Property& property, Moved& part) {
+float Animator::Run::Read(const Property& property, const Moved& part) {
     const SceneObject& object = *part.object;
     switch (property.kind) {
     case PropertyKind::MoveX: return object.LocalPosition().x;
@@ -82,136 +153,126 @@ float Animator::Run::ReadPlaced(const Property& property, Moved& part) {
     case PropertyKind::ScaleY: return object.LocalScale().y;
     case PropertyKind::Show: return object.IsActiveSelf();
     case PropertyKind::Enabled: return part.component->IsEnabled();
-    case PropertyKind::Number: break;
-    case PropertyKind::Value: part.field->type->write(part.field->In(part.component.Get()), part.placedText); return 0;
+    case PropertyKind::Number: return ReadNumber(*part.field, *part.component, property.index);
+    case PropertyKind::Value: break; // no number
     }
-    const void* field = part.field->In(part.component.Get());
-    if (IsFloats(*part.field->type)) {
-        if (size_t(property.index) >= part.field->type->size / sizeof(float))
-            throw GameError("it has not so many numbers");
-        return static_cast<const float*>(field)[property.index];
-    }
-    std::string text;
-    part.field->type->write(field, text);
-    return text == "true" ? 1 : text == "false" ? 0 : Json::parse(text).get<float>();
+    return 0;
 }
 
 void Animator::Run::Write(size_t index, float value) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
     SceneObject& object = *part.object;
-    Vec3 place = object.LocalPosition(), scale = object.LocalScale();
+    const Vec3 position = object.LocalPosition(), scale = object.LocalScale();
+    const bool isOn = value >= 0.5f;
     switch (property.kind) {
-    case PropertyKind::MoveX: return object.SetLocalPosition({value, place.y, place.z});
-    case PropertyKind::MoveY: return object.SetLocalPosition({place.x, value, place.z});
-    case PropertyKind::MoveZ: return object.SetLocalPosition({place.x, place.y, value});
+    case PropertyKind::MoveX: return object.SetLocalPosition({value, position.y, position.z});
+    case PropertyKind::MoveY: return object.SetLocalPosition({position.x, value, position.z});
+    case PropertyKind::MoveZ: return object.SetLocalPosition({position.x, position.y, value});
     case PropertyKind::Turn: return object.SetLocalRotation(Rotation(value));
     case PropertyKind::ScaleX: return object.SetLocalScale({value, scale.y, scale.z});
     case PropertyKind::ScaleY: return object.SetLocalScale({scale.x, value, scale.z});
-    case PropertyKind::Show: return object.SetActive(value >= 0.5f);
+    case PropertyKind::Show: return object.SetActive(isOn);
     default: break;
     }
-    if (!part.component) return;
-    if (property.kind == PropertyKind::Enabled) return part.component->SetEnabled(value >= 0.5f);
-    const ValueType& type = *part.field->type;
-    void* field = part.field->In(part.component.Get());
-    if (property.kind == PropertyKind::Value) {
-        if (std::exchange(part.shown, int(value)) != int(value))
-            type.read(field, controller->values[size_t(value)], &noLinks);
-    } else if (IsFloats(type)) {
-        static_cast<float*>(field)[property.index] = value;
-    } else if (type.kind == ValueType::Kind::Bool) {
-        *static_cast<bool*>(field) = value >= 0.5f;
-    } else if (type.exact == typeid(double) || type.kind == ValueType::Kind::Rotation) {
-        type.read(field, Json(value), &noLinks);
-    } else {
-        type.read(field, Json(Round(value)), &noLinks);
+    if (!part.component) return; // it was destroyed since
+    switch (property.kind) {
+    case PropertyKind::Enabled: return part.component->SetEnabled(isOn);
+    case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
+    default: return ShowValue(part, int(value));
     }
 }
 
+// Gives a field one of the controller's `values`, such as a picture. To read one costs time, so it is done once.
+void Animator::Run::ShowValue(Moved& part, int value) const {
+    if (part.shownValue == value) return;
+    part.shownValue = value;
+    part.field->type->read(part.field->In(part.component.Get()), controller->values[size_t(value)], &noLinks);
+}
+
+// Puts a property back to how content has placed it.
 void Animator::Run::Restore(size_t index) {
-    Moved& part = moved[index];
     const Property& property = controller->properties[index];
-    part.wasOn = false;
-    part.shown = -1;
+    Moved& part = moved[index];
+    part.isChanged = false;
+    part.shownValue = -1;
     if (!part.object) return;
-    // An object that switched itself off stays off.
-    if (property.kind == PropertyKind::Show && part.object == &owner.Object()) return;
-    if (property.kind != PropertyKind::Value) return Write(index, owner.placed[index]);
-    if (part.component)
+    const bool isOwnSwitch = property.kind == PropertyKind::Show && part.object == &owner.Object();
+    if (isOwnSwitch) return; // an object that switched itself off stays off
+    if (property.kind != PropertyKind::Value)
+        Write(index, owner.placed[index]);
+    else if (part.component)
         part.field->type->read(part.field->In(part.component.Get()), Json::parse(part.placedText), &noLinks);
 }
 
 void Animator::Run::RestoreAll() {
     for (size_t i = 0; i < moved.size(); ++i)
-        if (moved[i].wasOn) Restore(i);
+        if (moved[i].isChanged) Restore(i);
 }
 
+// Moves the parts to where the playing states want them, and puts back those that no state moves any more.
 void Animator::Run::Pose() {
-    isNew = false;
-    const bool spared = !owner.posesUnseen && !IsNearPicture();
-    for (size_t i = 0; i < layers.size(); ++i) {
-        LayerRun& layer = layers[i];
-        if (!layer.now.state) continue;
-        const float next = layer.next.state ? layer.fade.Part() : 0;
-        const float past = layer.past.state ? (1 - next) * (1 - layer.pastFade.Part()) : 0;
-        const std::pair<const Playing*, float> parts[] = {
-            {&layer.past, past}, {&layer.now, 1 - next - past}, {&layer.next, next}};
-        for (auto [playing, weight] : parts)
-            if (playing->state) Add(*playing, weight);
-        for (auto [playing, weight] : parts)
-            if (playing->state) Settle(*playing);
-    }
-    // A part that is switched on or off here may switch this animator off in turn.
-    for (size_t i = 0; i < moved.size() && live; ++i) {
+    awaitsPose = false;
+    for (const LayerRun& layer : layers)
+        if (layer.current.state) BlendLayer(layer);
+
+    const bool isSpared = !owner.posesUnseen && !IsNearPicture();
+    // A part that is switched on or off here may switch this animator off in turn: then the rest stays as it is.
+    for (size_t i = 0; i < moved.size() && isLive; ++i) {
         Moved& part = moved[i];
-        bool on = std::exchange(part.on, false);
-        if (on && part.object) {
-            part.wasOn = true;
-            if (!spared || !IsLook(controller->properties[i])) Write(i, part.value);
-        } else if (part.wasOn) {
+        const bool isPosed = part.isPosed && part.object;
+        part.isPosed = false;
+        if (isPosed) {
+            part.isChanged = true;
+            const bool isSeen = !isSpared || !IsLook(controller->properties[i]);
+            if (isSeen) Write(i, part.value);
+        } else if (part.isChanged) {
             Restore(i);
         }
     }
 }
 
-void Animator::Run::Add(const Playing& playing, float weight) {
-    float part =
-        playing.state->loop ? float(playing.time - std::floor(playing.time)) : float(std::clamp(playing.time, 0., 1.));
+// Mixes the states that a layer shows at once by how far their fades are, and lays the result over the layers below.
+void Animator::Run::BlendLayer(const LayerRun& layer) {
+    const float next = layer.next.state ? layer.transition.Part() : 0;
+    const float fadingOut = layer.fadingOut.state ? (1 - next) * (1 - layer.fadeOut.Part()) : 0;
+    const float current = 1 - next - fadingOut;
+    if (layer.fadingOut.state) AddToLayer(layer.fadingOut, fadingOut);
+    AddToLayer(layer.current, current);
+    if (layer.next.state) AddToLayer(layer.next, next);
+    for (const Playing* playing : {&layer.fadingOut, &layer.current, &layer.next})
+        if (playing->state) LayOverLowerLayers(*playing);
+}
+
+void Animator::Run::AddToLayer(const Playing& playing, float weight) {
+    const double time = playing.time;
+    const double clipTime = playing.state->loop ? time - std::floor(time) : std::clamp(time, 0., 1.);
     for (const Controller::Track& track : playing.state->tracks) {
-        Moved& property = moved[size_t(track.property)];
-        if (!property.object) continue;
-        float value = track.curve.At(part), asPlaced = owner.placed[size_t(track.property)];
-        switch (controller->properties[size_t(track.property)].kind) {
-        case PropertyKind::MoveX:
-        case PropertyKind::MoveY:
-        case PropertyKind::MoveZ:
-        case PropertyKind::Turn: value += asPlaced; break;
-        case PropertyKind::ScaleX:
-        case PropertyKind::ScaleY: value *= asPlaced; break;
-        case PropertyKind::Value:
-            if (weight >= 0.5f) property.sum = value, property.weight = 1;
-            continue;
-        default: break;
+        const PropertyKind kind = controller->properties[size_t(track.property)].kind;
+        Moved& part = moved[size_t(track.property)];
+        if (!part.object) continue;
+        const float value = track.curve.At(float(clipTime));
+        if (kind != PropertyKind::Value) {
+            part.layerSum += weight * FromPlaced(kind, owner.placed[size_t(track.property)], value);
+            part.layerWeight += weight;
+        } else if (weight >= 0.5f) { // a picture or text can't be mixed: the stronger state has it
+            part.layerSum = value;
+            part.layerWeight = 1;
         }
-        property.sum += weight * value;
-        property.weight += weight;
     }
 }
 
-// Lays what the states of a layer gave over the layers below.
-void Animator::Run::Settle(const Playing& playing) {
+// Where the states of a layer don't weigh 1 together, the layers below, or the placed value, show through.
+void Animator::Run::LayOverLowerLayers(const Playing& playing) {
     for (const Controller::Track& track : playing.state->tracks) {
         Moved& part = moved[size_t(track.property)];
-        if (part.weight == 0) continue;
-        if (controller->properties[size_t(track.property)].kind == PropertyKind::Value) {
-            part.value = part.sum;
-        } else {
-            float below = part.on ? part.value : owner.placed[size_t(track.property)];
-            part.value = part.sum + (1 - part.weight) * below;
-        }
-        part.on = true;
-        part.sum = part.weight = 0;
+        const bool isDone = part.layerWeight == 0; // with another state of the layer
+        if (isDone) continue;
+        const float below = part.isPosed ? part.value : owner.placed[size_t(track.property)];
+        part.value = part.layerSum + (1 - part.layerWeight) * below;
+        part.isPosed = true;
+        part.layerSum = 0;
+        part.layerWeight = 0;
     }
 }
 

@@ -3,10 +3,11 @@
 
 // What an animator is doing: which states play, in animator_states.cpp, and what their clips move, in
 // animator_parts.cpp. Only for this folder.
-struct Animator::Run {
+struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     using Controller = AnimatorController;
     using Property = Controller::Property;
     using PropertyKind = Property::Kind;
+    using Events = std::vector<const Controller::Event*>;
 
     struct Parameter {
         float value;
@@ -16,8 +17,8 @@ struct Animator::Run {
     };
     struct Playing {
         const Controller::State* state = nullptr;
-        double time = 0;     // how often it was played through
-        bool entered = true; // events at this very time are still to come
+        double time = 0;   // how often it was played through
+        bool isNew = true; // events at this very time are still to come
     };
     struct Fade {
         float length = 0, passed = 0; // seconds
@@ -28,12 +29,14 @@ struct Animator::Run {
         }
     };
     struct LayerRun {
-        Playing now, next;
-        Fade fade;
-        // Left before the fade was through: it is still seen a little, and otherwise over.
-        Playing past;
-        Fade pastFade;
-        const Controller::State* left = nullptr; // in the last step
+        Playing current;
+        // During a transition: the state to which it leads.
+        Playing next;
+        Fade transition;
+        // After a transition that was cut short: the state that it left is still seen until the time of the fade is up.
+        Playing fadingOut;
+        Fade fadeOut;
+        const Controller::State* leftState = nullptr; // in the last step
         double leftTime = 0;
     };
     // One property of one part.
@@ -41,29 +44,29 @@ struct Animator::Run {
         Ref<SceneObject> object;
         Ref<Component> component;
         const Field* field = nullptr;
-        std::string placedText; // how the content has it, when it isn't a number
-        float value = 0, sum = 0, weight = 0;
-        int shown = -1; // of a property that isn't a number: the value that was set last
-        bool on = false, wasOn = false;
-    };
-    struct Passed {
-        Ref<Animator> animator;
-        const Controller::Event* event;
+        std::string placedText;              // how the content has it, when it isn't a number
+        float layerSum = 0, layerWeight = 0; // of the states of one layer, while they are blended
+        float value = 0;                     // what all layers together want, if `isPosed`
+        bool isPosed = false;                // a clip moves it in this pose
+        bool isChanged = false;              // a clip has moved it, so it must be given back
+        int shownValue = -1;                 // which of the controller's `values` it has, when it isn't a number
     };
 
     Animator& owner;
     const Controller* controller;
-    bool live = false, isNew = false;
-    bool frozen = false; // the component is switched off, its object isn't
+    bool isLive = false;
+    bool isFrozen = false;   // the component is switched off, its object isn't
+    bool awaitsPose = false; // it has gone live, and nothing has been moved yet
 
     Run(Animator& animator, const Controller* plan) : owner(animator), controller(plan) { ToStart(); }
+    static void Replace(Animator& animator);
+    void Begin();
+    void End();
     void ToStart();
 
     // States.
     std::vector<Parameter> parameters;
     std::vector<LayerRun> layers;
-    // Events of the running step, of all animators: steps nest when an event moves another one on.
-    static inline std::vector<Passed> passed;
     int FindParameter(AnimatorName name) const;
     template <class Change> void ChangeParameter(AnimatorName name, Change change) {
         int i = FindParameter(name);
@@ -81,14 +84,15 @@ struct Animator::Run {
     }
     const Controller::State* FindState(AnimatorName name, int layer) const;
     const Controller::State* Expect(AnimatorName name, int layer) const; // for questions that want it to be there
-    void Step(LayerRun& layer, const Controller::Layer& plan, float seconds);
+    // Adds the events that it passes to `passedEvents`.
+    void Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
     void Enter(LayerRun& layer, const Controller::State& state, float fade, double time);
     void Tell(const Controller::Event& event) const;
 
     // Parts.
     std::vector<Moved> moved; // as the controller's properties
     void FindParts();
-    void SeekMissing(); // parts that have come since
+    void FindMissingParts();
     void Pose();
     void RestoreAll();
 
@@ -96,17 +100,29 @@ private:
     mutable std::vector<uint32_t> missing_; // states that were asked for in vain
     void ReportMissingParameter(AnimatorName name) const;
     float Rate(const Playing& playing) const;
-    void Move(Playing& playing, double to);
-    const Controller::Way* FindWay(const Playing& now, double end, const Controller::Layer& plan) const;
-    static void Arrive(LayerRun& layer);
+    double TimeAfter(const Playing& playing, float seconds) const;
+    void ContinueFadeOut(LayerRun& layer, float seconds) const;
+    void ContinueTransition(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
+    void ContinueState(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
+    void TakeWay(const Controller::Way& way, LayerRun& layer, const Controller::Layer& plan, float seconds,
+                 Events& passedEvents);
+    static void PlayTo(Playing& playing, double time, Events& passedEvents);
+    static void AddPassedEvents(const Playing& playing, double to, Events& passedEvents);
+    const Controller::Way* FindWay(const Playing& playing, double end, const Controller::Layer& plan) const;
+    static void EndTransition(LayerRun& layer);
+    void TellListeners(const std::string& text) const;
+    void CallOperation(const Controller::Event& event) const;
 
     static Ref<SceneObject> FindPart(SceneObject& top, std::string_view path);
-    void Seek(size_t index, bool known = false);
-    static float ReadPlaced(const Property& property, Moved& part);
+    std::optional<float> Find(size_t index);
+    void FindIfMissing(size_t index);
+    static float Read(const Property& property, const Moved& part);
+    void ShowValue(Moved& part, int value) const;
     void Write(size_t index, float value);
     void Restore(size_t index);
-    void Add(const Playing& playing, float weight);
-    void Settle(const Playing& playing);
+    void BlendLayer(const LayerRun& layer);
+    void AddToLayer(const Playing& playing, float weight);
+    void LayOverLowerLayers(const Playing& playing);
     bool IsNearPicture() const;
     static bool IsLook(const Property& property);
 };

@@ -19,6 +19,21 @@ bool Holds(const Controller::Condition& condition, float value) {
     }
     return false;
 }
+
+// Returns how many seconds the fade of a way lasts. `rate` is how much of the state that is left passes in a second.
+float FadeLength(const Controller::Way& way, float rate) {
+    // Who leaves a state right at `after` has left it for good by its end, however fast it plays.
+    const bool opensDuringState = way.after > 0 && way.after < 1;
+    return opensDuringState ? std::min(way.fade, (1 - way.after) / rate) : way.fade;
+}
+
+Argument ArgumentOf(const Controller::Event& event) {
+    Argument argument;
+    if (event.argument.is_string()) argument.text = event.argument;
+    if (event.argument.is_boolean()) argument.number = event.argument.get<bool>();
+    if (event.argument.is_number()) argument.number = event.argument;
+    return argument;
+}
 }
 
 void Animator::Run::ToStart() {
@@ -28,7 +43,7 @@ void Animator::Run::ToStart() {
     for (const AnimatorParameter& parameter : controller->parameters) parameters.push_back({parameter.authored});
     for (const Controller::Layer& plan : controller->layers) {
         LayerRun& layer = layers.emplace_back();
-        if (!plan.states.empty()) layer.now.state = &plan.states[size_t(plan.start)];
+        if (!plan.states.empty()) layer.current.state = &plan.states[size_t(plan.start)];
     }
 }
 
@@ -52,7 +67,7 @@ void Animator::Run::ReportMissingParameter(AnimatorName name) const {
 
 const Controller::State* Animator::Run::FindState(AnimatorName name, int layer) const {
     if (!Layer(layer)) return nullptr;
-    if (!name.hash) return layers[size_t(layer)].now.state;
+    if (!name.hash) return layers[size_t(layer)].current.state;
     for (const Controller::State& state : controller->layers[size_t(layer)].states)
         if (state.hash == name.hash) return &state;
     return nullptr;
@@ -75,114 +90,168 @@ float Animator::Run::Rate(const Playing& playing) const {
     return stateSpeed / state.length;
 }
 
-void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float seconds) {
-    layer.left = nullptr;
-    if (!layer.now.state) return;
-    if (layer.past.state) {
-        layer.past.time += double(Rate(layer.past) * seconds);
-        layer.pastFade.passed += seconds;
-        if (layer.pastFade.passed >= layer.pastFade.length) layer.past = {};
-    }
-    if (layer.next.state) {
-        Move(layer.now, layer.now.time + double(Rate(layer.now) * seconds));
-        Move(layer.next, layer.next.time + double(Rate(layer.next) * seconds));
-        layer.fade.passed += seconds;
-        // A hero who lands in the middle of a fade must not wait for its end.
-        if (layer.fade.passed >= layer.fade.length || FindWay(layer.next, layer.next.time, plan)) Arrive(layer);
-        return;
-    }
-    double end = layer.now.time + double(Rate(layer.now) * seconds);
-    const Controller::Way* way = FindWay(layer.now, end, plan);
-    if (!way) return Move(layer.now, end);
-    for (const Controller::Condition& condition : way->conditions)
-        parameters[size_t(condition.parameter)].fired = false;
-    // The rest of the step belongs to the next state. Only one is entered in a step, so that code sees each.
-    float rest = seconds;
-    if (double(way->after) > layer.now.time) {
-        rest = float((end - double(way->after)) / (end - layer.now.time)) * seconds;
-        Move(layer.now, double(way->after));
-    }
-    // Who leaves a state right at `after` has left it for good by its end, however fast it plays.
-    const bool isEarly = way->after > 0 && way->after < 1;
-    const float longest = isEarly ? (1 - way->after) / Rate(layer.now) : way->fade;
-    Enter(layer, plan.states[size_t(way->to)], std::min(way->fade, longest), 0);
-    if (layer.next.state) {
-        layer.fade.passed = rest;
-        Move(layer.now, end);
-    }
-    Playing& entered = layer.next.state ? layer.next : layer.now;
-    Move(entered, double(Rate(entered) * rest));
+// Returns where the state will be. Its time counts in rounds: 1.5 is the middle of the second.
+double Animator::Run::TimeAfter(const Playing& playing, float seconds) const {
+    return playing.time + double(Rate(playing) * seconds);
 }
 
-const Controller::Way* Animator::Run::FindWay(const Playing& now, double end, const Controller::Layer& plan) const {
-    auto isOpen = [&](const Controller::Way& way) {
-        return end >= double(way.after) &&
-               std::all_of(way.conditions.begin(), way.conditions.end(), [&](const Controller::Condition& condition) {
-                   return Holds(condition, parameters[size_t(condition.parameter)].Now());
-               });
+void Animator::Run::PlayTo(Playing& playing, double time, Events& passedEvents) {
+    AddPassedEvents(playing, time, passedEvents);
+    playing.time = time;
+    playing.isNew = false;
+}
+
+// Adds the events from where a state is up to another time of it. Times count in rounds.
+void Animator::Run::AddPassedEvents(const Playing& playing, double to, Events& passedEvents) {
+    const Controller::State& state = *playing.state;
+    double from = playing.time;
+    if (state.events.empty() || to < from) return;
+    if (to - from > 1) from = to - 1; // each event once, however long the step
+    // A state that loops has its events again in each round.
+    const double firstRound = state.loop ? std::floor(from) : 0;
+    const double lastRound = state.loop ? std::floor(to) : 0;
+    for (double round = firstRound; round <= lastRound; ++round) {
+        for (const Controller::Event& event : state.events) {
+            const double time = round + double(event.part);
+            const bool isAhead = time > from || (time == from && playing.isNew);
+            if (isAhead && time <= to) passedEvents.push_back(&event);
+        }
+    }
+}
+
+void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents) {
+    layer.leftState = nullptr;
+    const bool hasStates = layer.current.state;
+    if (!hasStates) return;
+    if (layer.fadingOut.state) ContinueFadeOut(layer, seconds);
+    if (layer.next.state)
+        ContinueTransition(layer, plan, seconds, passedEvents);
+    else
+        ContinueState(layer, plan, seconds, passedEvents);
+}
+
+void Animator::Run::ContinueFadeOut(LayerRun& layer, float seconds) const {
+    layer.fadingOut.time = TimeAfter(layer.fadingOut, seconds);
+    layer.fadeOut.passed += seconds;
+    const bool isOver = layer.fadeOut.passed >= layer.fadeOut.length;
+    if (isOver) layer.fadingOut = {};
+}
+
+void Animator::Run::ContinueTransition(LayerRun& layer, const Controller::Layer& plan, float seconds,
+                                       Events& passedEvents) {
+    PlayTo(layer.current, TimeAfter(layer.current, seconds), passedEvents);
+    PlayTo(layer.next, TimeAfter(layer.next, seconds), passedEvents);
+    layer.transition.passed += seconds;
+    const bool isOver = layer.transition.passed >= layer.transition.length;
+    // A hero who lands in the middle of a transition must not wait for its end.
+    const bool isCutShort = !isOver && FindWay(layer.next, layer.next.time, plan);
+    if (isOver || isCutShort) EndTransition(layer);
+}
+
+// Plays a state on, or leaves it by the first way that opens.
+void Animator::Run::ContinueState(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents) {
+    const double end = TimeAfter(layer.current, seconds);
+    if (const Controller::Way* way = FindWay(layer.current, end, plan))
+        TakeWay(*way, layer, plan, seconds, passedEvents);
+    else
+        PlayTo(layer.current, end, passedEvents);
+}
+
+// Plays the current state until the way opens, and gives the rest of the step to the state to which it leads. That one
+// goes no further in this step, so that code sees each state.
+void Animator::Run::TakeWay(const Controller::Way& way, LayerRun& layer, const Controller::Layer& plan, float seconds,
+                            Events& passedEvents) {
+    for (const Controller::Condition& condition : way.conditions) parameters[size_t(condition.parameter)].fired = false;
+
+    const double start = layer.current.time, end = TimeAfter(layer.current, seconds), opens = double(way.after);
+    float rest = seconds;
+    if (opens > start) {
+        rest = float((end - opens) / (end - start)) * seconds;
+        PlayTo(layer.current, opens, passedEvents);
+    }
+    Enter(layer, plan.states[size_t(way.to)], FadeLength(way, Rate(layer.current)), 0);
+
+    const bool isInTransition = layer.next.state;
+    if (isInTransition) {
+        layer.transition.passed = rest;
+        PlayTo(layer.current, end, passedEvents);
+    }
+    Playing& entered = isInTransition ? layer.next : layer.current;
+    PlayTo(entered, TimeAfter(entered, rest), passedEvents);
+}
+
+// Returns the first way that opens until `end`, which is a time of the state that plays.
+const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end, const Controller::Layer& plan) const {
+    auto isMet = [&](const Controller::Condition& condition) {
+        return Holds(condition, parameters[size_t(condition.parameter)].Now());
     };
-    for (const Controller::Way& way : plan.any)
-        if ((&plan.states[size_t(way.to)] != now.state || way.usesTrigger) && isOpen(way)) return &way;
-    for (const Controller::Way& way : now.state->ways)
+    auto isOpen = [&](const Controller::Way& way) {
+        return end >= double(way.after) && std::ranges::all_of(way.conditions, isMet);
+    };
+    for (const Controller::Way& way : plan.any) {
+        // Only a trigger leads from a state to itself: any other condition would begin it anew in every step.
+        const bool leadsElsewhere = &plan.states[size_t(way.to)] != playing.state;
+        if ((leadsElsewhere || way.usesTrigger) && isOpen(way)) return &way;
+    }
+    for (const Controller::Way& way : playing.state->ways)
         if (isOpen(way)) return &way;
     return nullptr;
 }
 
+// Begins a transition to a state. Without a fade the state is the current one at once.
 void Animator::Run::Enter(LayerRun& layer, const Controller::State& state, float fade, double time) {
-    if (layer.next.state) Arrive(layer);
+    const bool isInTransition = layer.next.state;
+    if (isInTransition) EndTransition(layer);
     layer.next = {&state, time};
-    layer.fade = {fade};
-    if (fade <= 0) Arrive(layer);
-    for (const Controller::Track& track : state.tracks) // a part may have come since
-        if (!moved.empty() && !moved[size_t(track.property)].object) Seek(size_t(track.property));
+    layer.transition = {fade};
+    if (fade <= 0) EndTransition(layer);
+    // Parts that were added to the figure since are found when a state moves them.
+    if (!moved.empty())
+        for (const Controller::Track& track : state.tracks) FindIfMissing(size_t(track.property));
 }
 
-void Animator::Run::Arrive(LayerRun& layer) {
-    layer.left = layer.now.state;
-    layer.leftTime = layer.now.time;
-    layer.past = layer.fade.passed < layer.fade.length ? layer.now : Playing();
-    layer.pastFade = layer.fade;
-    layer.now = std::exchange(layer.next, {});
-}
-
-void Animator::Run::Move(Playing& playing, double to) {
-    const std::vector<Controller::Event>& events = playing.state->events;
-    double from = playing.time;
-    bool entered = std::exchange(playing.entered, false);
-    playing.time = to;
-    if (events.empty() || to < from) return;
-    if (to - from > 1) from = to - 1; // each event once, however long the step
-    double first = playing.state->loop ? std::floor(from) : 0, last = playing.state->loop ? std::floor(to) : 0;
-    for (double round = first; round <= last; ++round)
-        for (const Controller::Event& event : events) {
-            double at = round + double(event.part);
-            if ((entered ? at >= from : at > from) && at <= to) passed.push_back({owner, &event});
-        }
+// Makes the next state the current one. When that is early, the state that was left fades out in the time that remains.
+void Animator::Run::EndTransition(LayerRun& layer) {
+    layer.leftState = layer.current.state;
+    layer.leftTime = layer.current.time;
+    const bool isEarly = layer.transition.passed < layer.transition.length;
+    layer.fadingOut = isEarly ? layer.current : Playing();
+    layer.fadeOut = layer.transition;
+    layer.current = layer.next;
+    layer.next = {};
 }
 
 void Animator::Run::Tell(const Controller::Event& event) const {
-    if (event.operation.empty()) {
-        Scratch<Ref<AnimationEvents>> listeners;
-        owner.Object().VisitComponents<Component>([&](Component& each) {
-            if (AnimationEvents* listener = As<AnimationEvents>(&each)) listeners.push_back({listener, each});
-        });
-        for (const Ref<AnimationEvents>& listener : listeners)
-            if (listener)
-                Guard(static_cast<Component*>(listener.Owner()), "an animation event",
-                      [&] { listener->AnimationEvent(event.text); });
+    if (event.operation.empty())
+        TellListeners(event.text);
+    else
+        CallOperation(event);
+}
+
+// Tells all components of the animator's object that listen.
+void Animator::Run::TellListeners(const std::string& text) const {
+    Scratch<Ref<AnimationEvents>> listeners;
+    owner.Object().VisitComponents<Component>([&](Component& component) {
+        if (AnimationEvents* listener = As<AnimationEvents>(&component)) listeners.push_back({listener, component});
+    });
+    for (const Ref<AnimationEvents>& listener : listeners)
+        if (listener)
+            Guard(static_cast<Component*>(listener.Owner()), "an animation event",
+                  [&] { listener->AnimationEvent(text); });
+}
+
+// Calls an operation such as "SoundTrigger.Play" on the first component of that class.
+void Animator::Run::CallOperation(const Controller::Event& event) const {
+    const std::string_view text = event.operation;
+    const size_t dot = text.find('.');
+    const ClassInfo* info = ClassInfo::Find(text.substr(0, dot));
+    const Ref<SceneObject> object = FindPart(owner.Object(), event.on);
+    if (!info || !object) return;
+    const Argument argument = ArgumentOf(event);
+    for (const Ref<Component>& component : object->GetComponents<Component>()) {
+        if (!component->Class().IsA(*info)) continue;
+        Guard(component.Get(), "an animation event",
+              [&] { component->Class().Call(*component, text.substr(dot + 1), argument); });
         return;
     }
-    size_t dot = event.operation.find('.');
-    const ClassInfo* info = ClassInfo::Find(std::string_view(event.operation).substr(0, dot));
-    Ref<SceneObject> object = FindPart(owner.Object(), event.on);
-    if (!info || !object) return;
-    Argument argument;
-    if (event.argument.is_string()) argument.text = event.argument;
-    if (event.argument.is_boolean()) argument.number = event.argument.get<bool>();
-    if (event.argument.is_number()) argument.number = event.argument;
-    for (const Ref<Component>& component : object->GetComponents<Component>())
-        if (component && component->Class().IsA(*info))
-            return Guard(component.Get(), "an animation event", [&] {
-                component->Class().Call(*component, std::string_view(event.operation).substr(dot + 1), argument);
-            });
 }

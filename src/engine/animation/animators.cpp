@@ -5,11 +5,12 @@
 #include "engine/time.h"
 
 void Animators::Join(Animator& animator) {
-    animator.Class();
-    if (std::find(all_.begin(), all_.end(), &animator) == all_.end()) all_.push_back(&animator);
+    const bool isListed = std::find(all_.begin(), all_.end(), &animator) != all_.end();
+    if (!isListed) all_.push_back(&animator);
     isSorted_ = false;
 }
 
+// Leaves a gap, because this may happen while the list is walked.
 void Animators::Leave(Animator& animator) {
     auto place = std::find(all_.begin(), all_.end(), &animator);
     if (place != all_.end()) *place = nullptr;
@@ -17,33 +18,33 @@ void Animators::Leave(Animator& animator) {
 
 void Animators::Advance() {
     std::erase(all_, nullptr);
-    if (!isSorted_ || std::exchange(order_, LifeCycle::SceneOrderVersion()) != LifeCycle::SceneOrderVersion())
-        std::sort(all_.begin(), all_.end(), [](Animator* a, Animator* b) { return LifeCycle::Before(*a, *b); });
-    isSorted_ = true;
+    Sort();
     const size_t count = all_.size(); // who joins now begins in the next frame
-    for (size_t i = 0; i < count; ++i) {
-        if (!all_[i]) continue;
-        Animator& animator = *all_[i];
-        if (animator.run_->frozen) {
-            if (!animator.Object().IsActive()) Thaw(animator);
-            continue;
-        }
-        float seconds = animator.unscaledTime ? Time::UnscaledDelta() : Time::Delta();
-        if (seconds > 0 || animator.run_->isNew) animator.Advance(seconds);
-    }
+    for (size_t i = 0; i < count; ++i)
+        if (all_[i]) Advance(*all_[i]);
     ShowNew();
 }
 
-void Animators::ShowNew() {
-    for (size_t i = 0; i < all_.size(); ++i)
-        if (all_[i] && all_[i]->run_->isNew) all_[i]->Advance(0);
+void Animators::Sort() {
+    const uint32_t order = LifeCycle::SceneOrderVersion();
+    if (isSorted_ && sortedOrder_ == order) return;
+    std::sort(all_.begin(), all_.end(), [](Animator* a, Animator* b) { return LifeCycle::Before(*a, *b); });
+    isSorted_ = true;
+    sortedOrder_ = order;
 }
 
-// Lets an animator go on whose object was switched off while the component was.
-void Animators::Thaw(Animator& animator) {
-    animator.run_->frozen = false;
-    Leave(animator);
-    if (animator.keepState) return;
-    animator.run_->RestoreAll();
-    animator.run_->ToStart();
+void Animators::Advance(Animator& animator) {
+    Animator::Run& run = *animator.run_;
+    if (run.isFrozen) {
+        // A component that is switched off isn't told when its object is switched off, too.
+        if (!animator.Object().IsActive()) run.End();
+        return;
+    }
+    const float seconds = animator.unscaledTime ? Time::UnscaledDelta() : Time::Delta();
+    if (seconds > 0 || run.awaitsPose) animator.Advance(seconds);
+}
+
+void Animators::ShowNew() {
+    for (size_t i = 0; i < all_.size(); ++i) // grows when a pose switches others on
+        if (all_[i] && all_[i]->run_->awaitsPose) all_[i]->Advance(0);
 }

@@ -16,9 +16,10 @@ public:
     static void Leave(Animator& animator);
 
 private:
-    static void Thaw(Animator& animator);
+    static void Sort();
+    static void Advance(Animator& animator);
 
     static inline std::vector<Animator*> all_;
     static inline bool isSorted_ = true;
-    static inline uint32_t order_ = 0;
+    static inline uint32_t sortedOrder_ = 0;
 };

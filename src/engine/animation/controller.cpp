@@ -12,54 +12,102 @@ using Controller = AnimatorController;
 using Kind = Controller::Property::Kind;
 using Ease = Curve::Ease;
 
-Curve::Curve(std::vector<Key> keys, bool loop) {
-    std::stable_sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) { return a.part < b.part; });
-    if (loop && keys.size() > 1) { // goes round: the neighbours of the ends are at the other end
-        if (keys.front().part == 0 && keys.back().part == 1) {
-            loop = keys.front().value == keys.back().value; // else it jumps back
-            if (loop) keys.front().ease = keys.back().ease;
-            if (loop) keys.pop_back();
-        }
-    }
-    const int count = int(keys.size());
-    auto key = [&](int i) {
-        int round = i < 0 ? -1 : i >= count ? 1 : 0;
-        Key found = keys[size_t(i - round * count)];
-        found.part += float(round);
-        return found;
-    };
-    // The curve flows through a key on the way, and comes to rest where it turns back.
-    auto slope = [&](int i) {
-        if (count < 2 || (!loop && (i <= 0 || i >= count - 1))) return 0.f;
-        Key before = key(i - 1), here = key(i), after = key(i + 1);
-        float h0 = here.part - before.part, h1 = after.part - here.part;
-        if (here.ease != Ease::Eased || after.ease != Ease::Eased || h0 <= 0 || h1 <= 0) return 0.f;
-        float d0 = (here.value - before.value) / h0, d1 = (after.value - here.value) / h1;
-        return d0 * d1 <= 0 ? 0.f : 3 * (h0 + h1) / ((2 * h1 + h0) / d0 + (h1 + 2 * h0) / d1);
-    };
-    if (!loop || count == 1) pieces_.push_back({-1, 0, keys.front().value, 0, 0, 0});
-    const int last = loop && count > 1 ? count - 1 : count - 2;
-    for (int i = loop && count > 1 ? -1 : 0; i <= last; ++i) Add(key(i), key(i + 1), slope(i), slope(i + 1));
-    if (!loop && count > 1) pieces_.push_back({keys.back().part, 0, keys.back().value, 0, 0, 0});
+namespace {
+// Returns how steep the curve is at a key. It flows through a key on the way, and comes to rest where it turns back.
+float SlopeAt(const Curve::Key& before, const Curve::Key& here, const Curve::Key& after) {
+    const float lengthBefore = here.part - before.part, lengthAfter = after.part - here.part;
+    const bool isSmooth = here.ease == Ease::Eased && after.ease == Ease::Eased;
+    if (!isSmooth || lengthBefore <= 0 || lengthAfter <= 0) return 0;
+    const float slopeBefore = (here.value - before.value) / lengthBefore;
+    const float slopeAfter = (after.value - here.value) / lengthAfter;
+    const bool turnsBack = slopeBefore * slopeAfter <= 0;
+    if (turnsBack) return 0;
+    // With this mean of both slopes, weighted and harmonic, the curve never leaves the range between two keys.
+    return 3 * (lengthBefore + lengthAfter) /
+           ((2 * lengthAfter + lengthBefore) / slopeBefore + (lengthAfter + 2 * lengthBefore) / slopeAfter);
 }
 
-void Curve::Add(const Key& from, const Key& to, float slopeFrom, float slopeTo) {
-    float length = to.part - from.part, way = to.value - from.value;
+Curve::Key Moved(Curve::Key key, float parts) {
+    key.part += parts;
+    return key;
+}
+}
+
+Curve::Curve(std::vector<Key> keys, bool loop) {
+    std::ranges::stable_sort(keys, {}, &Key::part);
+    const bool spansClip = keys.size() > 1 && keys.front().part == 0 && keys.back().part == 1;
+    const bool jumpsBack = spansClip && keys.front().value != keys.back().value;
+    const bool goesRound = loop && !jumpsBack;
+    if (goesRound && spansClip) { // the first and the last key are the same moment
+        keys.front().ease = keys.back().ease;
+        keys.pop_back();
+    }
+    if (keys.size() == 1)
+        AddRest(-1, keys.front().value);
+    else if (goesRound)
+        AddRound(keys);
+    else
+        AddOpen(keys);
+}
+
+// The curve rests before the first key and after the last.
+void Curve::AddOpen(const std::vector<Key>& keys) {
+    std::vector<Key> withNeighbours = keys;
+    withNeighbours.insert(withNeighbours.begin(), keys.front());
+    withNeighbours.push_back(keys.back());
+
+    AddRest(-1, keys.front().value);
+    AddPieces(withNeighbours);
+    AddRest(keys.back().part, keys.back().value);
+}
+
+// The curve leads from the last key on to the first, in the next round.
+void Curve::AddRound(const std::vector<Key>& keys) {
+    const size_t count = keys.size();
+    std::vector<Key> withNeighbours = {Moved(keys[count - 2], -1), Moved(keys[count - 1], -1)};
+    withNeighbours.insert(withNeighbours.end(), keys.begin(), keys.end());
+    withNeighbours.push_back(Moved(keys[0], 1));
+    withNeighbours.push_back(Moved(keys[1], 1));
+    AddPieces(withNeighbours);
+}
+
+// Adds a piece from key to key. The first and the last key only say how steep the curve is beside them.
+void Curve::AddPieces(const std::vector<Key>& keys) {
+    for (size_t i = 1; i + 2 < keys.size(); ++i) {
+        const float slopeFrom = SlopeAt(keys[i - 1], keys[i], keys[i + 1]);
+        const float slopeTo = SlopeAt(keys[i], keys[i + 1], keys[i + 2]);
+        AddPiece(keys[i], keys[i + 1], slopeFrom, slopeTo);
+    }
+}
+
+// Slopes are in value per length of the clip.
+void Curve::AddPiece(const Key& from, const Key& to, float slopeFrom, float slopeTo) {
+    const float length = to.part - from.part, change = to.value - from.value;
     if (length <= 0) return;
     Piece piece{from.part, 1 / length, from.value, 0, 0, 0};
-    if (to.ease == Ease::Steady) {
-        piece.b = way;
-    } else if (to.ease == Ease::Overshoot) { // a tenth too far, then back
-        piece.b = 4.70158f * way;
-        piece.c = -6.40316f * way;
-        piece.d = 2.70158f * way;
-    } else if (to.ease == Ease::Eased) {
-        float m0 = slopeFrom * length, m1 = slopeTo * length;
-        piece.b = m0;
-        piece.c = 3 * way - 2 * m0 - m1;
-        piece.d = m0 + m1 - 2 * way;
+    switch (to.ease) {
+    case Ease::Stepped: break; // it keeps the value until the next key
+    case Ease::Steady: piece.linear = change; break;
+    case Ease::Overshoot: {
+        constexpr double kTenthTooFar = 1.70158; // then back
+        piece.linear = float(kTenthTooFar + 3) * change;
+        piece.square = -float(2 * kTenthTooFar + 3) * change;
+        piece.cubic = float(kTenthTooFar + 1) * change;
+        break;
+    }
+    case Ease::Eased: {
+        const float start = slopeFrom * length, end = slopeTo * length;
+        piece.linear = start;
+        piece.square = 3 * change - 2 * start - end;
+        piece.cubic = start + end - 2 * change;
+        break;
+    }
     }
     pieces_.push_back(piece);
+}
+
+void Curve::AddRest(float from, float value) {
+    pieces_.push_back({from, 0, value, 0, 0, 0});
 }
 
 float Curve::At(float part) const {
@@ -67,7 +115,7 @@ float Curve::At(float part) const {
     while (i > 0 && pieces_[i].from > part) --i;
     const Piece& piece = pieces_[i];
     float u = (part - piece.from) * piece.perLength;
-    return piece.a + u * (piece.b + u * (piece.c + u * piece.d));
+    return piece.constant + u * (piece.linear + u * (piece.square + u * piece.cubic));
 }
 
 namespace {
@@ -101,32 +149,46 @@ const Json& MapOf(const Json& json) {
 }
 // Returns a list; a single entry may stand without the list around it.
 std::vector<Json> ListOf(const Json& json) {
-    return json.is_null() ? std::vector<Json>() : json.is_array() ? json.get<std::vector<Json>>() : std::vector{json};
+    if (json.is_null()) return {};
+    if (json.is_array()) return json.get<std::vector<Json>>();
+    return {json};
 }
 
-// Takes a word like "overshoot" off the end of a value.
+std::optional<Ease> EaseNamed(std::string_view word) {
+    if (word == "eased") return Ease::Eased;
+    if (word == "steady") return Ease::Steady;
+    if (word == "stepped") return Ease::Stepped;
+    if (word == "overshoot") return Ease::Overshoot;
+    return {};
+}
+
+// Makes [1, 2, steady] to [1, 2], and [1, steady] to 1.
+std::optional<Ease> TakeEaseFromList(Json& list) {
+    if (list.size() < 2 || !list.back().is_string()) return {};
+    const std::optional<Ease> ease = EaseNamed(list.back().get<std::string>());
+    if (!ease) return {};
+    list.erase(list.size() - 1);
+    if (list.size() == 1) list = Json(list[0]);
+    return ease;
+}
+
+// Makes "5 steady" to 5, and "Crouch steady" to "Crouch".
+std::optional<Ease> TakeEaseFromText(Json& value) {
+    const std::string text = value;
+    const size_t blank = text.rfind(' ');
+    if (blank == std::string::npos) return {};
+    const std::optional<Ease> ease = EaseNamed(text.substr(blank + 1));
+    if (!ease) return {};
+    const std::string rest = text.substr(0, blank);
+    const std::optional<float> number = ParseNumber(rest);
+    value = number ? Json(*number) : Json(rest);
+    return ease;
+}
+
+// Takes the word that says how a key is reached off the end of its value, if there is one.
 std::optional<Ease> TakeEase(Json& value) {
-    constexpr std::pair<const char*, Ease> kNames[] = {
-        {"eased", Ease::Eased}, {"steady", Ease::Steady}, {"stepped", Ease::Stepped}, {"overshoot", Ease::Overshoot}};
-    std::string word;
-    if (value.is_array() && value.size() > 1 && value.back().is_string())
-        word = value.back();
-    else if (value.is_string())
-        word = value.get<std::string>();
-    size_t blank = word.rfind(' ');
-    if (value.is_string() && blank == std::string::npos) return {};
-    for (auto [name, ease] : kNames) {
-        if (word.substr(blank + 1) != name) continue;
-        if (value.is_array()) {
-            value.erase(value.size() - 1);
-            if (value.size() == 1) value = Json(value[0]);
-        } else {
-            word.resize(blank);
-            auto number = ParseNumber(word);
-            value = number ? Json(*number) : Json(word);
-        }
-        return ease;
-    }
+    if (value.is_array()) return TakeEaseFromList(value);
+    if (value.is_string()) return TakeEaseFromText(value);
     return {};
 }
 
@@ -142,6 +204,11 @@ std::vector<float> ParseColor(const Json& value) {
         numbers.push_back(float(number) / 255);
     }
     return numbers;
+}
+
+bool IsMadeOfNumbers(const Json& value) {
+    auto isNumber = [](const Json& each) { return each.is_number() || each.is_boolean(); };
+    return isNumber(value) || (value.is_array() && !value.empty() && std::ranges::all_of(value, isNumber));
 }
 
 struct ValueKey {
@@ -162,14 +229,14 @@ public:
             ExpectKeys(document_, {"animator", "extends", "parameters", "poses", "start", "any", "states", "layers"});
             controller_.name = document_.value("animator", "");
         });
-        Try("parameters", [&] { ReadParameters(Part(document_, "parameters")); });
+        Try("parameters", [&] { ReadParameters(Section(document_, "parameters")); });
         Try("poses", [&] {
-            for (const auto& [name, pose] : MapOf(Part(document_, "poses")).items())
+            for (const auto& [name, pose] : MapOf(Section(document_, "poses")).items())
                 for (const auto& [part, value] : MapOf(pose).items()) posedParts_.insert(part);
         });
         ReadLayer(document_, "");
         int index = 0;
-        for (const Json& layer : ListOf(Part(document_, "layers"))) {
+        for (const Json& layer : ListOf(Section(document_, "layers"))) {
             std::string path = Join("layers/", index++, "/");
             Try(path, [&] { ExpectKeys(MapOf(layer), {"name", "only", "start", "any", "states"}); });
             if (layer.is_object()) ReadLayer(layer, path);
@@ -177,13 +244,14 @@ public:
     }
 
 private:
-    // Returns an empty record for a part that is missing.
-    static const Json& Part(const Json& json, const char* key) {
+    // Returns an empty record for a section that is missing.
+    static const Json& Section(const Json& json, const char* key) {
         static const Json empty = Json::object();
         auto found = json.find(key);
         return found == json.end() || found->is_null() ? empty : *found;
     }
 
+    // Notes what is wrong under the path, and leaves out the rest of that work.
     template <class Work> void Try(const std::string& path, Work&& work) {
         try {
             work();
@@ -193,27 +261,30 @@ private:
     }
 
     static void ExpectKeys(const Json& json, std::initializer_list<std::string_view> known) {
-        for (const auto& [key, value] : json.items())
-            if (std::find(known.begin(), known.end(), key) == known.end()) {
-                std::string list;
-                for (std::string_view each : known) list += (list.empty() ? "" : ", ") + std::string(each);
-                Fail("'", key, "' means nothing here; known are ", list);
-            }
+        for (const auto& [key, value] : json.items()) {
+            const bool isKnown = std::ranges::find(known, key) != known.end();
+            if (isKnown) continue;
+            std::string list;
+            for (std::string_view each : known) list += (list.empty() ? "" : ", ") + std::string(each);
+            Fail("'", key, "' means nothing here; known are ", list);
+        }
     }
 
     void ReadParameters(const Json& parameters) {
         for (const auto& [name, value] : MapOf(parameters).items()) {
             AnimatorParameter parameter{name};
             using ParameterKind = AnimatorParameter::Kind;
-            if (value.is_boolean())
-                parameter.kind = ParameterKind::Bool, parameter.authored = value.get<bool>();
-            else if (value.is_number())
-                parameter.kind = value.is_number_float() ? ParameterKind::Float : ParameterKind::Int,
+            if (value.is_boolean()) {
+                parameter.kind = ParameterKind::Bool;
+                parameter.authored = value.get<bool>();
+            } else if (value.is_number()) {
+                parameter.kind = value.is_number_float() ? ParameterKind::Float : ParameterKind::Int;
                 parameter.authored = value.get<float>();
-            else if (value == "trigger")
+            } else if (value == "trigger") {
                 parameter.kind = ParameterKind::Trigger;
-            else
+            } else {
                 Fail(name, " must begin as a number, true, false or 'trigger'");
+            }
             controller_.parameters.push_back(parameter);
             controller_.parameterHashes.push_back(AnimatorName(name).hash);
         }
@@ -232,22 +303,23 @@ private:
 
     void ReadLayer(const Json& json, const std::string& path) {
         Controller::Layer& layer = controller_.layers.emplace_back();
-        only_.clear();
+        layerParts_.clear();
         Try(path + "only", [&] {
-            for (const Json& part : ListOf(json.value("only", Json()))) only_.insert(TextOf(part));
+            for (const Json& part : ListOf(json.value("only", Json()))) layerParts_.insert(TextOf(part));
         });
         Try(path + "name", [&] { layer.name = json.value("name", ""); });
-        const Json& states = Part(json, "states");
+        const Json& states = Section(json, "states");
         if (!states.is_object()) return faults_.push_back(path + "states: expected names with their states");
         for (const auto& [name, state] : states.items()) {
             layer.states.emplace_back().name = name;
             layer.states.back().hash = AnimatorName(name).hash;
         }
         for (Controller::State& state : layer.states)
-            Try(path + "states/" + state.name, [&] { ReadState(state, Part(states, state.name.c_str())); });
+            Try(path + "states/" + state.name, [&] { ReadState(state, Section(states, state.name.c_str())); });
+        // Transitions come last: they name states and need to know that these exist.
         for (Controller::State& state : layer.states)
             Try(path + "states/" + state.name + "/next",
-                [&] { ReadWays(state.ways, layer, Part(states, state.name.c_str()).value("next", Json())); });
+                [&] { ReadWays(state.ways, layer, Section(states, state.name.c_str()).value("next", Json())); });
         Try(path + "any", [&] { ReadWays(layer.any, layer, json.value("any", Json())); });
         Try(path + "start", [&] {
             if (json.contains("start"))
@@ -272,18 +344,25 @@ private:
         else
             state.speed = NumberOf(speed);
         ReadPoses(state, json.value("keys", Json()));
-        for (const auto& [part, properties] : MapOf(Part(json, "parts")).items())
-            for (const auto& [property, keys] : MapOf(properties).items()) try {
-                    AddTracks(state, part, property, ReadKeys(keys));
-                } catch (const GameError& error) {
-                    Fail("parts/", part, "/", property, ": ", error.what());
-                }
-        for (const auto& [time, list] : MapOf(Part(json, "events")).items())
+        ReadParts(state, MapOf(Section(json, "parts")));
+        for (const auto& [time, list] : MapOf(Section(json, "events")).items())
             for (const Json& event : ListOf(list)) state.events.push_back(ReadEvent(ReadTime(time), event));
         std::stable_sort(state.events.begin(), state.events.end(),
                          [](const auto& a, const auto& b) { return a.part < b.part; });
     }
 
+    void ReadParts(Controller::State& state, const Json& parts) {
+        for (const auto& [part, properties] : parts.items())
+            for (const auto& [property, keys] : MapOf(properties).items()) {
+                try {
+                    AddTracks(state, part, property, ReadKeys(keys));
+                } catch (const GameError& error) {
+                    Fail("parts/", part, "/", property, ": ", error.what());
+                }
+            }
+    }
+
+    // Returns a part of the state's length.
     static float ReadTime(const std::string& text) {
         auto part = ParseNumber(text);
         if (!part || *part < 0 || *part > 1) Fail("'", text, "' is no part of the length from 0 to 1");
@@ -304,23 +383,27 @@ private:
     // Poses are whole: what one of them leaves out is as drawn in it.
     void ReadPoses(Controller::State& state, const Json& json) {
         if (json.is_null()) return;
-        std::map<std::pair<std::string, std::string>, std::vector<ValueKey>> moved;
-        std::vector<ValueKey> keys = ReadKeys(json);
-        std::vector<Json> poses;
+        const std::vector<ValueKey> keys = ReadKeys(json);
+        std::vector<Json> poses; // one for each key
         for (const ValueKey& key : keys) poses.push_back(FindPose(TextOf(key.value)));
-        for (size_t i = 0; i < keys.size(); ++i)
-            for (const auto& [part, properties] : poses[i].items())
-                for (const auto& [property, value] : properties.items()) moved[{part, property}];
-        for (auto& [where, list] : moved) {
-            const auto& [part, property] = where;
+
+        std::set<std::pair<std::string, std::string>> moved; // each property of a part that a pose names
+        for (const Json& pose : poses)
+            for (const auto& [part, properties] : pose.items())
+                for (const auto& [property, value] : properties.items()) moved.insert({part, property});
+
+        for (const auto& [part, property] : moved) {
+            const bool hasDrawnValue = property == "turn" || property == "move" || property == "scale";
+            const int drawnValue = property == "scale" ? 1 : 0;
+            std::vector<ValueKey> values;
             for (size_t i = 0; i < keys.size(); ++i) {
-                const Json& named = Part(poses[i], part.c_str());
-                if (named.contains(property))
-                    list.push_back({keys[i].part, named[property], keys[i].ease});
-                else if (property == "turn" || property == "move" || property == "scale")
-                    list.push_back({keys[i].part, property == "scale" ? 1 : 0, keys[i].ease});
+                const Json& properties = Section(poses[i], part.c_str());
+                if (properties.contains(property))
+                    values.push_back({keys[i].part, properties[property], keys[i].ease});
+                else if (hasDrawnValue)
+                    values.push_back({keys[i].part, drawnValue, keys[i].ease});
             }
-            AddTracks(state, part, property, std::move(list));
+            AddTracks(state, part, property, std::move(values));
         }
     }
 
@@ -328,7 +411,7 @@ private:
     Json FindPose(std::string name) const {
         bool swapped = name.ends_with(" swapped");
         if (swapped) name.resize(name.size() - 8);
-        const Json& table = Part(document_, "poses");
+        const Json& table = Section(document_, "poses");
         if (!table.contains(name)) Fail("there is no pose '", name, "'");
         Json pose = Json::object();
         for (const auto& [part, value] : table[name].items())
@@ -343,10 +426,10 @@ private:
 
     void AddTracks(Controller::State& state, const std::string& part, const std::string& property,
                    std::vector<ValueKey> keys) {
-        if (!only_.empty() && !only_.contains(part)) return;
-        using Property = Controller::Property;
-        if (property == "turn") return AddNumbers(state, {Property{part, Kind::Turn}}, keys);
-        if (property == "show") return AddNumbers(state, {Property{part, Kind::Show}}, keys);
+        const bool isForLayer = layerParts_.empty() || layerParts_.contains(part);
+        if (!isForLayer) return;
+        if (property == "turn") return AddNumbers(state, {{part, Kind::Turn}}, keys);
+        if (property == "show") return AddNumbers(state, {{part, Kind::Show}}, keys);
         if (property == "move")
             return AddNumbers(state, {{part, Kind::MoveX}, {part, Kind::MoveY}, {part, Kind::MoveZ}}, keys);
         if (property == "scale") {
@@ -355,64 +438,69 @@ private:
             return AddNumbers(state, {{part, Kind::ScaleX}, {part, Kind::ScaleY}}, keys);
         }
         if (property == "alpha") return AddNumbers(state, {{part, Kind::Number, "", "color", 3}}, keys);
+        if (property == "tint") return AddFieldTracks(state, part, "", "color", std::move(keys));
+        if (property == "sprite") return AddFieldTracks(state, part, "", "sprite", std::move(keys));
 
-        std::string component, field = property == "tint" ? "color" : property;
-        if (size_t dot = property.find('.'); dot != std::string::npos) {
-            component = property.substr(0, dot);
-            field = property.substr(dot + 1);
-        } else if (property != "tint" && property != "sprite") {
-            Fail("write turn, move, scale, tint, alpha, show, sprite or Component.field");
-        }
+        const size_t dot = property.find('.');
+        if (dot == std::string::npos) Fail("write turn, move, scale, tint, alpha, show, sprite or Component.field");
+        AddFieldTracks(state, part, property.substr(0, dot), property.substr(dot + 1), std::move(keys));
+    }
+
+    // Without the name of a component, the first one that has the field is meant.
+    void AddFieldTracks(Controller::State& state, const std::string& part, const std::string& component,
+                        const std::string& field, std::vector<ValueKey> keys) {
         if (field == "enabled") return AddNumbers(state, {{part, Kind::Enabled, component, field}}, keys);
         for (ValueKey& key : keys)
             if (auto color = ParseColor(key.value); !color.empty()) key.value = color;
-        auto isNumber = [](const Json& value) { return value.is_number() || value.is_boolean(); };
-        bool numbers = true;
-        for (const ValueKey& key : keys)
-            numbers = numbers && (isNumber(key.value) || (key.value.is_array() && !key.value.empty() &&
-                                                          std::all_of(key.value.begin(), key.value.end(), isNumber)));
-        if (numbers) {
-            std::vector<Property> parts;
-            for (int i = 0; i < 4; ++i) parts.push_back({part, Kind::Number, component, field, i});
-            return AddNumbers(state, parts, keys);
-        }
-        std::vector<Curve::Key> steps;
-        for (const ValueKey& key : keys) {
-            auto& values = controller_.values;
-            auto known = std::find(values.begin(), values.end(), key.value);
-            steps.push_back({key.part, float(known - values.begin()), Ease::Stepped});
-            if (known == values.end()) values.push_back(key.value);
-        }
-        AddTrack(state, {part, Kind::Value, component, field}, std::move(steps));
+        const bool hasNumbers =
+            std::ranges::all_of(keys, [](const ValueKey& key) { return IsMadeOfNumbers(key.value); });
+        if (!hasNumbers) return AddSteps(state, {part, Kind::Value, component, field}, keys);
+        std::vector<Controller::Property> properties;
+        for (int i = 0; i < 4; ++i) properties.push_back({part, Kind::Number, component, field, i});
+        AddNumbers(state, properties, keys);
     }
 
-    // Keys with one number or a list of them, onto as many properties as there are numbers.
+    // For values such as pictures and texts, between which there is nothing.
+    void AddSteps(Controller::State& state, const Controller::Property& property, const std::vector<ValueKey>& keys) {
+        std::vector<Json>& values = controller_.values;
+        std::vector<Curve::Key> steps;
+        for (const ValueKey& key : keys) {
+            const auto index = std::ranges::find(values, key.value) - values.begin();
+            const bool isNew = index == std::ssize(values);
+            if (isNew) values.push_back(key.value);
+            steps.push_back({key.part, float(index), Ease::Stepped});
+        }
+        AddTrack(state, property, std::move(steps));
+    }
+
+    // Keys have one number or a list of them. Each number moves a property of its own.
     void AddNumbers(Controller::State& state, const std::vector<Controller::Property>& properties,
                     const std::vector<ValueKey>& keys) {
-        auto count = [](const Json& value) { return value.is_array() ? value.size() : 1; };
-        size_t most = 0;
-        for (const ValueKey& key : keys) most = std::max(most, count(key.value));
-        if (most > properties.size()) Fail("expected at most ", properties.size(), " numbers");
-        for (size_t i = 0; i < most; ++i) {
+        size_t count = 0;
+        for (const ValueKey& key : keys) count = std::max(count, key.value.is_array() ? key.value.size() : 1);
+        if (count > properties.size()) Fail("expected at most ", properties.size(), " numbers");
+        for (size_t i = 0; i < count; ++i) {
             std::vector<Curve::Key> curve;
             for (const ValueKey& key : keys) {
+                // A single number stands for all: a pose that leaves the part where it was drawn has a single 0.
                 const Json& value = key.value.is_array() && i < key.value.size() ? key.value[i] : key.value;
-                // A single 0 stands for a pose that leaves the part where it was drawn.
                 if (value.is_array()) Fail("all keys need as many numbers");
-                float number = value.is_boolean() ? float(value.get<bool>()) : NumberOf(value);
-                Ease ease = value.is_boolean() ? Ease::Stepped : key.ease.value_or(Ease::Eased);
-                curve.push_back({key.part, number, ease});
+                if (value.is_boolean())
+                    curve.push_back({key.part, float(value.get<bool>()), Ease::Stepped});
+                else
+                    curve.push_back({key.part, NumberOf(value), key.ease.value_or(Ease::Eased)});
             }
             AddTrack(state, properties[i], std::move(curve));
         }
     }
 
+    // What a state says of a part counts instead of what its poses say.
     void AddTrack(Controller::State& state, const Controller::Property& property, std::vector<Curve::Key> keys) {
-        auto& known = controller_.properties;
-        int index = int(std::find(known.begin(), known.end(), property) - known.begin());
-        if (index == int(known.size())) known.push_back(property);
-        std::erase_if(state.tracks,
-                      [&](const auto& track) { return track.property == index; }); // a part beats the pose
+        std::vector<Controller::Property>& known = controller_.properties;
+        const int index = int(std::ranges::find(known, property) - known.begin());
+        const bool isNew = index == int(known.size());
+        if (isNew) known.push_back(property);
+        std::erase_if(state.tracks, [&](const Controller::Track& track) { return track.property == index; });
         state.tracks.push_back({index, Curve(std::move(keys), state.loop)});
     }
 
@@ -427,34 +515,51 @@ private:
     }
 
     void ReadWays(std::vector<Controller::Way>& ways, const Controller::Layer& layer, const Json& json) {
-        for (const Json& text : ListOf(json)) {
-            std::map<std::string, std::string> pieces;
-            std::string* piece = &pieces["to"];
-            for (const std::string& word : Words(TextOf(text)))
-                if (word == "after" || word == "when" || word == "fade")
-                    piece = &pieces[word];
-                else
-                    *piece += (piece->empty() ? "" : " ") + word;
-            Controller::Way way{FindState(layer, pieces["to"])};
-            auto number = [&](const char* word) {
-                auto value = ParseNumber(pieces[word]);
-                if (!value || *value < 0) Fail("'", word, "' needs a number in ", text);
-                return *value;
-            };
-            if (pieces.contains("after")) way.after = number("after");
-            if (pieces.contains("fade")) way.fade = number("fade");
-            if (!pieces.contains("when")) {
-                if (way.after < 0) way.after = 1;
-            } else {
-                std::string rest = pieces["when"] + " and ";
-                for (size_t end; (end = rest.find(" and ")) != std::string::npos; rest.erase(0, end + 5))
-                    way.conditions.push_back(ReadCondition(rest.substr(0, end)));
-            }
-            for (const auto& condition : way.conditions)
-                if (controller_.parameters[size_t(condition.parameter)].kind == AnimatorParameter::Kind::Trigger)
-                    way.usesTrigger = true;
-            ways.push_back(std::move(way));
+        for (const Json& text : ListOf(json)) ways.push_back(ReadWay(text, layer));
+    }
+
+    // Reads a transition such as "Run after 0.5 when Speed > 1 and not Hurt fade 0.1".
+    Controller::Way ReadWay(const Json& text, const Controller::Layer& layer) const {
+        std::map<std::string, std::string> pieces; // what follows each of the words, and the state under "to"
+        std::string* piece = &pieces["to"];
+        for (const std::string& word : Words(TextOf(text))) {
+            const bool beginsPiece = word == "after" || word == "when" || word == "fade";
+            if (beginsPiece)
+                piece = &pieces[word];
+            else
+                *piece += (piece->empty() ? "" : " ") + word;
         }
+        auto numberAfter = [&](const char* word) {
+            const std::optional<float> number = ParseNumber(pieces[word]);
+            if (!number || *number < 0) Fail("'", word, "' needs a number in ", text);
+            return *number;
+        };
+
+        Controller::Way way{FindState(layer, pieces["to"])};
+        const bool hasConditions = pieces.contains("when");
+        if (pieces.contains("after"))
+            way.after = numberAfter("after");
+        else if (!hasConditions)
+            way.after = 1; // the state is played to its end
+        if (pieces.contains("fade")) way.fade = numberAfter("fade");
+        if (hasConditions) way.conditions = ReadConditions(pieces["when"]);
+        way.usesTrigger = std::ranges::any_of(way.conditions, [&](const Controller::Condition& condition) {
+            return controller_.parameters[size_t(condition.parameter)].kind == AnimatorParameter::Kind::Trigger;
+        });
+        return way;
+    }
+
+    std::vector<Controller::Condition> ReadConditions(std::string_view text) const {
+        constexpr std::string_view kAnd = " and ";
+        std::vector<Controller::Condition> conditions;
+        size_t end = text.find(kAnd);
+        while (end != std::string_view::npos) {
+            conditions.push_back(ReadCondition(std::string(text.substr(0, end))));
+            text.remove_prefix(end + kAnd.size());
+            end = text.find(kAnd);
+        }
+        conditions.push_back(ReadCondition(std::string(text)));
+        return conditions;
     }
 
     Controller::Condition ReadCondition(const std::string& text) const {
@@ -476,7 +581,8 @@ private:
     Controller& controller_;
     const Json& document_;
     std::vector<std::string>& faults_;
-    std::set<std::string> posedParts_, only_;
+    std::set<std::string> posedParts_;
+    std::set<std::string> layerParts_; // which the layer moves; all when there are none
 };
 
 // Lays one document over another.
@@ -490,28 +596,37 @@ void Cover(Json& under, const Json& over) {
             under[key] = value;
 }
 
+// `list` says what the member is: one of the "fields" or of the "operations".
+void CheckMember(const Json& classes, const std::string& component, const std::string& list, const std::string& member,
+                 std::vector<std::string>& faults) {
+    if (component.empty()) return; // the first component with such a field is meant
+    if (!classes.contains(component)) {
+        faults.push_back(Join("there is no component class '", component, "'"));
+        return;
+    }
+    const bool isSwitch = list == "fields" && member == "enabled"; // every component has it
+    if (isSwitch) return;
+    const Json& known = classes[component][list];
+    const bool isOperation = known.contains(member);
+    const bool isField = std::ranges::any_of(
+        known, [&](const Json& each) { return each.is_object() && each.value("field", "") == member; });
+    if (!isOperation && !isField) faults.push_back(Join(component, " has no '", member, "' among its ", list));
+}
+
+// Reports clips that set a field, or call an operation, which does not exist.
 void CheckClasses(const Controller& controller, const Json& classes, std::vector<std::string>& faults) {
-    // `list`: "fields", "operations", or none for the class alone.
-    auto check = [&](const std::string& component, const std::string& name, const std::string& list) {
-        if (component.empty()) return;
-        if (!classes.contains(component)) {
-            faults.push_back(Join("there is no component class '", component, "'"));
-            return;
-        }
-        if (list.empty()) return;
-        const Json& known = classes[component][list];
-        bool found = known.contains(name);
-        for (const Json& each : known) found = found || (each.is_object() && each.value("field", "") == name);
-        if (!found) faults.push_back(Join(component, " has no '", name, "' among its ", list));
-    };
-    for (const auto& property : controller.properties)
-        if (property.index == 0)
-            check(property.component, property.field, property.kind == Kind::Enabled ? "" : "fields");
-    for (const auto& layer : controller.layers)
-        for (const auto& state : layer.states)
-            for (const auto& event : state.events)
-                if (size_t dot = event.operation.find('.'); dot != std::string::npos)
-                    check(event.operation.substr(0, dot), event.operation.substr(dot + 1), "operations");
+    for (const Controller::Property& property : controller.properties) {
+        const bool isNewField = property.index == 0; // the others are further numbers of it
+        if (isNewField) CheckMember(classes, property.component, "fields", property.field, faults);
+    }
+    for (const Controller::Layer& layer : controller.layers)
+        for (const Controller::State& state : layer.states)
+            for (const Controller::Event& event : state.events) {
+                const size_t dot = event.operation.find('.');
+                if (dot == std::string::npos) continue; // it only tells a text
+                const std::string component = event.operation.substr(0, dot);
+                CheckMember(classes, component, "operations", event.operation.substr(dot + 1), faults);
+            }
 }
 }
 

@@ -19,10 +19,14 @@ public:
 
 private:
     struct Piece {
-        float from, perLength; // perLength: 1 / how long it is
-        float a, b, c, d;
+        float from, perLength;                 // perLength: 1 / how long it is
+        float constant, linear, square, cubic; // factors of its cubic, which goes from 0 to 1
     };
-    void Add(const Key& from, const Key& to, float slopeFrom, float slopeTo);
+    void AddOpen(const std::vector<Key>& keys);
+    void AddRound(const std::vector<Key>& keys);
+    void AddPieces(const std::vector<Key>& keys);
+    void AddPiece(const Key& from, const Key& to, float slopeFrom, float slopeTo);
+    void AddRest(float from, float value);
     std::vector<Piece> pieces_;
 };
 
@@ -51,7 +55,7 @@ public:
         Compare compare;
         float value;
     };
-    struct Way {
+    struct Way { // a transition
         int to;
         float after = -1; // part of the length that must have passed; -1: at any time
         float fade = 0;   // seconds
