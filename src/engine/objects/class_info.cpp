@@ -29,22 +29,102 @@ const std::type_info* FirstBase(const std::type_info& type) {
     return nullptr;
 }
 
-// Adds the NEEDS of a class and its bases, and the defaults of the bool fields on which a need can depend.
-void DescribeNeeds(const ClassInfo& info, Json& json) {
-    bool hasCondition = false;
+// Returns the texts that stand in the NEEDS of a class and its bases.
+std::vector<std::string_view> AllNeeds(const ClassInfo& info) {
+    std::vector<std::string_view> texts;
     for (const ClassInfo* each = &info; each; each = each->Base()) {
-        if (each->Base() && each->Base()->needs.data() == each->needs.data()) continue;
-        for (std::string_view text : each->needs) {
-            json["needs"].push_back(text);
-            hasCondition |= text.find(" if ") != text.npos;
-        }
+        // A class without NEEDS of its own refers to those of its base.
+        const bool isInherited = each->Base() && each->Base()->needs.data() == each->needs.data();
+        if (!isInherited) texts.insert(texts.end(), each->needs.begin(), each->needs.end());
     }
-    if (!hasCondition || !info.make) return;
+    return texts;
+}
+
+// Returns what the bool fields of a new component hold.
+Json DescribeSwitches(const ClassInfo& info) {
+    Json switches = Json::object();
     const std::unique_ptr<Component> sample = info.make();
-    json["switches"] = Json::object();
     for (const Field& field : info.Fields().fields)
         if (field.type->kind == ValueType::Kind::Bool)
-            json["switches"][field.name] = *static_cast<const bool*>(field.In(sample.get()));
+            switches[field.name] = *static_cast<const bool*>(field.In(sample.get()));
+    return switches;
+}
+
+const char* NameOfKind(ValueType::Kind kind) {
+    switch (kind) {
+    case ValueType::Kind::Bool: return "bool";
+    case ValueType::Kind::Number: return "number";
+    case ValueType::Kind::Text: return "text";
+    case ValueType::Kind::Enum: return "enum";
+    case ValueType::Kind::Vector: return "vector";
+    case ValueType::Kind::Color: return "color";
+    case ValueType::Kind::Rotation: return "rotation";
+    case ValueType::Kind::Reference: return "reference";
+    case ValueType::Kind::Asset: return "asset";
+    case ValueType::Kind::List: return "list";
+    case ValueType::Kind::Record: return "record";
+    }
+    return "";
+}
+
+// Describes classes, and gathers the records and enums of which their fields are made.
+class Describer {
+public:
+    Json records = Json::object(), enums = Json::object();
+
+    Json Describe(const ClassInfo& info) {
+        Json json = {{"abstract", info.make == nullptr}, {"fields", Describe(info.Fields())}};
+        json["bases"] = Json::array();
+        for (const ClassInfo* base = info.Base(); base; base = base->Base()) json["bases"].push_back(base->name);
+        json["operations"] = Json::object();
+        for (const ClassInfo* each = &info; each; each = each->Base())
+            for (const Operation& operation : each->Operations())
+                json["operations"][operation.name] = operation.argument;
+
+        bool hasCondition = false; // as in "body events if throwsOnEvent: Release", which depends on a bool field
+        for (std::string_view need : AllNeeds(info)) {
+            json["needs"].push_back(need);
+            if (need.find(" if ") != need.npos) hasCondition = true;
+        }
+        if (hasCondition && info.make) json["switches"] = DescribeSwitches(info);
+        return json;
+    }
+
+private:
+    Json Describe(const FieldTable& table) {
+        Json fields = Json::array();
+        for (const Field& field : table.fields) {
+            Json json = Describe(*field.type);
+            json["field"] = field.name;
+            fields.push_back(std::move(json));
+        }
+        return fields;
+    }
+
+    Json Describe(const ValueType& type) {
+        Json json = {{"kind", NameOfKind(type.kind)}, {"name", type.name}};
+        if (type.kind == ValueType::Kind::Vector) json["size"] = type.size / sizeof(float);
+        if (type.length) json["length"] = type.length;
+        if (type.element) json["element"] = Describe(*type.element);
+
+        const bool isGathered = gathered_.contains(&type);
+        if (isGathered) return json;
+        gathered_.insert(&type); // before its fields are described, because a record may contain itself
+        if (type.names)
+            for (const auto& [member, value] : type.names->members) enums[type.name][member] = value;
+        if (type.fields) records[type.name] = Describe(*type.fields);
+        return json;
+    }
+
+    std::set<const ValueType*> gathered_;
+};
+
+// Returns a class of which a sample can be made: the class itself, or for an abstract one a class derived from it.
+const ClassInfo* FindMaker(const ClassInfo& info) {
+    if (info.make) return &info;
+    for (const auto& other : ClassInfo::All())
+        if (other->make && other->IsA(info)) return other.get();
+    return nullptr;
 }
 }
 
@@ -81,15 +161,12 @@ bool ClassInfo::IsA(const ClassInfo& other) const {
     return false;
 }
 
-// Fields are measured on a sample that lives for this call alone, so a component's constructor must have no effects.
-// An abstract class borrows its sample from a derived class; without one, nothing can have its fields.
+// Called when fields or operations are first asked for. They are measured on a sample that lives for this call alone,
+// so a component's constructor must have no effects. An abstract class from which none is derived gets none.
 void ClassInfo::ListMembers() const {
-    const ClassInfo* maker = make ? this : nullptr;
-    for (const auto& other : All())
-        if (!maker && other->make && other->IsA(*this)) maker = other.get();
     FieldTable fields;
     OperationTable table;
-    if (maker) list_(*maker->make(), fields, table);
+    if (const ClassInfo* maker = FindMaker(*this)) list_(*maker->make(), fields, table);
     ownFields_ = std::make_unique<FieldTable>(std::move(fields));
     operations_ = std::make_unique<std::vector<Operation>>(std::move(table.operations));
 }
@@ -149,46 +226,8 @@ bool ClassInfo::IsOptionalName(std::string_view name) {
 }
 
 std::string ClassInfo::DescribeAll() {
-    std::set<const ValueType*> described;
-    Json records = Json::object(), enums = Json::object(), classes = Json::object();
-
-    std::function<Json(const FieldTable&)> describeFields;
-    std::function<Json(const ValueType&)> describeType = [&](const ValueType& valueType) {
-        constexpr const char* kKinds[] = {"bool",     "number",    "text",  "enum", "vector", "color",
-                                          "rotation", "reference", "asset", "list", "record"};
-        Json json = {{"kind", kKinds[Index(valueType.kind)]}, {"name", valueType.name}};
-        if (valueType.kind == ValueType::Kind::Vector) json["size"] = valueType.size / sizeof(float);
-        if (valueType.length) json["length"] = valueType.length;
-        if (valueType.element) json["element"] = describeType(*valueType.element);
-        if (valueType.names && described.insert(&valueType).second)
-            for (const auto& [member, value] : valueType.names->members) enums[valueType.name][member] = value;
-        if (valueType.fields && described.insert(&valueType).second) {
-            records[valueType.name] = Json::array();
-            records[valueType.name] = describeFields(*valueType.fields);
-        }
-        return json;
-    };
-    describeFields = [&](const FieldTable& table) {
-        Json fields = Json::array();
-        for (const Field& field : table.fields) {
-            Json json = describeType(*field.type);
-            json["field"] = field.name;
-            fields.push_back(std::move(json));
-        }
-        return fields;
-    };
-
-    for (const auto& info : All()) {
-        Json json = {{"abstract", info->make == nullptr}, {"fields", describeFields(info->Fields())}};
-        json["bases"] = Json::array();
-        json["operations"] = Json::object();
-        for (const ClassInfo* each = info.get(); each; each = each->Base()) {
-            if (each != info.get()) json["bases"].push_back(each->name);
-            for (const Operation& operation : each->Operations())
-                json["operations"][operation.name] = operation.argument;
-        }
-        DescribeNeeds(*info, json);
-        classes[info->name] = std::move(json);
-    }
-    return Json{{"classes", classes}, {"records", records}, {"enums", enums}}.dump(1);
+    Describer describer;
+    Json classes = Json::object();
+    for (const auto& info : All()) classes[info->name] = describer.Describe(*info);
+    return Json{{"classes", classes}, {"records", describer.records}, {"enums", describer.enums}}.dump(1);
 }

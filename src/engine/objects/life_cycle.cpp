@@ -23,6 +23,7 @@ public:
         joining_.push_back(&component);
     }
 
+    // Calls everybody who is on, and drops the others from the list.
     void Run() {
         Sort();
         ++pass_;
@@ -34,8 +35,10 @@ public:
                 listing.listed = false;
                 continue;
             }
-            entries_[kept++] = component;
-            if (listing.joined == pass_) continue; // switched on in this very pass: from the next one on
+            entries_[kept] = component;
+            ++kept;
+            const bool hasJoinedInThisPass = listing.joined == pass_;
+            if (hasJoinedInThisPass) continue; // it is called from the next one on
             try {
                 (component->*step_)();
             } catch (...) {
@@ -59,18 +62,28 @@ public:
 
     static bool Before(const Component* a, const Component* b) {
         if (a->class_->order != b->class_->order) return a->class_->order < b->class_->order;
-        if (a->object_ == b->object_) {
-            for (const auto& component : a->object_->components_)
-                if (component.get() == a || component.get() == b) return component.get() == a && a != b;
-            return false;
-        }
+        if (a == b) return false;
+        if (a->object_ == b->object_) return IsFirst(a, b);
         if (a->object_->scene_ != b->object_->scene_) return a->object_->scene_->serial_ < b->object_->scene_->serial_;
         return a->object_->sceneOrder_ < b->object_->sceneOrder_;
     }
 
-    StepList(int index, void (Component::*step)(), const char* name) : index_(index), step_(step), name_(name) {}
+    StepList(int index, ClassInfo::Steps kind_, void (Component::*step)(), const char* name)
+        : kind(kind_), index_(index), step_(step), name_(name) {}
+
+    const ClassInfo::Steps kind;
 
 private:
+    // For two components of one object.
+    static bool IsFirst(const Component* a, const Component* b) {
+        for (const auto& component : a->object_->components_) {
+            if (component.get() == a) return true;
+            if (component.get() == b) return false;
+        }
+        return false;
+    }
+
+    // Puts in their places who has joined since the last pass.
     void Sort() {
         if (!isSorted_) std::sort(entries_.begin(), entries_.end(), Before);
         isSorted_ = true;
@@ -91,22 +104,22 @@ private:
 };
 
 namespace {
-StepList lists[] = {{0, &Component::FixedUpdate, "FixedUpdate"},
-                    {1, &Component::Update, "Update"},
-                    {2, &Component::LateUpdate, "LateUpdate"}};
+StepList lists[] = {{0, ClassInfo::kFixedUpdate, &Component::FixedUpdate, "FixedUpdate"},
+                    {1, ClassInfo::kUpdate, &Component::Update, "Update"},
+                    {2, ClassInfo::kLateUpdate, &Component::LateUpdate, "LateUpdate"}};
 
 uint32_t sceneOrderVersion = 0;
 
 std::vector<Component*> awaitingStart;
 
-int disabling = 0; // depth of passes that switch off: what they switch on waits until they are through
-std::vector<Ref<SceneObject>> postponed;
+int runningDeactivations = 0;            // they nest when a Disabled step switches off something else
+std::vector<Ref<SceneObject>> postponed; // switched on meanwhile: they come to life when all of these are through
 
 struct Later {
     uint32_t slot, generation;
     double due;
 };
-std::vector<Later> later;
+std::vector<Later> later; // to be destroyed after a delay
 std::vector<Ref<SceneObject>> doomedObjects;
 std::vector<Ref<Component>> doomedComponents;
 
@@ -115,15 +128,19 @@ std::vector<std::unique_ptr<SceneObject>> objectGraves;
 std::vector<std::unique_ptr<Component>> componentGraves;
 }
 
+// Makes the object active or inactive, as its own switch and those above it say.
 void LifeCycle::Refresh(SceneObject& object) {
-    bool should = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
-    if (should == object.active_ || (should && (object.doomed_ || object.scene_->isLeaving))) return;
-    if (object.scene_->isTemplates) { // templates only remember their switches
-        object.active_ = should;
+    const bool isSwitchedOn = object.activeSelf_ && (!object.parent_ || object.parent_->active_);
+    if (object.active_ == isSwitchedOn) return;
+    const bool isGoing = object.doomed_ || object.scene_->isLeaving;
+    if (isSwitchedOn && isGoing) return; // it never comes to life again
+
+    if (object.scene_->isTemplates) { // templates don't run: they only remember their switches
+        object.active_ = isSwitchedOn;
         for (const auto& child : object.children_) Refresh(*child);
-    } else if (!should) {
+    } else if (!isSwitchedOn) {
         Deactivate(object);
-    } else if (disabling > 0) {
+    } else if (runningDeactivations > 0) {
         postponed.emplace_back(object);
     } else {
         SceneObject* root = &object;
@@ -138,18 +155,22 @@ void LifeCycle::MarkActive(SceneObject& object, std::vector<Component*>& compone
         if (child->activeSelf_ && !child->doomed_) MarkActive(*child, components);
 }
 
+// Brings objects to life with all that is switched on below them. Bodies, colliders and animators come first, because
+// the `Created` and `Enabled` steps of all components may use them.
 void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     Scratch<Component*> components;
     for (SceneObject* root : roots) MarkActive(*root, components);
+    for (Component* component : components)
+        if (component->enabled_) SetLive(*component, true);
 
-    for (size_t i = 0; i < components.size(); ++i)
-        if (components[i]->enabled_) SetLive(*components[i], true);
+    // They stand in scene order by now, which is right unless a class with a lower order number comes late.
     auto hasLowerNumber = [](Component* a, Component* b) { return a->Class().order < b->Class().order; };
-    if (!std::is_sorted(components.begin(), components.end(), hasLowerNumber))
-        std::sort(components.begin(), components.end(), StepList::Before);
-    // An earlier component may have switched off or destroyed a later one.
-    for (size_t i = 0; i < components.size(); ++i)
-        if (Exists(*components[i]) && components[i]->object_->active_) SwitchOn(*components[i]);
+    if (!std::ranges::is_sorted(components, hasLowerNumber)) std::ranges::sort(components, StepList::Before);
+    for (Component* component : components) {
+        // An earlier one may have switched it off or destroyed it.
+        const bool isStillActive = Exists(*component) && component->object_->active_;
+        if (isStillActive) SwitchOn(*component);
+    }
 }
 
 void LifeCycle::SetLive(Component& component, bool isLive) {
@@ -162,27 +183,35 @@ void LifeCycle::SetLive(Component& component, bool isLive) {
 }
 
 void LifeCycle::JoinPasses(Component& component) {
-    for (int step = 0; step < 3; ++step)
-        if (component.Class().steps & (1 << step)) lists[step].Join(component);
+    for (StepList& list : lists)
+        if (component.Class().steps & list.kind) list.Join(component);
 }
 
+// Runs the first steps of a component whose object is active. Each step may switch it off or destroy it, so all is
+// asked again before the next one.
 void LifeCycle::SwitchOn(Component& component) {
     if (component.doomed_) return;
     if (!component.created_) {
         component.created_ = true;
-        component.Class();
         Guard(&component, "Created", [&] { component.Created(); });
     }
-    if (!Exists(component) || !component.object_->active_ || !component.enabled_ || component.on_) return;
+
+    const bool isWanted = Exists(component) && component.object_->active_ && component.enabled_;
+    if (!isWanted || component.on_) return;
     component.on_ = true;
     Guard(&component, "Enabled", [&] { component.Enabled(); });
+
     if (!component.on_) return;
-    if (component.started_) {
+    if (component.started_)
         JoinPasses(component);
-    } else if (!component.awaitsStart_) {
-        component.awaitsStart_ = true;
-        awaitingStart.push_back(&component);
-    }
+    else
+        AwaitStart(component);
+}
+
+void LifeCycle::AwaitStart(Component& component) {
+    if (component.awaitsStart_) return;
+    component.awaitsStart_ = true;
+    awaitingStart.push_back(&component);
 }
 
 void LifeCycle::SwitchOff(Component& component) {
@@ -191,26 +220,31 @@ void LifeCycle::SwitchOff(Component& component) {
     Guard(&component, "Disabled", [&] { component.Disabled(); });
 }
 
-void LifeCycle::MarkInactive(SceneObject& object, bool all, std::vector<Component*>& components) {
+void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components) {
     object.active_ = false;
     for (const auto& component : object.components_) components.push_back(component.get());
     for (const auto& child : object.children_)
-        if (all || child->active_) MarkInactive(*child, all, components);
+        if (inactiveToo || child->active_) MarkInactive(*child, inactiveToo, components);
 }
 
-void LifeCycle::Deactivate(SceneObject& object, bool all) {
+// Switches off an object and all below it. Bodies and animators go last, because `Disabled` steps may still use them.
+void LifeCycle::Deactivate(SceneObject& object, bool inactiveToo) {
     Scratch<Component*> components;
-    MarkInactive(object, all, components);
+    MarkInactive(object, inactiveToo, components);
 
-    ++disabling;
-    for (size_t i = 0; i < components.size(); ++i) SwitchOff(*components[i]);
+    ++runningDeactivations;
+    for (Component* component : components) SwitchOff(*component);
     Routines::StopOrphans();
-    for (size_t i = 0; i < components.size(); ++i) SetLive(*components[i], false);
-    if (--disabling > 0 || postponed.empty()) return;
-    std::vector<Ref<SceneObject>> waiting;
-    waiting.swap(postponed);
-    for (const Ref<SceneObject>& each : waiting)
-        if (each) Refresh(*each);
+    for (Component* component : components) SetLive(*component, false);
+    --runningDeactivations;
+    if (runningDeactivations == 0) ActivatePostponed();
+}
+
+void LifeCycle::ActivatePostponed() {
+    std::vector<Ref<SceneObject>> objects;
+    objects.swap(postponed); // what they switch on and off may postpone others
+    for (const Ref<SceneObject>& object : objects)
+        if (object) Refresh(*object);
 }
 
 void LifeCycle::Attached(Component& component) {
@@ -223,10 +257,12 @@ void LifeCycle::EnabledChanged(Component& component) {
     if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
     if (component.enabled_) {
         SetLive(component, true);
+        // One that isn't created yet is waiting for its turn in `Activate`, which also enables it.
         if (component.created_) SwitchOn(component);
     } else {
         SwitchOff(component);
-        if (!component.enabled_) SetLive(component, false);
+        const bool isStillDisabled = !component.enabled_; // its last step may have enabled it again
+        if (isStillDisabled) SetLive(component, false);
     }
 }
 
@@ -246,62 +282,84 @@ void LifeCycle::DoomLater(Thing& thing, float delay) {
     later.push_back({thing.Slot(), thing.Generation(), Time::GameNow() + delay});
 }
 
+// Runs the last step of a component, if its first one has run.
 void LifeCycle::Finish(Component& component) {
-    if (!Exists(component) || !std::exchange(component.created_, false)) return;
+    if (!Exists(component) || !component.created_) return;
+    component.created_ = false;
     Guard(&component, "Destroyed", [&] { component.Destroyed(); });
 }
 
+void LifeCycle::CollectTree(SceneObject& object, std::vector<SceneObject*>& objects) {
+    objects.push_back(&object);
+    for (size_t i = 0; i < objects.size(); ++i)
+        for (const auto& child : objects[i]->children_) objects.push_back(child.get());
+}
+
+// Destroys an object and all below it. Their last steps may destroy it themselves, or save one of the others by giving
+// it another parent.
 void LifeCycle::TakeApart(SceneObject& object) {
     if (!Exists(object)) return;
     object.doomed_ = true;
-    // Everything below goes dark here, because a pass that is just switching it off may not have come to everybody yet.
-    if (!object.scene_->isTemplates) Deactivate(object, true);
-    if (!Exists(object)) return; // a Disabled step of it did the same
+    // Takes the inactive ones, too: they may belong to a switching off that has not come to everybody yet.
+    if (!object.scene_->isTemplates) Deactivate(object, kInactiveToo);
+    const bool isGoneAlready = !Exists(object);
+    if (isGoneAlready) return;
 
-    std::vector<SceneObject*> objects{&object};
-    for (size_t i = 0; i < objects.size(); ++i)
-        for (const auto& child : objects[i]->children_) objects.push_back(child.get());
-    auto isPart = [&](const SceneObject& each) { return &each == &object || each.IsBelow(object); };
-    for (SceneObject* each : objects) {
-        if (!Exists(*each) || !isPart(*each)) continue; // an earlier one saved it
-        each->doomed_ = true;
-        Scratch<Component*> components;
-        for (const auto& component : each->components_) components.push_back(component.get());
-        for (size_t i = 0; i < components.size(); ++i) Finish(*components[i]);
-    }
+    Scratch<SceneObject*> objects;
+    CollectTree(object, objects);
+    auto isSaved = [&](const SceneObject& each) { return &each != &object && !each.IsBelow(object); };
+    for (SceneObject* each : objects)
+        if (Exists(*each) && !isSaved(*each)) FinishAll(*each);
     if (!Exists(object)) return;
-    for (SceneObject* each : objects) // nobody is saved after his end
-        if (Exists(*each) && each->doomed_ && !isPart(*each)) TakeApart(*each);
-
-    auto& siblings = object.parent_ ? object.parent_->children_ : object.scene_->roots_;
-    auto place =
-        std::find_if(siblings.begin(), siblings.end(), [&](const auto& each) { return each.get() == &object; });
-    std::unique_ptr<SceneObject> self = std::move(*place);
-    siblings.erase(place);
-    objects = {&object};
-    for (size_t i = 0; i < objects.size(); ++i) {
-        for (const auto& component : objects[i]->components_) component->Expire();
-        objects[i]->Expire();
-        for (const auto& child : objects[i]->children_) objects.push_back(child.get());
-    }
-    objectGraves.push_back(std::move(self));
+    // Who is saved only after his last step goes all the same.
+    for (SceneObject* each : objects)
+        if (Exists(*each) && each->doomed_ && isSaved(*each)) TakeApart(*each);
+    Bury(object);
     Routines::StopOrphans();
 }
 
+void LifeCycle::FinishAll(SceneObject& object) {
+    object.doomed_ = true;
+    Scratch<Component*> components;
+    for (const auto& component : object.components_) components.push_back(component.get());
+    for (Component* component : components) Finish(*component);
+}
+
+// Takes an object out of its scene and empties all references to it and to what is below. Its memory stays until
+// `FreeMemory`, because one of its steps may still be running.
+void LifeCycle::Bury(SceneObject& object) {
+    Scratch<SceneObject*> objects;
+    CollectTree(object, objects);
+    for (SceneObject* each : objects) {
+        for (const auto& component : each->components_) component->Expire();
+        each->Expire();
+    }
+    auto& siblings = object.parent_ ? object.parent_->children_ : object.scene_->roots_;
+    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &object; });
+    objectGraves.push_back(std::move(*place));
+    siblings.erase(place);
+}
+
+void LifeCycle::Bury(Component& component) {
+    component.Expire();
+    auto& siblings = component.object_->components_;
+    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &component; });
+    componentGraves.push_back(std::move(*place));
+    siblings.erase(place);
+}
+
+// Destroys a component, and leaves its object. Its last steps may destroy it themselves.
 void LifeCycle::TakeApart(Component& component) {
-    if (!Exists(component) || !component.object_) return;
+    if (!Exists(component) || !component.HasObject()) return;
     component.doomed_ = true;
     SwitchOff(component);
     Routines::StopAllOf(component);
     SetLive(component, false);
     Finish(component);
-    if (!Exists(component)) return;
-    component.Expire();
-    auto& all = component.object_->components_;
-    auto place = std::find_if(all.begin(), all.end(), [&](const auto& each) { return each.get() == &component; });
-    componentGraves.push_back(std::move(*place));
-    all.erase(place);
-    Routines::StopOrphans();
+    const bool isGoneAlready = !Exists(component);
+    if (isGoneAlready) return;
+    Bury(component);
+    Routines::StopOrphans(); // its own routines end also where other components have started them
 }
 
 void LifeCycle::TakeAllApart(Scene& scene) {
@@ -312,47 +370,60 @@ void LifeCycle::TakeAllApart(Scene& scene) {
 }
 
 void LifeCycle::RunStarts() {
-    while (!awaitingStart.empty()) {
+    while (!awaitingStart.empty()) { // a start may switch on others
         Scratch<Component*> batch;
         batch.swap(awaitingStart);
-        std::sort(batch.begin(), batch.end(), StepList::Before);
-        for (size_t i = 0; i < batch.size(); ++i) {
-            Component& component = *batch[i];
-            component.awaitsStart_ = false;
-            // Skips a component that an earlier one has switched off again or started already: a later activation asks
-            // anew.
-            if (!component.on_ || component.started_ || !Exists(component)) continue;
-            component.started_ = true;
-            Guard(&component, "Start", [&] { component.Start(); });
-            if (Exists(component)) Guard(&component, "Started", [&] { component.Started(); });
-            if (component.on_) JoinPasses(component);
-        }
+        std::ranges::sort(batch, StepList::Before);
+        for (Component* component : batch) Start(*component);
     }
 }
 
-void LifeCycle::RunPass(ClassInfo::Steps step) {
-    lists[step == ClassInfo::kFixedUpdate ? 0 : step == ClassInfo::kUpdate ? 1 : 2].Run();
+void LifeCycle::Start(Component& component) {
+    component.awaitsStart_ = false;
+    // When it was switched off again, it awaits its start anew once it is on.
+    const bool isWanted = component.on_ && !component.started_ && Exists(component);
+    if (!isWanted) return;
+    component.started_ = true;
+    Guard(&component, "Start", [&] { component.Start(); });
+    // `Start` is often extended by a derived class. `Started` is for what must come after all of it.
+    if (Exists(component)) Guard(&component, "Started", [&] { component.Started(); });
+    if (component.on_) JoinPasses(component);
 }
 
-void LifeCycle::RunDestructions() {
-    std::erase_if(later, [](const Later& entry) {
-        if (!things::Exists(entry.slot, entry.generation)) return true;
-        if (entry.due > Time::GameNow()) return false;
+void LifeCycle::RunPass(ClassInfo::Steps step) {
+    for (StepList& list : lists)
+        if (list.kind == step) list.Run();
+}
+
+// For what was to be destroyed after a delay.
+void LifeCycle::DoomWhatIsDue() {
+    const double now = Time::GameNow();
+    for (const Later& entry : later) {
+        const bool isDue = entry.due <= now && things::Exists(entry.slot, entry.generation);
+        if (!isDue) continue;
         Thing* thing = things::all[entry.slot];
         if (auto* object = dynamic_cast<SceneObject*>(thing))
             Doom(*object);
         else
             Doom(static_cast<Component&>(*thing));
-        return true;
-    });
-    // Destroying one thing may ask for the destruction of others.
-    for (size_t components = 0, objects = 0; true;) {
+    }
+    std::erase_if(
+        later, [&](const Later& entry) { return entry.due <= now || !things::Exists(entry.slot, entry.generation); });
+}
+
+// Takes apart all that is doomed, components first. That may doom others: both lists grow meanwhile.
+void LifeCycle::RunDestructions() {
+    DoomWhatIsDue();
+    size_t components = 0, objects = 0; // that are done
+    while (components < doomedComponents.size() || objects < doomedObjects.size()) {
         if (components < doomedComponents.size()) {
-            if (Ref<Component> component = doomedComponents[components++]) TakeApart(*component);
-        } else if (objects < doomedObjects.size()) {
-            if (Ref<SceneObject> object = doomedObjects[objects++]) TakeApart(*object);
+            const Ref<Component> component = doomedComponents[components];
+            ++components;
+            if (component) TakeApart(*component);
         } else {
-            break;
+            const Ref<SceneObject> object = doomedObjects[objects];
+            ++objects;
+            if (object) TakeApart(*object);
         }
     }
     doomedComponents.clear();

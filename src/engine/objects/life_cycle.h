@@ -8,8 +8,8 @@ class LifeCycle {
 public:
     // Activates or deactivates an object to match its own switch and those of its parents.
     static void Refresh(SceneObject& object);
-    static void Activate(std::span<SceneObject* const> roots);     // as one pass over all of them
-    static void Deactivate(SceneObject& object, bool all = false); // all: also what counts as inactive already
+    static void Activate(std::span<SceneObject* const> roots);             // as one pass over all of them
+    static void Deactivate(SceneObject& object, bool inactiveToo = false); // or only what counts as active
     static void SwitchOn(Component& component);
     static void SwitchOff(Component& component);
     static void Attached(Component& component);
@@ -34,9 +34,18 @@ public:
     static void Clear();
 
 private:
-    static void SetLive(Component& component, bool isLive);
-    static void JoinPasses(Component& component);
-    static void Finish(Component& component);
     static void MarkActive(SceneObject& object, std::vector<Component*>& components);
-    static void MarkInactive(SceneObject& object, bool all, std::vector<Component*>& components);
+    static void MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components);
+    static void ActivatePostponed();
+    static void SetLive(Component& component, bool isLive);
+    static void AwaitStart(Component& component);
+    static void Start(Component& component);
+    static void JoinPasses(Component& component);
+
+    static void DoomWhatIsDue();
+    static void Finish(Component& component);
+    static void FinishAll(SceneObject& object);
+    static void Bury(SceneObject& object);
+    static void Bury(Component& component);
+    static void CollectTree(SceneObject& object, std::vector<SceneObject*>& objects); // with the object itself
 };

@@ -17,8 +17,8 @@ struct Run {
     bool lasts = false;  // it sleeps while the object is off
     uint32_t writerSlot = 0, writerGeneration = 0;
     double due = 0, period = 0;
-    uint64_t since = 0; // the pass and the frame in which its wait began
-    int sinceFrame = 0;
+    uint64_t waitsSincePass = 0;
+    int waitsSinceFrame = 0;
     bool ended = false, running = false;
 };
 
@@ -36,6 +36,12 @@ std::array<FreeFrame*, 32> freeFrames;
 constexpr bool kReusesFrames = !__has_feature(address_sanitizer);
 constexpr size_t kFrameStep = 64;
 
+RoutineId NextId() {
+    ++lastNumber;
+    return {lastNumber};
+}
+
+// Returns whether the host or the writer of a routine is gone, or its object is off and the routine doesn't last.
 bool IsOrphan(const Run& run) {
     return !run.host || (!run.lasts && !run.host->Object().IsActive()) ||
            (run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration));
@@ -44,78 +50,109 @@ bool IsOrphan(const Run& run) {
 void End(Run& run) {
     run.ended = true;
     if (run.running) return; // in the middle of its step: it ends at the next wait
-    if (run.handle) std::exchange(run.handle, nullptr).destroy();
+    const auto routine = run.handle;
+    run.handle = nullptr;
+    if (routine) routine.destroy();
     run.call = nullptr;
 }
 
-void Step(Run& run) {
-    run.running = true;
-    if (run.handle) {
-        run.handle.resume();
-        if (auto error = std::exchange(run.handle.promise().error, nullptr))
-            Guard(run.host.Get(), "a routine", [&] { std::rethrow_exception(error); });
-    } else {
-        Guard(run.host.Get(), "a timed call", run.call);
-    }
-    run.running = false;
-    if (run.ended || (run.handle && run.handle.done()) || IsOrphan(run)) return End(run);
-    if (!run.handle) return;
+void BeginWait(Run& run) {
     const Wait& wait = run.handle.promise().wait;
-    run.since = pass;
-    run.sinceFrame = Time::Frame();
+    run.waitsSincePass = pass;
+    run.waitsSinceFrame = Time::Frame();
     if (wait.kind == Wait::GameTime) run.due = Time::GameNow() + wait.seconds;
     if (wait.kind == Wait::RealTime) run.due = Time::Now() + wait.seconds;
 }
 
-bool IsDue(const Run& run, Wait::Kind now) {
-    if (!run.host->Object().IsActive()) return false;
-    if (!run.handle) return now == Wait::NextFrame && Time::GameNow() >= run.due;
+// Lets a routine go on up to its next wait or its end.
+void Continue(Run& run) {
+    run.running = true;
+    run.handle.resume();
+    if (const std::exception_ptr error = run.handle.promise().error)
+        Guard(run.host.Get(), "a routine", [&] { std::rethrow_exception(error); }); // logs it
+    run.running = false;
+    if (run.ended || run.handle.done() || IsOrphan(run))
+        End(run);
+    else
+        BeginWait(run);
+}
+
+// Makes a timed call as often as it is due by now.
+void MakeDueCalls(Run& run) {
+    while (!run.ended && Time::GameNow() >= run.due) {
+        const bool isRepeated = run.period > 0;
+        if (isRepeated)
+            run.due += run.period;
+        else
+            run.ended = true;
+        run.running = true;
+        Guard(run.host.Get(), "a timed call", run.call);
+        run.running = false;
+        if (run.ended || IsOrphan(run)) End(run);
+    }
+}
+
+bool IsConditionMet(const Run& run) {
+    bool isMet = false;
+    Guard(run.host.Get(), "a routine's condition", [&] { isMet = run.handle.promise().wait.condition(); });
+    return isMet;
+}
+
+// Returns whether a routine goes on in this pass. No wait ends in the pass in which it began.
+bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
     const Wait& wait = run.handle.promise().wait;
-    if (now != Wait::NextFrame) return wait.kind == now && run.since != pass;
-    if (run.sinceFrame == Time::Frame()) return false;
+    const bool hasOwnPass = wait.kind == Wait::FixedStep || wait.kind == Wait::EndOfFrame;
+    if (hasOwnPass) return wait.kind == thisPass && run.waitsSincePass != pass;
+
+    // All others end in the pass that follows the updates, from the next frame on.
+    if (thisPass != Wait::NextFrame || run.waitsSinceFrame == Time::Frame()) return false;
     switch (wait.kind) {
-    case Wait::NextFrame: return true;
     case Wait::GameTime: return Time::GameNow() >= run.due;
     case Wait::RealTime: return Time::Now() >= run.due;
     case Wait::OtherRoutine: return !Routines::IsRunning(wait.routine);
-    case Wait::Condition: {
-        bool met = false;
-        Guard(run.host.Get(), "a routine's condition", [&] { met = wait.condition(); });
-        return met;
-    }
-    default: return false;
+    case Wait::Condition: return IsConditionMet(run);
+    default: return true; // it waited for nothing but the frame
     }
 }
 }
 
 void* Routine::promise_type::operator new(size_t size) {
     if (!kReusesFrames) return std::malloc(size); // not `new`, which the tests count
-    size_t step = (size + kFrameStep - 1) / kFrameStep;
-    if (step >= freeFrames.size() || !freeFrames[step]) return ::operator new(step* kFrameStep);
-    return std::exchange(freeFrames[step], freeFrames[step]->next);
+    const size_t steps = (size + kFrameStep - 1) / kFrameStep;
+    const bool hasFree = steps < freeFrames.size() && freeFrames[steps];
+    if (!hasFree) {
+        const size_t rounded = steps * kFrameStep;
+        return ::operator new(rounded);
+    }
+    FreeFrame* frame = freeFrames[steps];
+    freeFrames[steps] = frame->next;
+    return frame;
 }
 
 void Routine::promise_type::operator delete(void* frame, size_t size) {
     if (!kReusesFrames) return std::free(frame);
-    size_t step = (size + kFrameStep - 1) / kFrameStep;
-    if (step >= freeFrames.size()) return ::operator delete(frame);
-    freeFrames[step] = std::construct_at(static_cast<FreeFrame*>(frame), freeFrames[step]);
+    const size_t steps = (size + kFrameStep - 1) / kFrameStep;
+    const bool isKept = steps < freeFrames.size();
+    if (!isKept) return ::operator delete(frame);
+    freeFrames[steps] = std::construct_at(static_cast<FreeFrame*>(frame), freeFrames[steps]);
 }
 
 RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
-    auto handle = std::exchange(routine.handle_, nullptr);
-    auto& promise = handle.promise();
-    runs.push_back({++lastNumber, handle, nullptr, host, lasts, promise.writerSlot, promise.writerGeneration});
-    RoutineId id{lastNumber};
-    Step(runs.back());
+    const auto handle = routine.handle_;
+    routine.handle_ = nullptr; // from here on the list owns it
+    const Routine::promise_type& promise = handle.promise();
+    const RoutineId id = NextId();
+    runs.push_back({id.number, handle, nullptr, host, lasts, promise.writerSlot, promise.writerGeneration});
+    Continue(runs.back());
     return id;
 }
 
 RoutineId Routines::Call(Component& host, float firstAfter, float period, std::function<void()> call) {
-    runs.push_back({++lastNumber, nullptr, std::move(call), host});
+    const RoutineId id = NextId();
+    runs.push_back({id.number, nullptr, std::move(call), host});
     runs.back().due = Time::GameNow() + firstAfter;
     runs.back().period = period;
-    return {lastNumber};
+    return id;
 }
 
 bool Routines::IsRunning(RoutineId routine) {
@@ -139,21 +176,20 @@ void Routines::StopOrphans() {
         if (!runs[i].ended && IsOrphan(runs[i])) End(runs[i]);
 }
 
-void Routines::Resume(Wait::Kind now) {
+// Lets all routines whose wait is over go on, in the order in which they were begun.
+void Routines::Resume(Wait::Kind thisPass) {
     ++pass;
-    size_t count = runs.size(); // what is started from here on has just run up to its first wait
+    const size_t count = runs.size(); // what is started from here on has just run up to its first wait
     for (size_t i = 0; i < count; ++i) {
         Run& run = runs[i];
         if (!run.ended && IsOrphan(run)) End(run);
-        while (!run.ended && IsDue(run, now)) {
-            if (!run.handle) {
-                if (run.period > 0)
-                    run.due += run.period;
-                else
-                    run.ended = true;
-            }
-            Step(run);
-            if (run.handle) break;
+        const bool isAwake = !run.ended && run.host->Object().IsActive(); // a lasting one sleeps with its object
+        if (!isAwake) continue;
+        const bool isTimedCall = !run.handle;
+        if (isTimedCall) {
+            if (thisPass == Wait::NextFrame) MakeDueCalls(run);
+        } else if (IsWaitOver(run, thisPass)) {
+            Continue(run);
         }
     }
     std::erase_if(runs, [](const Run& run) { return run.ended && !run.running; });

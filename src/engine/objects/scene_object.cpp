@@ -18,11 +18,12 @@ float Divide(float a, float b) {
 
 constexpr uint64_t kGap = 1ull << 24;       // between two objects when a scene is numbered
 constexpr uint64_t kInsertGap = 1ull << 10; // between objects that are squeezed in later
+constexpr uint64_t kNothing = UINT64_MAX;   // behind the last object of a scene
 }
 
 uint32_t parentChanges = 0;
 
-// Numbers the objects of a scene in the order of a walk through it, with gaps for later ones.
+// Keeps the objects of a scene numbered in the order of a walk through it, with gaps for later ones.
 struct SceneOrder {
     using List = std::vector<std::unique_ptr<SceneObject>>;
 
@@ -31,9 +32,8 @@ struct SceneOrder {
     }
     static size_t IndexOf(SceneObject& object) {
         List& list = Siblings(object);
-        size_t i = list.size(); // mostly it has just been appended
-        while (list[--i].get() != &object) {
-        }
+        size_t i = list.size() - 1; // from behind, because mostly it has just been appended
+        while (list[i].get() != &object) --i;
         return i;
     }
     static std::unique_ptr<SceneObject> TakeOut(SceneObject& object) {
@@ -43,7 +43,8 @@ struct SceneOrder {
         list.erase(place);
         return taken;
     }
-    static uint64_t Last(const SceneObject& object) {
+    // Returns the number of the last object in the tree.
+    static uint64_t LastNumber(const SceneObject& object) {
         const SceneObject* last = &object;
         while (!last->children_.empty()) last = last->children_.back().get();
         return last->sceneOrder_;
@@ -53,31 +54,55 @@ struct SceneOrder {
         for (const auto& child : object.children_) count += Count(*child);
         return count;
     }
+    // Numbers a tree from `next` on.
     static void Number(SceneObject& object, uint64_t& next, uint64_t step) {
-        object.sceneOrder_ = next += step;
+        next += step;
+        object.sceneOrder_ = next;
         for (const auto& child : object.children_) Number(*child, next, step);
     }
     static void SetScene(SceneObject& object, Scene& scene) {
         object.scene_ = &scene;
         for (const auto& child : object.children_) SetScene(*child, scene);
     }
-    // Numbers an object; to be called when it stands in its new place.
-    static void Place(SceneObject& object) {
-        size_t index = IndexOf(object);
-        uint64_t before = index > 0        ? Last(*Siblings(object)[index - 1])
-                          : object.parent_ ? object.parent_->sceneOrder_
-                                           : 0;
-        uint64_t after = UINT64_MAX;
-        for (SceneObject* above = &object; above && after == UINT64_MAX; above = above->parent_) {
-            List& list = Siblings(*above);
-            size_t next = IndexOf(*above) + 1;
-            if (next < list.size()) after = list[next]->sceneOrder_;
+    // Returns the number of whatever comes before an object in the scene.
+    static uint64_t NumberBefore(SceneObject& object) {
+        const size_t index = IndexOf(object);
+        if (index > 0) return LastNumber(*Siblings(object)[index - 1]);
+        return object.parent_ ? object.parent_->sceneOrder_ : 0;
+    }
+    // Returns the number of what comes after an object and all below it, or kNothing.
+    static uint64_t NumberAfter(SceneObject& object) {
+        for (SceneObject* each = &object; each; each = each->parent_) {
+            const List& siblings = Siblings(*each);
+            const size_t next = IndexOf(*each) + 1;
+            if (next < siblings.size()) return siblings[next]->sceneOrder_;
         }
-        size_t count = Count(object);
-        if (after == UINT64_MAX) return Number(object, before, kGap);
-        uint64_t step = (after - before) / (count + 1);
-        if (after > before && step > 0) return Number(object, before, std::min(step, kInsertGap));
-        NumberAll(*object.scene_);
+        return kNothing;
+    }
+    // Numbers an object that stands in a new place, with all below it. When there is no room between its neighbours,
+    // the whole scene is numbered anew.
+    static void Place(SceneObject& object) {
+        uint64_t before = NumberBefore(object);
+        const uint64_t after = NumberAfter(object);
+        if (after == kNothing) return Number(object, before, kGap);
+        const uint64_t step = after > before ? (after - before) / (Count(object) + 1) : 0;
+        if (step > 0)
+            Number(object, before, std::min(step, kInsertGap));
+        else
+            NumberAll(*object.scene_);
+    }
+    // Puts an object last below a parent, or without one last among the roots of the scene.
+    static void Move(SceneObject& object, SceneObject* parent, Scene& scene) {
+        // What becomes part of a template stops running, and the other way round.
+        const bool changesKind = scene.isTemplates != object.scene_->isTemplates;
+        if (changesKind && object.active_) LifeCycle::Deactivate(object);
+        ++parentChanges;
+        std::unique_ptr<SceneObject> self = TakeOut(object);
+        object.parent_ = parent;
+        if (object.scene_ != &scene) SetScene(object, scene);
+        Siblings(object).push_back(std::move(self));
+        Place(object);
+        LifeCycle::SceneOrderChanged();
     }
     static void NumberAll(Scene& scene) {
         uint64_t next = 0;
@@ -90,24 +115,18 @@ void LifeCycle::NumberObjects(Scene& scene) {
 }
 
 void LifeCycle::MoveToScene(SceneObject& root, Scene& scene) {
-    if (scene.isTemplates != root.scene_->isTemplates && root.active_) Deactivate(root);
-    ++parentChanges;
-    std::unique_ptr<SceneObject> self = SceneOrder::TakeOut(root);
-    root.parent_ = nullptr;
-    SceneOrder::SetScene(root, scene);
-    scene.roots_.push_back(std::move(self));
-    SceneOrder::Place(root);
-    SceneOrderChanged();
+    SceneOrder::Move(root, nullptr, scene);
     Refresh(root);
 }
 
+// Solves `world = position + x * xAxis + y * yAxis` for x and y.
 Vec3 Placement::ToLocal(Vec3 world) const {
-    Vec2 way = Vec2(world) - Vec2(position);
-    float area = xAxis.Cross(yAxis);
-    Vec2 flat =
-        area != 0 ? Vec2{way.Cross(yAxis) / area, xAxis.Cross(way) / area}
-                  : Vec2{Divide(way.Dot(xAxis), xAxis.LengthSquared()), Divide(way.Dot(yAxis), yAxis.LengthSquared())};
-    return {flat.x, flat.y, Divide(world.z - position.z, scale.z)};
+    const Vec2 way = Vec2(world) - Vec2(position);
+    const float z = Divide(world.z - position.z, scale.z);
+    const float area = xAxis.Cross(yAxis);
+    if (area != 0) return {way.Cross(yAxis) / area, xAxis.Cross(way) / area, z};
+    // An axis is scaled to nothing, so there is no solution. Each one gets what lies in its own direction.
+    return {Divide(way.Dot(xAxis), xAxis.LengthSquared()), Divide(way.Dot(yAxis), yAxis.LengthSquared()), z};
 }
 
 SceneObject::SceneObject(std::string name_) : name(std::move(name_)) {}
@@ -146,27 +165,17 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
     if (target == parent_) return;
     if (target && (target == this || target->IsBelow(*this)))
         throw GameError(Join(Path(), " can't be put below itself"));
-    Placement before = World();
-    ++parentChanges;
-    // What becomes part of a template stops running, and the other way round.
-    if (target && target->scene_->isTemplates != scene_->isTemplates && active_) LifeCycle::Deactivate(*this);
-
-    std::unique_ptr<SceneObject> self = SceneOrder::TakeOut(*this);
-    parent_ = target;
-    if (target && target->scene_ != scene_) SceneOrder::SetScene(*this, *target->scene_);
-    SceneOrder::Siblings(*this).push_back(std::move(self));
-    SceneOrder::Place(*this);
-    LifeCycle::SceneOrderChanged();
-
+    const Placement before = World();
+    SceneOrder::Move(*this, target, target ? *target->scene_ : *scene_);
     if (keepWorldPlacement) {
-        Placement above = parent_ ? parent_->World() : Placement();
+        const Placement above = parent_ ? parent_->World() : Placement();
         localPosition_ = above.ToLocal(before.position) - Origin();
         localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));
         localScale_ = {Divide(before.scale.x, above.scale.x), Divide(before.scale.y, above.scale.y),
                        Divide(before.scale.z, above.scale.z)};
     }
     Moved();
-    LifeCycle::Refresh(*this);
+    LifeCycle::Refresh(*this); // the new parent may be off, or the old one was
 }
 
 int SceneObject::ChildCount() const {
@@ -222,10 +231,14 @@ bool SceneObject::IsBelow(const SceneObject& other) const {
     return false;
 }
 
+// Works the placement out when it is first asked for after a move.
 const Placement& SceneObject::World() const {
     if (worldKnown_) return world_;
     Vec2 x{localScale_.x, 0}, y{0, localScale_.y};
-    if (localRotation_.Degrees() != 0) x = localRotation_ * x, y = localRotation_ * y;
+    if (localRotation_.Degrees() != 0) {
+        x = localRotation_ * x;
+        y = localRotation_ * y;
+    }
     if (parent_) {
         const Placement& above = parent_->World();
         world_.position = above.ToWorld(localPosition_ + Origin());
@@ -240,7 +253,7 @@ const Placement& SceneObject::World() const {
     return world_;
 }
 
-// Invariant: below an object whose world placement is not known, none is.
+// Forgets the placement of an object and of all below it. Where it isn't known, none below is known either.
 void SceneObject::Moved() {
     if (!worldKnown_) return;
     worldKnown_ = false;
@@ -288,9 +301,13 @@ void SceneObject::SetLocalScale(Vec3 scale) {
     Moved();
 }
 
+// Adds a component, which `LifeCycle` then brings to life.
 Component& SceneObject::Attach(std::unique_ptr<Component> component) {
     component->object_ = this;
-    if (auto* place = As<PlaceInParent>(component.get())) place_ = {place, *component}, Moved();
+    if (auto* place = As<PlaceInParent>(component.get())) {
+        place_ = {place, *component};
+        Moved();
+    }
     components_.push_back(std::move(component));
     return *components_.back();
 }
@@ -304,6 +321,8 @@ Component& SceneObject::AddComponent(const ClassInfo& info) {
 
 void WatchMoves(SceneObject& object) {
     object.watchesMoves_ = true;
+    // Lists it as moved at once, because the physics hasn't seen it anywhere yet. `Moved` notices a change only where
+    // the placement is known, so `World` works it out first.
     object.World();
     object.Moved();
 }
