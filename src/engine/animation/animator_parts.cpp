@@ -244,6 +244,7 @@ void Animator::Run::BlendLayer(const LayerRun& layer) {
         if (playing->state) LayOverLowerLayers(*playing);
 }
 
+// Adds what a state wants to the sums of its layer.
 void Animator::Run::AddToLayer(const Playing& playing, float weight) {
     const double time = playing.time;
     const double clipTime = playing.state->loop ? time - std::floor(time) : std::clamp(time, 0., 1.);

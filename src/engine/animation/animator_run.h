@@ -23,6 +23,7 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     struct Fade {
         float length = 0, passed = 0; // seconds
 
+        // Returns how far it is, from 0 to 1, slower at both ends.
         float Part() const {
             float part = passed < length ? passed / length : 1;
             return part * part * (3 - 2 * part);
@@ -84,7 +85,6 @@ struct Animator::Run : std::enable_shared_from_this<Animator::Run> {
     }
     const Controller::State* FindState(AnimatorName name, int layer) const;
     const Controller::State* Expect(AnimatorName name, int layer) const; // for questions that want it to be there
-    // Adds the events that it passes to `passedEvents`.
     void Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents);
     void Enter(LayerRun& layer, const Controller::State& state, float fade, double time);
     void Tell(const Controller::Event& event) const;

@@ -119,6 +119,7 @@ void Animator::Run::AddPassedEvents(const Playing& playing, double to, Events& p
     }
 }
 
+// Plays a layer on, and adds the events that it passes to `passedEvents`.
 void Animator::Run::Step(LayerRun& layer, const Controller::Layer& plan, float seconds, Events& passedEvents) {
     layer.leftState = nullptr;
     const bool hasStates = layer.current.state;
@@ -157,8 +158,8 @@ void Animator::Run::ContinueState(LayerRun& layer, const Controller::Layer& plan
         PlayTo(layer.current, end, passedEvents);
 }
 
-// Plays the current state until the way opens, and gives the rest of the step to the state to which it leads. That one
-// goes no further in this step, so that code sees each state.
+// Plays the current state until the way opens, and gives the rest of the step to the state to which it leads. No second
+// way is taken in this step, so that code sees each state.
 void Animator::Run::TakeWay(const Controller::Way& way, LayerRun& layer, const Controller::Layer& plan, float seconds,
                             Events& passedEvents) {
     for (const Controller::Condition& condition : way.conditions) parameters[size_t(condition.parameter)].fired = false;
@@ -180,7 +181,7 @@ void Animator::Run::TakeWay(const Controller::Way& way, LayerRun& layer, const C
     PlayTo(entered, TimeAfter(entered, rest), passedEvents);
 }
 
-// Returns the first way that opens until `end`, which is a time of the state that plays.
+// Returns the first transition whose conditions are met and whose moment in the state has come by `end`.
 const Controller::Way* Animator::Run::FindWay(const Playing& playing, double end, const Controller::Layer& plan) const {
     auto isMet = [&](const Controller::Condition& condition) {
         return Holds(condition, parameters[size_t(condition.parameter)].Now());

@@ -33,6 +33,7 @@ Curve::Key Moved(Curve::Key key, float parts) {
 }
 }
 
+// In a clip that loops, the curve goes round, unless its first and last value differ: then it jumps back.
 Curve::Curve(std::vector<Key> keys, bool loop) {
     std::ranges::stable_sort(keys, {}, &Key::part);
     const bool spansClip = keys.size() > 1 && keys.front().part == 0 && keys.back().part == 1;
@@ -409,13 +410,14 @@ private:
 
     // Returns a pose as {part: {property: value}}.
     Json FindPose(std::string name) const {
-        bool swapped = name.ends_with(" swapped");
-        if (swapped) name.resize(name.size() - 8);
+        constexpr std::string_view kSwapped = " swapped"; // near and far limbs change places
+        const bool isSwapped = name.ends_with(kSwapped);
+        if (isSwapped) name.resize(name.size() - kSwapped.size());
         const Json& table = Section(document_, "poses");
         if (!table.contains(name)) Fail("there is no pose '", name, "'");
         Json pose = Json::object();
         for (const auto& [part, value] : table[name].items())
-            pose[swapped ? OtherSide(part) : part] = value.is_object() ? value : Json{{"turn", value}};
+            pose[isSwapped ? OtherSide(part) : part] = value.is_object() ? value : Json{{"turn", value}};
         return pose;
     }
     std::string OtherSide(const std::string& part) const {
@@ -562,6 +564,7 @@ private:
         return conditions;
     }
 
+    // Reads "Speed > 1", "Hurt" or "not Hurt".
     Controller::Condition ReadCondition(const std::string& text) const {
         using Compare = Controller::Condition::Compare;
         constexpr std::pair<const char*, Compare> kSigns[] = {{"==", Compare::Equal},  {"!=", Compare::Unequal},
@@ -569,9 +572,10 @@ private:
                                                               {"<", Compare::Less},    {">", Compare::Greater}};
         if (text.starts_with("not ")) return {FindParameter(text.substr(4)), Compare::Equal, 0};
         for (auto [sign, compare] : kSigns) {
-            size_t at = text.find(Join(" ", sign, " "));
+            const std::string spaced = Join(" ", sign, " ");
+            const size_t at = text.find(spaced);
             if (at == std::string::npos) continue;
-            auto value = ParseNumber(text.substr(at + 2 + std::string_view(sign).size()));
+            const std::optional<float> value = ParseNumber(text.substr(at + spaced.size()));
             if (!value) Fail("'", text, "' must compare with a number");
             return {FindParameter(text.substr(0, at)), compare, *value};
         }

@@ -60,6 +60,7 @@ public:
     }
     void OrderChanged() { isSorted_ = false; }
 
+    // Goes by the order number of the class, and then by the place in the scene.
     static bool Before(const Component* a, const Component* b) {
         if (a->class_->order != b->class_->order) return a->class_->order < b->class_->order;
         if (a == b) return false;
@@ -173,6 +174,8 @@ void LifeCycle::Activate(std::span<SceneObject* const> roots) {
     }
 }
 
+// For what the engine does itself, such as bodies and animators: that is live from before `Created` until after
+// `Disabled`.
 void LifeCycle::SetLive(Component& component, bool isLive) {
     if (component.live_ == isLive) return;
     component.live_ = isLive;
@@ -182,6 +185,7 @@ void LifeCycle::SetLive(Component& component, bool isLive) {
         Guard(&component, "GoDark", [&] { component.GoDark(); });
 }
 
+// From the next passes on the component gets the updates that its class has.
 void LifeCycle::JoinPasses(Component& component) {
     for (StepList& list : lists)
         if (component.Class().steps & list.kind) list.Join(component);
@@ -247,6 +251,7 @@ void LifeCycle::ActivatePostponed() {
         if (object) Refresh(*object);
 }
 
+// For a component that was added to an object. When that is active, the first steps run at once.
 void LifeCycle::Attached(Component& component) {
     if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
     SetLive(component, true);
@@ -309,7 +314,10 @@ void LifeCycle::TakeApart(SceneObject& object) {
     CollectTree(object, objects);
     auto isSaved = [&](const SceneObject& each) { return &each != &object && !each.IsBelow(object); };
     for (SceneObject* each : objects)
-        if (Exists(*each) && !isSaved(*each)) FinishAll(*each);
+        if (Exists(*each) && !isSaved(*each)) {
+            each->doomed_ = true;
+            FinishComponents(*each);
+        }
     if (!Exists(object)) return;
     // Who is saved only after his last step goes all the same.
     for (SceneObject* each : objects)
@@ -318,8 +326,7 @@ void LifeCycle::TakeApart(SceneObject& object) {
     Routines::StopOrphans();
 }
 
-void LifeCycle::FinishAll(SceneObject& object) {
-    object.doomed_ = true;
+void LifeCycle::FinishComponents(SceneObject& object) {
     Scratch<Component*> components;
     for (const auto& component : object.components_) components.push_back(component.get());
     for (Component* component : components) Finish(*component);

@@ -44,7 +44,7 @@ private:
 
     static void DoomWhatIsDue();
     static void Finish(Component& component);
-    static void FinishAll(SceneObject& object);
+    static void FinishComponents(SceneObject& object);
     static void Bury(SceneObject& object);
     static void Bury(Component& component);
     static void CollectTree(SceneObject& object, std::vector<SceneObject*>& objects); // with the object itself

@@ -25,7 +25,7 @@ struct Run {
 // A deque: entries stay where they are while routines start others. Its blocks come and go with every flash of a hit.
 std::pmr::unsynchronized_pool_resource blocks;
 std::pmr::deque<Run> runs(&blocks);
-uint64_t lastNumber = 0, pass = 0;
+uint64_t lastNumber = 0, passNumber = 0;
 
 // Memory of ended routines that waits to be used again: a chain for each size, in steps of 64 bytes.
 struct FreeFrame {
@@ -47,6 +47,7 @@ bool IsOrphan(const Run& run) {
            (run.writerSlot && !things::Exists(run.writerSlot, run.writerGeneration));
 }
 
+// Ends a routine or a timed call, and frees what it holds.
 void End(Run& run) {
     run.ended = true;
     if (run.running) return; // in the middle of its step: it ends at the next wait
@@ -58,7 +59,7 @@ void End(Run& run) {
 
 void BeginWait(Run& run) {
     const Wait& wait = run.handle.promise().wait;
-    run.waitsSincePass = pass;
+    run.waitsSincePass = passNumber;
     run.waitsSinceFrame = Time::Frame();
     if (wait.kind == Wait::GameTime) run.due = Time::GameNow() + wait.seconds;
     if (wait.kind == Wait::RealTime) run.due = Time::Now() + wait.seconds;
@@ -102,7 +103,7 @@ bool IsConditionMet(const Run& run) {
 bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
     const Wait& wait = run.handle.promise().wait;
     const bool hasOwnPass = wait.kind == Wait::FixedStep || wait.kind == Wait::EndOfFrame;
-    if (hasOwnPass) return wait.kind == thisPass && run.waitsSincePass != pass;
+    if (hasOwnPass) return wait.kind == thisPass && run.waitsSincePass != passNumber;
 
     // All others end in the pass that follows the updates, from the next frame on.
     if (thisPass != Wait::NextFrame || run.waitsSinceFrame == Time::Frame()) return false;
@@ -178,7 +179,7 @@ void Routines::StopOrphans() {
 
 // Lets all routines whose wait is over go on, in the order in which they were begun.
 void Routines::Resume(Wait::Kind thisPass) {
-    ++pass;
+    ++passNumber;
     const size_t count = runs.size(); // what is started from here on has just run up to its first wait
     for (size_t i = 0; i < count; ++i) {
         Run& run = runs[i];

@@ -350,6 +350,7 @@ public:
     }
 
 private:
+    // Copies a tree, with components as they are constructed. Each original notes its copy until `Forget`.
     static std::unique_ptr<SceneObject> Double(SceneObject& original, SceneObject* parent) {
         auto copy = std::make_unique<SceneObject>(original.name);
         original.copy = copy.get();
@@ -374,6 +375,7 @@ private:
             if (!child->doomed_) copy->children_.push_back(Double(*child, copy.get()));
         return copy;
     }
+    // Copies the fields of all components.
     static void Fill(SceneObject& original) {
         for (const auto& component : original.components_)
             if (component->copy) component->Class().Fields().Copy(component->copy, component.get());
