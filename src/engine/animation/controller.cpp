@@ -311,13 +311,13 @@ private:
         Try(path + "name", [&] { layer.name = json.value("name", ""); });
         const Json& states = Section(json, "states");
         if (!states.is_object()) return faults_.push_back(path + "states: expected names with their states");
+        // All states exist before any is read, because transitions name them.
         for (const auto& [name, state] : states.items()) {
             layer.states.emplace_back().name = name;
             layer.states.back().hash = AnimatorName(name).hash;
         }
         for (Controller::State& state : layer.states)
             Try(path + "states/" + state.name, [&] { ReadState(state, Section(states, state.name.c_str())); });
-        // Transitions come last: they name states and need to know that these exist.
         for (Controller::State& state : layer.states)
             Try(path + "states/" + state.name + "/next",
                 [&] { ReadWays(state.ways, layer, Section(states, state.name.c_str()).value("next", Json())); });

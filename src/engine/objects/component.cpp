@@ -53,10 +53,12 @@ void Component::SetPosition(Vec3 position) {
 }
 
 RoutineId Component::StartRoutine(Routine routine) {
-    return Routines::Start(*this, std::move(routine), false);
+    const bool lasts = false;
+    return Routines::Start(*this, std::move(routine), lasts);
 }
 RoutineId Component::StartLastingRoutine(Routine routine) {
-    return Routines::Start(*this, std::move(routine), true);
+    const bool lasts = true;
+    return Routines::Start(*this, std::move(routine), lasts);
 }
 void Component::StopRoutine(RoutineId routine) {
     Routines::Stop(routine);
@@ -65,7 +67,8 @@ void Component::StopRoutines() {
     Routines::StopAllOf(*this);
 }
 RoutineId Component::CallLater(float seconds, std::function<void()> call) {
-    return Routines::Call(*this, seconds, 0, std::move(call));
+    constexpr float kNoPeriod = 0; // it is made once
+    return Routines::Call(*this, seconds, kNoPeriod, std::move(call));
 }
 RoutineId Component::CallRepeatedly(float firstAfter, float period, std::function<void()> call) {
     return Routines::Call(*this, firstAfter, period, std::move(call));

@@ -54,11 +54,11 @@ struct SceneOrder {
         for (const auto& child : object.children_) count += Count(*child);
         return count;
     }
-    // Numbers a tree from `next` on.
-    static void Number(SceneObject& object, uint64_t& next, uint64_t step) {
-        next += step;
-        object.sceneOrder_ = next;
-        for (const auto& child : object.children_) Number(*child, next, step);
+    // Numbers a tree. `last` is the number that was given last.
+    static void Number(SceneObject& object, uint64_t& last, uint64_t step) {
+        last += step;
+        object.sceneOrder_ = last;
+        for (const auto& child : object.children_) Number(*child, last, step);
     }
     static void SetScene(SceneObject& object, Scene& scene) {
         object.scene_ = &scene;
@@ -82,12 +82,12 @@ struct SceneOrder {
     // Numbers an object that stands in a new place, with all below it. When there is no room between its neighbours,
     // the whole scene is numbered anew.
     static void Place(SceneObject& object) {
-        uint64_t before = NumberBefore(object);
+        uint64_t last = NumberBefore(object);
         const uint64_t after = NumberAfter(object);
-        if (after == kNothing) return Number(object, before, kGap);
-        const uint64_t step = after > before ? (after - before) / (Count(object) + 1) : 0;
+        if (after == kNothing) return Number(object, last, kGap);
+        const uint64_t step = after > last ? (after - last) / (Count(object) + 1) : 0;
         if (step > 0)
-            Number(object, before, std::min(step, kInsertGap));
+            Number(object, last, std::min(step, kInsertGap));
         else
             NumberAll(*object.scene_);
     }
@@ -105,8 +105,8 @@ struct SceneOrder {
         LifeCycle::SceneOrderChanged();
     }
     static void NumberAll(Scene& scene) {
-        uint64_t next = 0;
-        for (const auto& root : scene.roots_) Number(*root, next, kGap);
+        uint64_t last = 0;
+        for (const auto& root : scene.roots_) Number(*root, last, kGap);
     }
 };
 
