@@ -45,13 +45,14 @@ void DamageableObjectBase::SetInitalPosition() {
     initialPosition = whole ? whole->Position() : Position();
 }
 
-// Some objects are also started by hand, so it may be called twice.
+// Makes it ready for its first hit. Some objects are also started by hand, so it may be called twice.
 void DamageableObjectBase::Start() {
     if (hasStarted_) return;
     hasStarted_ = true;
     SyncedObject::Start();
 
     DecideHealth();
+    if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
     if (!healthBar) CreateHealthBar(); // full with the health that has been decided
 
     FindRenderers();
@@ -65,17 +66,24 @@ void DamageableObjectBase::Start() {
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
     if (!isInvisible) CreateLightSource();
     CountAsMet();
-    PreparePools();
+    PreparePools(); // before an effect may be shown
     PrepareStatusEffects();
+
+    const bool isFromStoredRun = overwrittenValues; // and so are its companions
     const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
-    if (companions && overwrittenValues) companions->loadedFromSave = true;
+    if (companions && isFromStoredRun) companions->loadedFromSave = true;
 }
 
-// Health depends on the run's difficulty, on the audience for bosses, and on being an elite. An enemy of a stored run
-// comes with all that in its health.
+// Decides with how much health it begins: that depends on the run's difficulty, on the audience for bosses, and on being
+// an elite. An enemy of a stored run comes with all that in its health.
 void DamageableObjectBase::DecideHealth() {
-    if (GameMaster::gm && !isHealthScaled) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
-    RecogniseBoss();
+    const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
+    if (!isHealthScaled) {
+        if (GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+        if (isOfBoss) ApplyVotesOfAudience();
+    }
+    const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    isBoss = isOfBoss && !isCopy;
     DecideElite();
     if (!isHealthScaled) initialHealth = Health;
     isHealthScaled = true;
@@ -89,15 +97,6 @@ void DamageableObjectBase::StartAnimators() {
     }
     for (const Ref<Animator>& part : GetComponentsInChildren<Animator>())
         if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
-}
-
-// All parts of a boss count as the boss, but the copies that some make of themselves don't.
-void DamageableObjectBase::RecogniseBoss() {
-    isBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    if (isBoss && !isHealthScaled) ApplyVotesOfAudience();
-    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
-    if (isCopyOfBoss) isBoss = false;
-    if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
 }
 
 // The audience of a stream may give bosses more or less health. The hero carries its votes like items.
@@ -118,23 +117,20 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Lists the sprites that flash with a hit. The template names either those that do, or those that don't. Wounds never
-// do unless they are named.
+// Keeps the materials of all sprites that flash with a hit, because they get others during a flash.
 void DamageableObjectBase::FindRenderers() {
-    const auto flashWithHits = [&](const Ref<SpriteRenderer>& renderer) {
-        flashing_.push_back({renderer, renderer->material});
-    };
-    std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
-    if (isHitList) {
-        std::ranges::for_each(named, flashWithHits);
-        return;
-    }
+    for (const Ref<SpriteRenderer>& renderer : ChooseFlashing()) flashing_.push_back({renderer, renderer->material});
+}
+
+// Returns the sprites that flash. With `isHitList` the template names these, and else those that don't.
+std::vector<Ref<SpriteRenderer>> DamageableObjectBase::ChooseFlashing() const {
+    if (isHitList) return spriteRendererNoHitList;
+    std::vector<Ref<SpriteRenderer>> spared = spriteRendererNoHitList;
     for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        named.push_back(wound->GetComponent<SpriteRenderer>());
-    for (const Ref<SpriteRenderer>& renderer : GetComponentsInChildren<SpriteRenderer>()) {
-        const bool isExcluded = std::ranges::count(named, renderer) > 0;
-        if (!isExcluded) flashWithHits(renderer);
-    }
+        spared.push_back(wound->GetComponent<SpriteRenderer>());
+    std::vector<Ref<SpriteRenderer>> flashing = GetComponentsInChildren<SpriteRenderer>();
+    std::erase_if(flashing, [&](const Ref<SpriteRenderer>& sprite) { return std::ranges::count(spared, sprite) > 0; });
+    return flashing;
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.

@@ -167,11 +167,11 @@ private:
 
     // The steps of Start.
     void DecideHealth();
-    void RecogniseBoss();
     void ApplyVotesOfAudience();
     void RecordPositions();
     void DecideElite();
     void FindRenderers();
+    std::vector<Ref<SpriteRenderer>> ChooseFlashing() const;
     void StartAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();

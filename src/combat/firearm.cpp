@@ -101,34 +101,41 @@ void Firearm::Start() {
 // Finds out whose gun it is, and which sprites of the hero light up with its shots.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
-    if (isPlayerWeapon && !player) player = OrFirstHero(hero);
-    fireLights.clear();
-    if (isPlayerWeapon && hero) fireLights = FireLightsOf(*hero);
-
-    const std::shared_ptr<Level> room = CurrentRoom();
     const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
-    const bool belongsToBoss = !player && room && room->HasBoss(); // a gun in his room that nobody holds
+    fireLights.clear();
+    if (isPlayerWeapon) {
+        if (!player) player = OrFirstHero(hero);
+        if (hero) fireLights = FireLightsOf(*hero);
+    }
     if (enemy)
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (belongsToBoss)
-        damageSource = room->chosenBoss;
+    else if (!player)
+        TakeSourceFromRoom();
+}
+
+// A gun that nobody holds belongs to the boss in whose room it stands.
+void Firearm::TakeSourceFromRoom() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (room && room->HasBoss()) damageSource = room->chosenBoss;
 }
 
 // Makes projectiles and effects ahead, so that none is made during a fight.
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    constexpr bool kStopsWithRoom = true, kGoesOnWithRoom = true;
+    constexpr bool kStopsWhenHeroesLeave = true, kFliesOnWhenTheyReturn = true;
     if (ammo) {
-        const bool waitsInRoom = !isPlayerWeapon; // until the heroes are back; what they have fired themselves is gone
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWithRoom, waitsInRoom);
+        const bool fliesOnWhenTheyReturn = !isPlayerWeapon; // what they have fired themselves is gone by then
+        ammoListIdx =
+            pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, fliesOnWhenTheyReturn);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
     if (alternativeChargedAmmo)
-        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, kStopsWithRoom, kGoesOnWithRoom);
+        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, kStopsWhenHeroesLeave,
+                                        kFliesOnWhenTheyReturn);
     if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }
 
@@ -207,14 +214,14 @@ void Firearm::Fire() {
     }
 }
 
-// Fires the next shot, alone or of a series. An enemy's gun pauses between the shots of a series.
+// Fires one shot, which may be the next of a series. An enemy's gun pauses between the shots of a series.
 void Firearm::FireOnce() {
-    const bool isBetweenShotsOfSeries = burst && !isPlayerWeapon && timeToFire > 0;
-    if (isBetweenShotsOfSeries) return;
+    const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
+    if (isPausing) return;
     if (burst)
         ContinueSeries();
     else
-        shoot = false;
+        shoot = false; // the request has been met
 
     didFireLastFrame = true;
     if (isPlayerWeapon) {
@@ -224,27 +231,29 @@ void Firearm::FireOnce() {
     }
     CreateBullets();
     ShowFlash();
-
     const bool hasEmptiedClip = isPlayerWeapon && isReloading;
-    if (hasEmptiedClip) { // that also ends a series
-        shoot = false;
-        bulletInSerie = 1;
-    }
+    if (hasEmptiedClip) EndSeries();
 }
 
-// After one request the gun fires a series of shots, and then pauses.
+// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
+// fired, and sets the time of the next.
 void Firearm::ContinueSeries() {
-    if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this);
+    if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
-        bulletInSerie = 1;
-        timeToFire += timeBetweenBursts;
-        shoot = false;
-    } else {
-        ++bulletInSerie;
-        shootCountdown = kBetweenSeriesShots;
-        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
+        EndSeries();
+        timeToFire += timeBetweenBursts; // on top of the time that each shot takes
+        return;
     }
+    ++bulletInSerie;
+    shootCountdown = kBetweenSeriesShots;
+    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts; // however fast the gun fires otherwise
+}
+
+// The gun waits for another request, which begins a new series.
+void Firearm::EndSeries() {
+    shoot = false;
+    bulletInSerie = 1;
 }
 
 // While the gun doesn't fire, all that firing has changed goes back.
@@ -312,17 +321,19 @@ float Firearm::Reload(bool animate) {
     if (!player) return 1;
     if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
-    if (animate && !showsReload_ && actualReloadTime > 0) {
+    const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;
+    if (hasToShowReload) {
         showsReload_ = true;
         ShowReloading(speed);
     }
     actualReloadTime -= speed * Time::Delta();
-    if (actualReloadTime <= 0) {
+    const bool isDone = actualReloadTime <= 0;
+    if (isDone) {
         FinishReload();
         return 1;
     }
-    const float wholeTime = std::max(actualReloadTime, ReloadTimeFor(gunClipSize - actualClipSize));
-    return 1 - actualReloadTime / wholeTime;
+    const float progress = 1 - actualReloadTime / ReloadTimeFor(gunClipSize - actualClipSize);
+    return std::max(0.f, progress); // a hit may give back shots, and then less is missing than when it began
 }
 
 void Firearm::BeginReload() {
@@ -407,15 +418,16 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Panels show how much damage a gun does at range: -1 is low, 0 medium and 1 high.
+// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind.
 int Firearm::GetEfficiency() const {
-    constexpr int kMedium = 10; // in its template, where 0 leaves it to the kind of gun
-    if (efficiency == kMedium) return 0;
-    if (efficiency != 0) return efficiency;
+    constexpr int kLow = -1, kMedium = 0, kHigh = 1;
+    constexpr int kUnsetInTemplate = 0, kMediumInTemplate = 10;
+    if (efficiency == kMediumInTemplate) return kMedium;
+    if (efficiency != kUnsetInTemplate) return efficiency;
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
-    if (!info) return 0;
-    if (std::ranges::count(kGoodAtRange, info->itemGroup)) return 1;
-    if (std::ranges::count(kPoorAtRange, info->itemGroup)) return -1;
-    return 0;
+    if (!info) return kMedium;
+    if (std::ranges::count(kGoodAtRange, info->itemGroup)) return kHigh;
+    if (std::ranges::count(kPoorAtRange, info->itemGroup)) return kLow;
+    return kMedium;
 }
 COMPONENT(Firearm)

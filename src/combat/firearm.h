@@ -131,6 +131,7 @@ public:
     virtual float Reload(bool animate); // advances the reload by one frame and returns its progress
     float InstantReloadStart();
     void StartReloading(); // plays the reload sound; does nothing during a reload
+    bool IsInSeries() const { return bulletInSerie > 1; } // true until its last shot
     virtual void SetDamage(int tDamage);
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
@@ -200,6 +201,7 @@ private:
     void Fire();
     void FireOnce();
     void ContinueSeries();
+    void EndSeries();
     void Rest();
     void NarrowFan();
     void RefillClip();
@@ -220,6 +222,8 @@ private:
     void CreateFan(AngleRange range, SpeedRange speeds);
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
     void Arm(Ammo& shot) const;
+    int DamageOfProjectile() const;
+    float HerosFactor() const;
     float Growth() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
@@ -234,6 +238,8 @@ private:
     float ReloadSpeed() const;
     void ShowReloading(float speed) const;
     void FinishReload();
+
+    void TakeSourceFromRoom();
 
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;

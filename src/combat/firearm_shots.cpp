@@ -38,17 +38,21 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
-// Guns fire in all directions, side by side, in a fan or a single shot. Some enemies throw instead.
+// Guns fire in all directions, side by side, a single shot or a fan. Some enemies throw instead.
 void Firearm::PlaceBullets() {
+    if (!isAiming) {
+        ShootAllAround();
+        return;
+    }
     const Vec2 aim = shootingDirection.Unit();
+    if (mulitpleFirePoints) {
+        ShootSideBySide(aim);
+        return;
+    }
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
     const bool isAlone = numberOfBullets == 1;
-    if (!isAiming)
-        ShootAllAround();
-    else if (mulitpleFirePoints)
-        ShootSideBySide(aim);
-    else if (isSpawningPhysicalObject && (isAlone || thrower))
+    if (isSpawningPhysicalObject && (isAlone || thrower))
         ShootSpinning(aim);
     else if (thrower)
         Throw(thrower->toShootVelocity);
@@ -165,20 +169,30 @@ int Firearm::AfterEffectChance() const {
 // Writes on a projectile how hard it hits.
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
-    shot.hitDamage = alternativeShoot ? Round(Growth() * float(alternativeDamage)) : damage;
-
-    const float bonus = (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
+    shot.hitDamage = DamageOfProjectile();
     const Ref<Explosion> blast = shot.GetComponent<Explosion>();
     if (blast && damageSource == DamageSource::Player) {
-        blast->SetDamage(Round(bonus * float(damage)));
-        blast->shrapnelStrength = bonus * Growth();
+        blast->SetDamage(Round(HerosFactor() * float(damage)));
+        blast->shrapnelStrength = HerosFactor() * Growth();
     }
-    if (isPlayerWeapon) shot.hitDamage = Round(bonus * float(shot.hitDamage + DamageForCombo()));
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
 
     shot.afterEffectCriticalChance = AfterEffectChance();
     shot.RollCritical();
-    if (overchargingCritcal > 0 && Rolls(overchargingCritcal)) shot.isCritical = true;
+    const bool isCriticalBySuperPower = overchargingCritcal > 0 && Rolls(overchargingCritcal); // a second chance
+    if (isCriticalBySuperPower) shot.isCritical = true;
+}
+
+// A fully charged shot has damage of its own.
+int Firearm::DamageOfProjectile() const {
+    const int plain = alternativeShoot ? Round(Growth() * float(alternativeDamage)) : damage;
+    if (!isPlayerWeapon) return plain;
+    return Round(HerosFactor() * float(plain + DamageForCombo()));
+}
+
+// Returns by how much the hero's items strengthen his shots. In the rhythm mode the gun's rate of fire counts, too.
+float Firearm::HerosFactor() const {
+    return (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
 }
 
 // Returns how much stronger this gun is than its template. All that it fires grows with its damage.
@@ -192,12 +206,14 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// Heroes and enemies run through each other, and lean on walls: whatever is nearer than the muzzle is hit, too.
+// Heroes and enemies run through each other, and lean on walls. So a shot, which begins at the muzzle, also hits whoever
+// stands between the gun and there, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
-    if (isPlayerWeapon && handHolding == kSecondOfPair) SpareWallBehind();
+    const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
+    if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
-    const bool isEnemys = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
-    if (isEnemys)
+    const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
+    if (hurtsHeroes)
         HitWhatIsBefore(muzzle, {"Player"});
     else if (isPlayerWeapon)
         HitWhatIsBefore(muzzle, {"Default", "Enemy", "Barrel"});
@@ -213,21 +229,25 @@ void Firearm::HitWhatIsBefore(Vec2 muzzle, LayerMask targets) const {
     for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
 }
 
-// A hand may be right before the wall at the hero's back. Its shot must not graze that.
+// A hand may be right before the wall at the hero's back. Its shot must not graze that, and can't hit anything until it
+// is clear of it.
 void Firearm::SpareWallBehind() const {
     const Vec2 back{player->facingRight ? -1.f : 1.f, 0};
     const RayHit wall = Physics::Ray(Object().Parent()->Position(), back, kWallBehind, kWalls);
-    if (!wall || wall.distance == 0) return; // 0: the hand is in a wall ahead
+    const bool isHandInWallAhead = wall && wall.distance == 0;
+    if (!wall || isHandInWallAhead) return;
     const Ref<Ammo> shot = projectilesList[0]->GetComponent<Ammo>();
     shot->GetComponentInChildren<Collider>()->SetEnabled(false);
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// The shots that haven't ended yet meet a thing that is nearer than the muzzle, and fly on from there if they survive.
+// Lets all projectiles of this shot hit a thing that is nearer than the muzzle, as if they had flown past it. Those that
+// pierce it fly on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
-        if (shot->isBeingDestroyed || !thing) continue;
+        const bool isThingGone = !thing; // an earlier projectile may have destroyed it
+        if (shot->isBeingDestroyed || isThingGone) continue;
         const Vec3 muzzle = shot->Position();
         shot->SetPosition(place);
         shot->TriggerEntered(thing);

@@ -31,6 +31,7 @@ constexpr float kSight = 8.5f;          // units within which a target is looked
 constexpr float kAbove = 1;             // units to either side that are neither in front nor behind
 constexpr float kLevel = 1, kClose = 3; // units: at who is hardly higher, or so near, the swing is level
 constexpr float kUpward = 45;           // degrees
+constexpr int kLevelSwing = 0, kUpwardSwing = 1; // by the animators' MeleeType
 constexpr float kSinksIn = 0.025f;      // seconds from the hit to the pause, so that it is seen
 constexpr float kStandstill = 0.0001f;  // of the game's speed
 
@@ -45,34 +46,44 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     return {};
 }
 
-// Turns the trail or the hit box of a strike `rise` degrees upward. `side` is where the strike goes, 1 or -1, also when
-// the figure that it hangs on has turned round since.
-void TurnStrike(SceneObject& part, float rise, float side, Vec2 size) {
-    const bool isMirrored = part.Parent()->WorldScale().x * side < 0;
-    const float mirror = isMirrored ? -1.f : 1.f;
-    part.SetLocalRotation(Rotation(rise * mirror));
-    part.SetLocalScale({size.x * mirror, size.y, 1});
+// Turns the trail or the hit box of a strike `rise` degrees upward. Both hang on the hero's figure, which is mirrored
+// when he turns round. They are mirrored back then, because the strike goes on to the side where it began: 1 or -1.
+void TurnStrike(SceneObject& trailOrHitBox, float rise, float side, Vec2 size) {
+    const bool hasHeroTurnedRound = trailOrHitBox.Parent()->WorldScale().x * side < 0;
+    const float mirror = hasHeroTurnedRound ? -1.f : 1.f;
+    trailOrHitBox.SetLocalRotation(Rotation(rise * mirror));
+    trailOrHitBox.SetLocalScale({size.x * mirror, size.y, 1});
 }
 }
 
-// Asks in every frame whether the player strikes. A press during a strike brings another one after it.
+// Lets the hero strike if his player wants it. Called in every frame.
 void PlayerWeaponController::ReadMelee() {
     if (!meleeWeaponCollider || !owner->userControl) return; // before the first room
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased) {
-        const bool isOnBeat = owner->controller->IsHeld("Melee") && IsOnFreshBeat();
-        if (!isOnBeat) return;
-        if (!isAttackingMelee) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
-    } else {
-        const bool isWanted = ReadMeleeButton() || queuedMeleeAttack;
-        if (!isWanted || owner->tutorialBlockMelee) return;
-        queuedMeleeAttack = isAttackingMelee;
+    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const bool isWanted = isRhythmMode ? IsStrikeOnBeat() : IsStrikeWanted();
+    if (!isWanted) return;
+    if (IsAiming()) timeSinceWasInCombat = 0; // he turns to where he aims, and else to where he runs
+    if (isAttackingMelee) {
+        if (!isRhythmMode) queuedMeleeAttack = true; // the next strike follows this one
+        return;
     }
-    if (IsAiming()) timeSinceWasInCombat = 0; // the strike goes where he aims, and else where he runs
-    if (!isAttackingMelee) owner->FlipIfNeeded();
+    queuedMeleeAttack = false;
+    if (isRhythmMode) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    owner->FlipIfNeeded();
     MeleeAttack();
 }
 
-// Online, a local hero's press is written to his input record, and a remote hero's is read from it.
+bool PlayerWeaponController::IsStrikeOnBeat() const {
+    return owner->controller->IsHeld("Melee") && IsOnFreshBeat();
+}
+
+bool PlayerWeaponController::IsStrikeWanted() const {
+    const bool isPressed = ReadMeleeButton();
+    return (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
+}
+
+// Returns whether the player has just pressed the button. Online, a local hero's press is also noted in his input
+// record, which is cleared when it has been sent to the friend's device. A remote hero's press is read from his record.
 bool PlayerWeaponController::ReadMeleeButton() const {
     bool& record = owner->userControl->playerInput.melee;
     if (!owner->isLocalPlayer) return record;
@@ -81,11 +92,13 @@ bool PlayerWeaponController::ReadMeleeButton() const {
     return isPressed;
 }
 
-// Help with aiming may still point a stick's aim at an enemy behind a hero who runs away.
+// Returns whether the player himself points somewhere. A crosshair doesn't tell: help with aiming may still hold it on
+// an enemy behind a hero who runs away.
 bool PlayerWeaponController::IsAiming() const {
-    if (!owner->isLocalPlayer) return true; // the other device says where
-    if (owner->usesPad) return crosshair && crosshair->rawAimInput != Vec2();
-    return !GameMaster::gm->controllerManager->IsMouseLeft();
+    if (!owner->isLocalPlayer) return true; // a remote hero always follows the aim that his device sends
+    if (owner->usesPad) return IsAimingWithStick();
+    const bool isMouseAtRest = GameMaster::gm->controllerManager->IsMouseLeft();
+    return !isMouseAtRest;
 }
 
 // Begins a strike. FinishMeleeAttack says when it hits and when it is over.
@@ -94,15 +107,15 @@ void PlayerWeaponController::MeleeAttack() {
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->timeSinceLastMeleeAttack = 0;
-    SwingArm();
-    PutSecondGunAway();
-    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
-
-    FindClosestEnemyForMeleeAttack();
+    SwingArm(); // while the time since the last strike is still known
+    timeSinceLastMeleeAttack = 0;
     isAttackingMelee = true;
     isWindingUp = true;
-    timeSinceLastMeleeAttack = 0;
-    MeleeTraceAndColliderRotation();
+    PutSecondGunAway();
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // he makes the same face
+
+    FindClosestEnemyForMeleeAttack();
+    MeleeTraceAndColliderRotation(); // toward that enemy
     if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
@@ -143,16 +156,18 @@ void PlayerWeaponController::FinishMeleeAttack() {
     if (isAttackingMelee && isWindingUp) {
         isWindingUp = time < kHitsFrom;
         meleeWeaponCollider->SetEnabled(!isWindingUp);
-        return; // however long a frame is, the hit box gets one
+        return; // however long a frame is, the strike can hit during one
     }
     if (time >= kIsOver) isAttackingMelee = false;
-    if (time >= kHitsUntil || !isAttackingMelee) meleeWeaponCollider->SetEnabled(false);
+    const bool canHit = isAttackingMelee && time < kHitsUntil;
+    if (!canHit) meleeWeaponCollider->SetEnabled(false);
+    if (!isAttackingMelee && blockWhenDoubleHandedWeapon) ReturnToPair(time);
+}
 
-    const bool hasToTakeSecondGun = blockWhenDoubleHandedWeapon && !isAttackingMelee;
-    if (hasToTakeSecondGun) {
-        TakeSecondGunAgain();
-        if (time >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
-    }
+// The second gun of a pair is back in its hand at once, but the pair fires only a little later.
+void PlayerWeaponController::ReturnToPair(float timeSinceStrike) {
+    TakeSecondGunAgain();
+    if (timeSinceStrike >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
 // A hit is felt because the game stands still for a moment. A hero who falls hangs in the air meanwhile.
@@ -163,21 +178,29 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Strikes help with aiming: this one goes toward the nearest enemy, if there is any within sight.
+// Strikes help with aiming: this one is pointed at the nearest enemy, if there is any within sight.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;
     if (owner->usesPad && owner->isDashing) return;
-    const Enemies candidates = EnemiesInSight();
-    // Whatever is behind the hero is only meant by a player who leaves both sticks alone.
-    const bool isIdle = owner->usesPad && crosshair && crosshair->rawAimInput == Vec2() && owner->movementInput == 0 &&
-                        !owner->isDashing && !isShooting;
-    const Enemies targets = ChooseTargets(candidates, isIdle);
+    const bool mayTurnRound = IsPadAtRest(); // else the player says where the hero looks
+    const Enemies inSight = EnemiesInSight();
+    const Enemies targets = ChooseTargets(inSight, mayTurnRound);
     if (targets.empty()) return;
 
-    closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(candidates, targets);
-    if (isIdle && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) TurnRound();
-    positionOfLastMeleeTarget = closestEnemyForMeleeAttack->BodyCenter();
+    closestEnemyForMeleeAttack = ChooseClosestEnemyInFront(inSight, targets);
+    if (mayTurnRound && !IsEnemyInFrontOfPlayer(closestEnemyForMeleeAttack)) TurnRound();
+    AimStrikeAt(*closestEnemyForMeleeAttack);
+}
+
+bool PlayerWeaponController::IsPadAtRest() const {
+    const bool isMoving = owner->movementInput != 0 || owner->isDashing;
+    const bool isAiming = crosshair && crosshair->rawAimInput != Vec2();
+    return owner->usesPad && crosshair && !isMoving && !isAiming && !isShooting;
+}
+
+void PlayerWeaponController::AimStrikeAt(const DamageableObjectEnemy& enemy) {
+    positionOfLastMeleeTarget = enemy.BodyCenter();
     const Vec2 way = positionOfLastMeleeTarget - meleeTrace->Position();
     const bool isLevel = std::abs(way.y) < kLevel || way.Length() < kClose;
     AimStrike(isLevel ? Vec2(Facing(), 0) : way);
@@ -224,12 +247,13 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest target that no wall hides. If walls hide all of them, any enemy around will do.
-Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, Enemies targets) const {
-    std::erase_if(targets, [&](const Enemy& enemy) {
+// Returns the nearest target that stands free. If walls hide all of them, it returns the nearest of all enemies around.
+Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
+    Enemies free = targets;
+    std::erase_if(free, [&](const Enemy& enemy) {
         return bool(CommonTools::RaycastFromTo(owner->playerCenter->Position(), enemy->BodyCenter(), kWalls));
     });
-    return GetClosestEnemy(targets.empty() ? allAround : targets);
+    return GetClosestEnemy(free.empty() ? allAround : free);
 }
 
 Enemy PlayerWeaponController::GetClosestEnemy(const Enemies& enemies) const {
@@ -243,19 +267,24 @@ float PlayerWeaponController::Facing() const {
     return owner->facingRight ? 1.f : -1.f;
 }
 
+// Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    initialMeleeScale = Facing();
-    strikeRise = Vec2(way.x * initialMeleeScale, way.y).Angle();
-    const bool isUpward = strikeRise > kUpward;
-    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", isUpward);
+    initialMeleeScale = Facing(); // the strike keeps this side when he turns round
+    const Vec2 wayAhead{way.x * initialMeleeScale, way.y};
+    strikeRise = wayAhead.Angle();
+    const int swing = strikeRise > kUpward ? kUpwardSwing : kLevelSwing;
+    for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", swing);
 }
 
-// Points the strike's trail and its hit box. Without a target they follow the mouse, and with a pad stay level.
+// Points the strike's trail and its hit box in each frame of the strike. One that was aimed at an enemy keeps its way.
+// Any other follows the mouse, or stays level for a player with a pad.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
-    if (positionOfLastMeleeTarget == kNoMeleeTarget) {
+    const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
+    if (!hasTarget) {
         const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
         AimStrike({std::abs(aim.x) * Facing(), aim.y});
     }
+    constexpr Vec2 kOwnSize{1, 1};
     TurnStrike(*meleeTrace, strikeRise, initialMeleeScale, meleeTraceScale);
-    TurnStrike(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, {1, 1});
+    TurnStrike(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, kOwnSize);
 }

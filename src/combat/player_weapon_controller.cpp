@@ -21,7 +21,8 @@ namespace {
 constexpr bool kMovesWithHero = true; // a sound
 constexpr float kCameraAhead = 10;
 constexpr float kPushTime = 0.1f;     // seconds for which each shot pushes the hero back
-constexpr float kRevolverLag = 0.07f; // seconds: the second of two revolvers follows the first at once
+constexpr size_t kFirstOfPair = 0, kSecondOfPair = 1;
+constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revolver of a pair to that of the second
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
@@ -29,8 +30,8 @@ constexpr float kBarScale = 3;  // of a full reload bar
 constexpr int kReloadLayer = 1; // of the upper body
 constexpr int kAimsSettle = 6;  // steps in which raised arms find their aim
 
-// Shows that a gun spins up or charges.
-void ShowAccelerating(Firearm& gun, bool isAccelerating) {
+// Notes and shows whether a gun spins up or charges.
+void SetAccelerating(Firearm& gun, bool isAccelerating) {
     gun.isAccelerating = isAccelerating;
     if (gun.firearmAnimator) gun.firearmAnimator->SetBool("Accelerating", isAccelerating);
     const Ref<ParticleSystem>& glow = gun.acceleratingParticleSystem;
@@ -72,20 +73,28 @@ void PlayerWeaponController::Update() {
     FinishMeleeAttack();
     bool wantsToFire = false;
     if (owner->isInControl) {
-        ReadMelee();
-        wantsToFire = isClickWaiting || ReadTrigger(); // a click that only raised the arms fires a frame later
-        isClickWaiting = false;
+        ReadMelee(); // first, because a strike may put away one gun of a pair
+        wantsToFire = ReadWishToFire();
     }
-    if (owner->isInControl && !firearms.empty())
+    const bool canUseGun = owner->isInControl && !firearms.empty();
+    if (canUseGun)
         UseGun(*firearms[0], wantsToFire);
     else
         RestHands(wantsToFire);
 }
 
-// For a hero without a gun, or one whom his player doesn't control just now.
+// A click that only raised the hero's arms still counts in the next frame, when he can fire.
+bool PlayerWeaponController::ReadWishToFire() {
+    if (isClickWaiting) {
+        isClickWaiting = false;
+        return true;
+    }
+    return ReadTrigger();
+}
+
+// For a hero without a gun, or one whom his player doesn't control just now. What his gun had charged is lost.
 void PlayerWeaponController::RestHands(bool wantsToFire) {
-    isShooting = false; // first: what was charged is not shot off
-    if (!firearms.empty()) ReleaseTrigger(*firearms[0]);
+    StopFiring();
     ShowClip();
     ShowReloadBars(false);
     CountTimeOfPeace(wantsToFire);
@@ -93,47 +102,55 @@ void PlayerWeaponController::RestHands(bool wantsToFire) {
 
 // Lets the hero fire and reload for one frame.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
-    if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     ContinueReload(gun);
-    if (owner->headAnimator && !isAttackingMelee) owner->headAnimator->SetBool("Shooting", false);
-    if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
-    rhythmMissedBeatPenalty -= Time::Delta();
+    if (owner->headAnimator && !isAttackingMelee) owner->headAnimator->SetBool("Shooting", false); // until the next shot
+    PassBlocks(wantsToFire);
 
     const bool fires = wantsToFire && MayFire(gun);
-    const bool hasToRaiseArms = fires && !wasInCombatRecently();
-    if (hasToRaiseArms)
+    isClickWaiting = fires && !wasInCombatRecently();
+    if (isClickWaiting)
         RaiseArms();
     else if (fires)
         PullTrigger(gun);
     else
         ReleaseTrigger(gun);
 
-    const Vec2 stick = crosshair ? crosshair->rawAimInput : Vec2();
-    if (stick.Length() < kStickAtRest) blockAutoFireUntilReleased = false;
-    if (!wantsToFire) {
-        blockshooting = false;
-        teleportBlockshooting = -1;
-    }
     ReadReload(gun);
     UpdateSpread();
-    const bool aimsWithStick = owner->usesPad && !(stick == Vec2());
-    CountTimeOfPeace(isShooting || hasToRaiseArms || gun.isReloading || aimsWithStick);
+    CountTimeOfPeace(isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick());
+    NoteTrigger(wantsToFire);
+}
 
-    // For the next frame:
-    wasShootInput = wantsToFire && !hasToRaiseArms;
-    isClickWaiting = hasToRaiseArms; // he may have let go by then
+// What keeps the hero from firing passes with time, or as soon as his player lets go of the trigger.
+void PlayerWeaponController::PassBlocks(bool wantsToFire) {
+    rhythmMissedBeatPenalty -= Time::Delta();
+    if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
+    if (wantsToFire) return;
+    blockshooting = false;
+    teleportBlockshooting = -1;
+}
+
+// Remembers what the player did, so that the next frame can tell a new press from one that goes on.
+void PlayerWeaponController::NoteTrigger(bool wantsToFire) {
+    const bool isStickAtRest = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
+    if (isStickAtRest) blockAutoFireUntilReleased = false;
+    wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
     heldTrigger = HoldsTrigger();
 }
 
-// Returns the way in which a grenade or the like leaves the hero's hand. Online, a local hero's is written to his input
-// record, and a remote hero's is read from it.
+bool PlayerWeaponController::IsAimingWithStick() const {
+    return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
+}
+
+// To be called when a grenade or the like leaves the hero's hand. Returns the way in which it flies. Online, a local
+// hero's is written to his input record, which is sent to the friend's device, and a remote hero's is read from it.
 Vec2 PlayerWeaponController::ThrowDirection() {
-    Platformer2DUserControl::PlayerInput& input = owner->userControl->playerInput;
-    if (owner->isLocalPlayer) input.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
-    input.aimDirection = input.aimDirection.Unit();
-    input.isAimOfThrow = owner->isLocalPlayer; // the arms would aim on before it is sent
-    timeSinceWasInCombat = 0;                  // a lowered arm would tell the friend another direction
-    return input.aimDirection;
+    Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
+    if (owner->isLocalPlayer) record.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
+    record.aimDirection = record.aimDirection.Unit();
+    record.isAimOfThrow = owner->isLocalPlayer; // the arms aim on, and must not change it before it is sent
+    timeSinceWasInCombat = 0;                   // a lowered arm would tell the friend another direction
+    return record.aimDirection;
 }
 
 // A hero who hasn't fought for a while lowers his arms.
@@ -154,16 +171,24 @@ void PlayerWeaponController::LookAhead() {
     cameraPoint->SetLocalPosition(aim.Unit() * kCameraAhead);
 }
 
-// The crosshair shows how far it is. Who aims with a stick has none, and gets a bar over the head.
+// Reloads for one frame, if the gun is being reloaded.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
+    if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     constexpr bool kAnimate = true;
-    const float progress = gun.isReloading ? gun.Reload(kAnimate) : 1;
-    const bool isUnderWay = gun.isReloading;
-    ShowReloadBars(isUnderWay && owner->usesPad && owner->isLocalPlayer);
-    if (!isUnderWay) {
+    float progress = 1;
+    if (gun.isReloading) progress = gun.Reload(kAnimate);
+    const bool isLoaded = !gun.isReloading; // by now
+    if (isLoaded) {
+        ShowReloadBars(false);
         ShowClip();
-        return;
+    } else {
+        ShowReload(progress);
     }
+}
+
+// The crosshair shows how far the reload is. Who aims with a stick has no crosshair, and gets a bar over his head.
+void PlayerWeaponController::ShowReload(float progress) const {
+    ShowReloadBars(owner->usesPad && owner->isLocalPlayer);
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
     if (crosshair) crosshair->updateReloading(progress);
 }
@@ -177,7 +202,8 @@ void PlayerWeaponController::Disabled() {
     ShowReloadBars(false);
 }
 
-// Online, a local hero's trigger is written to his input record, and a remote hero's is read from it.
+// Returns whether the player fires. Online, a local hero's trigger is also noted in his input record, which is cleared
+// when it has been sent to the friend's device. A remote hero's trigger is read from his record.
 bool PlayerWeaponController::ReadTrigger() const {
     const Ref<Platformer2DUserControl> control = owner->userControl;
     if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
@@ -218,7 +244,8 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kAimsSettle);
 }
 
-// Turns the arms to where the hero aims now. Each step also raises the muzzle, and with that changes the aim a little.
+// Arms follow the aim at the end of each frame. This turns them at once, for a shot that can't wait for that. Each step
+// also raises the muzzle, which changes the aim a little: raised arms need several steps until they point right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -246,49 +273,71 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
 
 // In the rhythm mode each shot needs a press of its own, on the beat, and the clip never runs empty.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
-    const bool isNewWish = !wasShootInput && !blockAutoFireUntilReleased;
-    const bool isNewPress = HoldsTrigger() && !heldTrigger;
-    if (!isNewWish && !isNewPress) return;
-    if (!IsOnFreshBeat()) return;
+    if (!IsNewShot() || !IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // only the beat holds a gun back
     Shoot();
-    isShooting = true;
-    blockAutoFireUntilReleased = true;
     gun.actualClipSize = kRhythmClip;
+    isShooting = true;
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    blockAutoFireUntilReleased = true;
 }
 
-// Some guns have to spin up before they fire, and charge guns before each shot.
+// Returns true in the frame in which the player asks for a shot, and false while he only goes on holding the trigger.
+// A hero who fires by himself has to stop aiming before that counts anew, but his player may press the trigger as well.
+bool PlayerWeaponController::IsNewShot() const {
+    const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
+    const bool hasJustPressed = HoldsTrigger() && !heldTrigger;
+    return hasJustBegun || hasJustPressed;
+}
+
+// Some guns have to spin up before they fire, and charge guns have to charge before each shot.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     gun.actualAccelerationTime -= Time::Delta();
-    ShowAccelerating(gun, gun.actualAccelerationTime > 0);
-    if (!gun.isAccelerating) {
-        const bool needsCharge = gun.weaponType == WeaponType::ChargeGun;
-        gun.alternativeShoot = needsCharge && gun.alternativeChargedAmmo;
+    const bool isReady = gun.actualAccelerationTime <= 0;
+    SetAccelerating(gun, !isReady);
+    if (isReady && gun.weaponType == WeaponType::ChargeGun) {
+        constexpr bool kFullyCharged = true;
+        ShootCharge(gun, kFullyCharged);
+    } else if (isReady) {
+        gun.alternativeShoot = false;
         Shoot();
-        gun.actualAccelerationTime = needsCharge ? gun.accelerationTime : 0;
+        gun.actualAccelerationTime = 0; // it goes on spinning
     }
     isShooting = true;
-    if (gun.rapidfire) return;
-    blockshooting = true; // one shot for each press
-    for (const Ref<Firearm>& one : firearms) one->actualSpread += one->SpreadUp;
+    if (!gun.rapidfire) EndPress();
+}
+
+// Fires what the gun has charged. Only a full charge may have a projectile of its own. The next one begins anew.
+void PlayerWeaponController::ShootCharge(Firearm& gun, bool isFull) {
+    gun.alternativeShoot = isFull && gun.alternativeChargedAmmo;
+    Shoot();
+    gun.actualAccelerationTime = gun.accelerationTime;
+}
+
+// For guns that fire once for each press of the trigger.
+void PlayerWeaponController::EndPress() {
+    blockshooting = true;
+    for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
 // Ends the firing. A charge that isn't full yet goes out as a plain shot.
 void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
-    for (const Ref<Firearm>& one : firearms) {
-        const bool isInSeries = one->bulletInSerie != 1; // which goes on to its end
-        if (!isInSeries) one->shoot = false;
-    }
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
-    SlowDown(gun);
-    if (wasCharging) {
-        gun.alternativeShoot = false;
-        Shoot();
-        gun.actualAccelerationTime = gun.accelerationTime;
-        ShowAccelerating(gun, false);
-    }
+    StopFiring();
+    if (!wasCharging) return;
+    constexpr bool kFullyCharged = false;
+    ShootCharge(gun, kFullyCharged);
+    SetAccelerating(gun, false);
+}
+
+// Called in every frame in which the hero doesn't fire.
+void PlayerWeaponController::StopFiring() {
     isShooting = false;
+    if (firearms.empty()) return;
+    for (const Ref<Firearm>& one : firearms)
+        if (!one->IsInSeries()) one->shoot = false; // a series goes on to its end
+    Firearm& gun = *firearms[0];
+    SlowDown(gun);
     if (gun.weaponType == WeaponType::Minigun) StopRoar(gun);
 }
 
@@ -304,14 +353,14 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     const bool standsStill = gun.actualAccelerationTime >= gun.accelerationTime;
     if (!standsStill) return;
     gun.actualAccelerationTime = gun.accelerationTime;
-    ShowAccelerating(gun, false);
+    SetAccelerating(gun, false);
 }
 
-// Asks the guns in hand for a shot. They fire in their own Update.
+// Asks the guns in hand for a shot. They fire in their own Update, as soon as they are ready.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
     if (gun.isReloading) {
-        lastFirearmShoot = 1; // the first gun of a pair begins again
+        lastFirearmShoot = kSecondOfPair; // so that the first one begins when they are loaded
         return;
     }
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
@@ -328,20 +377,24 @@ void PlayerWeaponController::Shoot() {
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// The two guns of a pair fire in turn. While the trigger is held, the next one is due half a turn after the last shot;
-// else both would fire within a frame.
+// The two guns of a pair fire in turn.
 void PlayerWeaponController::ShootInTurn() {
-    const size_t next = 1 - lastFirearmShoot;
+    const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
     Firearm& gun = *firearms.at(next);
     Firearm& lastGun = *firearms.at(lastFirearmShoot);
     if (gun.weaponType == WeaponType::Revolver) {
-        const bool isFirst = next == 0;
-        if (isFirst) lastGun.timeToFire = kRevolverLag; // the second one follows at once
+        if (next == kFirstOfPair) lastGun.timeToFire = kRevolverLag; // the second one follows at once
     } else if (gun.rapidfire && gun.fireRate > 0) {
-        const float halfATurn = 0.5f / gun.fireRate;
-        gun.timeToFire = std::max(gun.timeToFire, lastGun.timeToFire - halfATurn);
+        WaitHalfATurn(gun, lastGun);
     }
     AimAndRequestShot(next);
+}
+
+// While the trigger is held, each gun of a pair fires in the middle between two shots of the other one. Else both would
+// fire within a frame.
+void PlayerWeaponController::WaitHalfATurn(Firearm& next, const Firearm& last) const {
+    const float halfATurn = 0.5f / next.fireRate;
+    next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
 }
 
 // The shot misses the centre of the aim by as much as the gun has lost its steadiness.

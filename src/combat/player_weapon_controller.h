@@ -87,6 +87,7 @@ public:
 
 private:
     // The steps of taking a gun, and of putting it away.
+    void EmptyBackpack();
     void EmptyHands();
     void TakePose(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
@@ -94,25 +95,36 @@ private:
     void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
+    void AimFrom(const Ref<SceneObject>& muzzle) const;
     void PutGunsAway();
 
     // The steps of a frame.
     void LookAhead();
+    bool ReadWishToFire();
     bool ReadTrigger() const;
     bool FiresByItself() const;
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands(bool wantsToFire);
+    void PassBlocks(bool wantsToFire);
+    void NoteTrigger(bool wantsToFire);
+    bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
+    void ShowReload(float progress) const;
     bool MayFire(const Firearm& gun) const;
     void RaiseArms();
     void TurnArms(int steps) const;
     void PullTrigger(Firearm& gun);
     void ShootOnBeat(Firearm& gun);
+    bool IsNewShot() const;
     void SpinUpAndShoot(Firearm& gun);
+    void ShootCharge(Firearm& gun, bool isFull);
+    void EndPress();
     void ShootInTurn();
+    void WaitHalfATurn(Firearm& next, const Firearm& last) const;
     void AimAndRequestShot(size_t index);
     void ReleaseTrigger(Firearm& gun);
+    void StopFiring();
     void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
     void ReadReload(Firearm& gun);
@@ -125,8 +137,11 @@ private:
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
     void ReadMelee();
+    bool IsStrikeOnBeat() const;
+    bool IsStrikeWanted() const;
     bool ReadMeleeButton() const;
     bool IsAiming() const; // with the mouse or a stick
+    bool IsPadAtRest() const;
     void SwingArm() const;
     void PutSecondGunAway();
     void TakeSecondGunAgain();
@@ -134,13 +149,15 @@ private:
     Enemies ChooseTargets(const Enemies& candidates, bool includesBehind) const;
     Enemies InFront(Enemies enemies) const;
     bool IsEnemyInFrontOfPlayer(const Ref<DamageableObjectEnemy>& enemy) const;
-    Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& allAround, Enemies targets) const;
+    Ref<DamageableObjectEnemy> ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const;
     Ref<DamageableObjectEnemy> GetClosestEnemy(const Enemies& enemies) const;
     float Facing() const;
     void TurnRound();
+    void AimStrikeAt(const DamageableObjectEnemy& enemy);
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
     void FinishMeleeAttack();
+    void ReturnToPair(float timeSinceStrike);
 
     Vec2 meleeTraceScale{1, 1};
     float initialMeleeScale = 1, strikeRise = 0; // the attack's side, and its angle upward in degrees
@@ -151,7 +168,7 @@ private:
     size_t lastFirearmShoot = 0;                     // which gun of a pair fired last
     bool wasShootInput = false, heldTrigger = false; // in the last frame
     bool blockAutoFireUntilReleased = false;
-    bool isClickWaiting = false; // until the arms are raised, which takes a frame
+    bool isClickWaiting = false; // it has only raised the arms, and fires in the next frame
 };
 
 // These return an empty reference when the hero has none.

@@ -32,7 +32,8 @@ constexpr Grip kGrips[] = {
     {55, "Player06_ArmRotation"}, {0, "TwoHanded_ArmRotation"}, {55, "Pair_ArmRotation"}, {2.265f, ""}};
 constexpr ItemGroup kCharging[] = {Firearm_Miniguns,    Firearm_Lasers,       Firearm_Railguns,  Firearm_StormGuns,
                                    Firearm_TeslaLasers, Firearm_ProtonLasers, Firearm_ChargeGuns};
-constexpr int kFarHand = -14; // places in the order of drawing, from the near one
+constexpr int kFarHand = -14;       // places in the order of drawing, from the near one
+constexpr size_t kBeltGrenade = 2; // of one of the figures
 
 // The second gun of a pair is made when the pair is taken in the hands, and goes with it.
 void DestroyTwins(const std::vector<Ref<Firearm>>& guns) {
@@ -71,17 +72,23 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Finds the parts of the hero's figure. Whatever he had in his backpack is gone.
+// Finds the parts of the hero's figure, which has changed. He begins without a gun in his backpack.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
     if (owner->genderRootTransform) grenadeThrowPoint = owner->genderRootTransform->FindChild("Grenade_ThrowPoint");
-    if (!startGrenadeSprite && changeableGrenades.size() > 2) startGrenadeSprite = changeableGrenades[2]->sprite;
+    const bool hasGrenades = changeableGrenades.size() > kBeltGrenade;
+    if (!startGrenadeSprite && hasGrenades) startGrenadeSprite = changeableGrenades[kBeltGrenade]->sprite;
+    EmptyBackpack();
+    constexpr float kMayFireAtOnce = -1;
+    teleportBlockshooting = kMayFireAtOnce;
+}
+
+void PlayerWeaponController::EmptyBackpack() {
     const std::vector<Ref<Firearm>> oldGuns = firearmsInBackpack;
     firearmsInBackpack.clear();
     for (const Ref<Firearm>& gun : oldGuns)
         if (gun) DestroyNow(Ref<SceneObject>(gun->Object()));
-    teleportBlockshooting = -1;
 }
 
 // The hero comes into a room with full clips, and fights nowhere else.
@@ -96,23 +103,26 @@ void PlayerWeaponController::LevelStart() {
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
-        hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
     chosenSlot = slot;
     newWeapon->slot = slot;
     newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     hasChargingWeapon = IsCharging(*newWeapon);
 
     EmptyHands();
-    TakePose(newWeapon->handHolding);
+    TakePose(newWeapon->handHolding); // which has the hand for it
     GiveSounds(*newWeapon);
     Mount(newWeapon);
     MountSight(newWeapon);
-    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon);
+    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon); // a copy, so it comes last
+    AimFrom(firePoints[0]);
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
+        hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
+}
 
-    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo))
-        arm->firePoint = firePoints[0];
-    if (crosshair) crosshair->firePoint = firePoints[0];
+// Arms and crosshair aim from the muzzle of the gun in hand.
+void PlayerWeaponController::AimFrom(const Ref<SceneObject>& muzzle) const {
+    for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->firePoint = muzzle;
+    if (crosshair) crosshair->firePoint = muzzle;
 }
 
 // Forgets the gun in hand. It stays with whoever called, but the copy in the other hand goes.
@@ -129,16 +139,20 @@ void PlayerWeaponController::EmptyHands() {
 // The hero's figure has other arms for a gun in one hand, in both hands, and for a pair of guns.
 void PlayerWeaponController::TakePose(int handHolding) const {
     const bool holdsInOneHand = handHolding == Firearm::kOneHand;
+    const bool holdsPair = handHolding == Firearm::kPair;
+    const Ref<SceneObject>& armsForPair = owner->doubleWeaponUpperBodyGroup;
     SetShown(owner->arm1UpperBodyGroup, holdsInOneHand);
     SetShown(owner->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
-    const Ref<SceneObject> armsForPair = owner->doubleWeaponUpperBodyGroup;
-    SetShown(armsForPair, handHolding == Firearm::kPair);
-    const bool showsPair = armsForPair && armsForPair->IsActiveSelf();
-    owner->doubleWeaponRightHandAnimator = showsPair ? armsForPair->GetComponent<Animator>() : nullptr;
-    for (const Ref<SceneObject>& weapon : owner->meleeWeaponsOnBack) SetShown(weapon, !holdsInOneHand);
-    EndReloadPose();
+    SetShown(armsForPair, holdsPair);
+    owner->doubleWeaponRightHandAnimator = holdsPair && armsForPair ? armsForPair->GetComponent<Animator>() : nullptr;
+
+    const bool hasHandForBlade = holdsInOneHand; // else he carries it on his back
+    for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
+
+    EndReloadPose(); // of the gun before
+    const char* pose = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
-        arms->rotationStateName = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
+        arms->rotationStateName = pose;
 }
 
 // Hangs a gun into the hand that belongs to it, and lists it with the points from which it is aimed and fired.
