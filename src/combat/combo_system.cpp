@@ -118,14 +118,17 @@ bool IsHealingDue(int combo) {
 }
 }
 
-// The multiplier rises to 1.25 with the first ten kills, and then by a tenth with every tenth kill.
+// With the first ten kills the multiplier rises to 1.25. It is 1.3 from the twentieth on, and grows by a tenth with each
+// ten after that.
 float ComboSystem::InkMultiplierOf(int combo) {
+    constexpr float kWithTenKills = 1.25f;
     if (combo < 10) {
         const float partOfTheWay = float(combo - 1) / 9;
-        return std::max(1.f, 1 + partOfTheWay * 0.25f);
+        return std::max(1.f, 1 + partOfTheWay * (kWithTenKills - 1));
     }
+    if (combo < 20) return kWithTenKills;
     const int furtherTens = (combo - 10) / 10;
-    return std::max(1.25f, 1.2f + float(furtherTens) * 0.1f);
+    return 1.2f + float(furtherTens) * 0.1f;
 }
 
 // Returns how many seconds the hero has for his next kill.
@@ -186,15 +189,15 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// The time is up: a shield buys more of it, or the combo breaks. Called in every frame without a combo, too, so that
-// nothing that a combo gives is there without one.
+// Called in every frame in which no time is left, with or without a combo. A shield buys more time, or else the hero
+// loses his combo and all that it gives.
 void ComboSystem::RunOut() {
     const int level = SkillLevel(Skill::ComboShieldTime);
     const bool canBuyTime = level > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) {
         Addtime(comboTime * kShieldTime * float(level + 1));
         SpendShield();
-        isExtendedComboTime = false;
+        isExtendedComboTime = false; // last, because Addtime still goes by it
         return;
     }
     if (actualCombo > 0) CountTimeout();
@@ -238,7 +241,8 @@ void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     // What a fallen hero's fire still kills counts, but nobody would run his combo out.
     if (IsInPlay(player) && !isInSecretRoom) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
-    if (ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0) ++enemyDeathCounter;
+    const bool hasItemForKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
+    if (hasItemForKills) ++enemyDeathCounter;
 }
 
 // All that one more kill does for the combo.
@@ -296,7 +300,7 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     actualTime = FullWindow();
 }
 
-// Counts a kill for all that goes by kills: statistics, items and challenges.
+// Counts a kill for all that goes by kills: statistics, items, contracts and challenges.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
         CountForComboChallenge();
@@ -307,14 +311,18 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
         HeroStats::IncrementStat(StatsNames::GeneralChallengeMeleeKills, player, 1);
         ExtendContract(*player);
     }
-
+    HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
-    if (!isInSecretRoom) HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-    if (isOfPage && !isInSecretRoom && !comboChallengeActive)
-        ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
+    if (!isInSecretRoom) CountInOrdinaryRoom(isOfPage);
     NoteLongest();
+}
+
+// Secret rooms lie outside the page, and what is killed there doesn't count for it.
+void ComboSystem::CountInOrdinaryRoom(bool isOfPage) const {
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    const bool isInPagesSummary = isOfPage && !comboChallengeActive;
+    if (isInPagesSummary) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
 // From the challenge's first kill on its combo may run out.
@@ -324,32 +332,36 @@ void ComboSystem::CountForComboChallenge() {
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo where only the longest one counts.
+// Notes the combo wherever only the longest one counts: for challenges, for the page and for the run.
 void ComboSystem::NoteLongest() {
     HeroStats& run = SessionData::FindInstance()->heroStats;
     // A challenge counts for itself: the page may have seen a longer combo before it began.
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kIsRecord, player);
-    if (actualCombo >= run[StatsNames::OnPageMaxCombo])
-        HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
+    const bool isLongestOfPage = actualCombo >= run[StatsNames::OnPageMaxCombo];
+    if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
     run.CalculateMaxCombo(actualCombo);
 }
 
-// Takes away the combo and all that came with it.
+// Takes away the combo and all that came with it. Also called in every frame without a combo, so that nothing is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
-    // Whoever has no combo yet doesn't take this feat from his friend.
-    if (player->isLocalPlayer && (hadCombo || !SessionData::FindInstance()->hasStartedOneCombo))
-        Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+    if (player->isLocalPlayer) LoseFeatOfOneCombo();
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
     actualCombo = 0;
     actualTime = 0;
+    isMultiKillCombo = false;
     player->comboShieldCounter = 0;
     RefreshShieldIcons(player->playerIndex);
     player->ResetRecentlyConsumedInk();
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
-    isMultiKillCombo = false;
     if (comboChallengeActive) ComboChallengeFailed();
     if (hadCombo) TellPeer();
+}
+
+// It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
+void ComboSystem::LoseFeatOfOneCombo() const {
+    const bool hasFriendsComboBegun = actualCombo == 0 && SessionData::FindInstance()->hasStartedOneCombo;
+    if (!hasFriendsComboBegun) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
 }
 
 // Gives the hero more time for his next kill, at most the full window.
@@ -407,18 +419,20 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Goes on with the combo of a stored run.
+// Goes on with the combo of a stored run, which has been read into `stored`.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     actualCombo = stored.actualCombo;
     actualTime = stored.actualTime;
-    comboChallengeActive = stored.comboChallengeActive;
     extendedTime = stored.extendedTime;
     isExtendedComboTime = stored.isExtendedComboTime;
     isMultiKillCombo = stored.isMultiKillCombo;
+    comboChallengeActive = stored.comboChallengeActive;
     enemyDeathCounter = stored.enemyDeathCounter;
-    if (!stored.isPaused) Release(ComboHold::FirstRoom); // the heroes have left it before
-    isPotionComboTime = false;                           // the next frame counts the potions that still work
-    if (const Ref<InGameUI> hud = Hud(); hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
+    const bool hasLeftFirstRoom = !stored.isPaused;
+    if (hasLeftFirstRoom) Release(ComboHold::FirstRoom);
+    isPotionComboTime = false; // the next frame counts the potions that still work
+    const Ref<InGameUI> hud = Hud();
+    if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }
 
 // Online, each device tells the other how its own hero's combo stands.

@@ -86,6 +86,7 @@ private:
     float Pace() const;
     void RunOut();
     void CountTimeout() const;
+    void LoseFeatOfOneCombo() const;
     void CountPotions();
     void TellPeerNowAndThen();
 
@@ -95,6 +96,7 @@ private:
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
+    void CountInOrdinaryRoom(bool isOfPage) const;
     void CountForComboChallenge();
 
     void EndChallenge(int combo);

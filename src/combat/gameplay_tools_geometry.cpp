@@ -13,6 +13,15 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
+// `outward` is the direction in which the opening leads out of the room.
+bool HasLeftThroughOpening(Vec2 fromOpening, Direction outward, float minimumDistance) {
+    const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
+    if (!isOpening) return false;
+    const float outside = fromOpening.Dot(CommonTools::DirectionToVector3(outward));
+    if (minimumDistance < 0) return outside > -minimumDistance;
+    return outside > 0 || fromOpening.Length() < minimumDistance;
+}
+
 // Follows a thrown thing or a bullet, in straight pieces of `step` seconds, to what it hits.
 RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask layers, float step, bool endsNearHero) {
     for (float time = 0; time < kLongestFlight; time += step) {
@@ -38,18 +47,19 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
-// Returns true when there is NO wall within `distance`. It looks to the right first, and then to the left.
+// Returns true when there is NO wall within `distance`. It looks to the right first, and then all round, which for two
+// `directions` is to the left. `outflagDirection` receives the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
+    outflagDirection = Direction::None;
     for (int i = 0; i < directions; ++i) {
         const float degrees = float(i) * 360 / float(directions);
-        const Vec2 way = Rotation(degrees) * Vec2{distance, 0};
-        const bool hasWall = bool(CommonTools::RaycastFromTo(position, position + way, kWalls));
-        if (hasWall) {
-            outflagDirection = i == 0 ? Direction::Right : Direction::Left;
-            return false;
-        }
+        const Vec2 end = position + Rotation(degrees) * Vec2{distance, 0};
+        const bool hasWall = bool(CommonTools::RaycastFromTo(position, end, kWalls));
+        if (!hasWall) continue;
+        const bool isToTheRight = i == 0;
+        outflagDirection = isToTheRight ? Direction::Right : Direction::Left;
+        return false;
     }
-    outflagDirection = Direction::None;
     return true;
 }
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
@@ -75,20 +85,15 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` has left the room through an opening, or is within `minimumDistance` of one. With a
-// negative distance it must be at least that far outside.
+// Returns true when `position` has left the room through one of its openings. With a `minimumDistance` whoever is so near
+// to an opening counts as well, and with a negative one nobody who isn't at least that far outside.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const float leastOutside = std::max(-minimumDistance, 0.f);
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
-        const Direction outward = room.entrancesDirections.at(i);
-        if (outward == Direction::NumDirections || outward == Direction::None) continue;
         const Vec2 fromOpening = position - room.entrancesPositions[i];
-        const bool isOutside = fromOpening.Dot(CommonTools::DirectionToVector3(outward)) > leastOutside;
-        const bool isNear = fromOpening.Length() < minimumDistance;
-        if (isOutside || isNear) return true;
+        if (HasLeftThroughOpening(fromOpening, room.entrancesDirections.at(i), minimumDistance)) return true;
     }
     return false;
 }

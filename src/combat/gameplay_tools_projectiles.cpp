@@ -20,6 +20,7 @@
 namespace {
 // Thrown pieces float in a wide arc, so that a hero can see where they come down.
 constexpr int kToss = 15, kTossScatter = 10; // units a second: upward, and by chance more of that and to the side
+constexpr float kWaveInTheMiddle = 1.2f; // of the usual one, divided by the number of shots
 constexpr float kThrownSpeed = 0.66f, kThrownGravity = 0.33f; // of what a straight shot has
 
 // What each enemy of a multi kill brings.
@@ -34,13 +35,15 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Shots that fly in waves swing the farther, the farther outside they are: the first of `count` as far down as the last
-// one up. The one in the middle would fly straight, and gets a small wave to either side.
+// Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The one
+// in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
 float WaveOf(float authored, int i, int count) {
-    const float wave = float(i) / float(count - 1) * 2 * authored - authored;
-    if (wave != 0) return wave;
-    const float eitherSide = Random(0, 2) ? authored : -authored;
-    return eitherSide * 1.2f / float(count);
+    const float partOfFan = float(i) / float(count - 1); // 0 for the first, and 1 for the last
+    const float wave = partOfFan * 2 * authored - authored;
+    const bool isInTheMiddle = wave == 0;
+    if (!isInTheMiddle) return wave;
+    const float toEitherSide = Random(0, 2) ? authored : -authored;
+    return toEitherSide * kWaveInTheMiddle / float(count);
 }
 
 // A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
@@ -50,20 +53,25 @@ float SideOf(Vec2 way) {
     return way.x < 0 ? -1 : 1;
 }
 
-// Sends a shot off. In harder modes it takes the same way in less time.
+// Returns what throws a piece upward, and a little to the side to which it flies.
+Vec2 RollToss(Vec2 velocity) {
+    const float sideways = float(Random(0, kTossScatter));
+    const float up = kToss + float(Random(0, kTossScatter));
+    return {sideways * SideOf(velocity.Unit()), up};
+}
+
+// Sends a shot off. In harder modes it takes the same way in less time, which needs the square of that in gravity.
 void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
-    velocity *= danger;
     const bool isTossed = !ignoreGravity && body.gravityScale > 0;
+    velocity *= danger;
     if (isTossed) {
-        const float sideways = float(Random(0, kTossScatter));
-        const float up = kToss + float(Random(0, kTossScatter));
-        const Vec2 toss{sideways * SideOf(velocity.Unit()), up};
-        velocity = (velocity + toss * danger) * kThrownSpeed;
+        velocity = (velocity + RollToss(velocity) * danger) * kThrownSpeed;
+        body.gravityScale *= kThrownGravity * danger * danger;
+    } else {
+        body.gravityScale *= danger * danger;
     }
     body.velocity = velocity;
-    const float gravity = isTossed ? kThrownGravity : 1;
-    body.gravityScale *= gravity * danger * danger;
 }
 
 void ShowMultiKill(int killedEnemies) {

@@ -216,11 +216,14 @@ void Ammo::TakeOff() {
 
 // With an item for the other one, a shot that pierces also bounces, and one that bounces also pierces.
 void Ammo::CombineRicochetAndPiercing() {
-    const float bounces = Item(Modifier::RichochetBullets);
-    if (isPiercing && bounces > 0) isRicocheting = true;
-    if (isRicocheting && Item(Modifier::PiercingBullets) > 0) isPiercing = true;
-    if (isRicocheting && bounces > 0 && damageInfo.source == DamageSource::Player)
-        maxNumCollisions = 1 + int(bounces); // and ends at the next wall
+    const float bouncesByItem = Item(Modifier::RichochetBullets);
+    const bool hasItemForBounces = bouncesByItem > 0;
+    const bool hasItemForPiercing = Item(Modifier::PiercingBullets) > 0;
+    if (isPiercing && hasItemForBounces) isRicocheting = true;
+    if (isRicocheting && hasItemForPiercing) isPiercing = true;
+
+    const bool goesByItem = isRicocheting && hasItemForBounces && damageInfo.source == DamageSource::Player;
+    if (goesByItem) maxNumCollisions = int(bouncesByItem) + 1; // it ends at the wall after its last bounce
 }
 
 // Some shots draw a streak of light behind them, paler than they are.
@@ -244,8 +247,9 @@ void Ammo::Update() {
     if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!ownBody) return;
-    if (pausedVelocity) HangInTheAir();
-    if (pausedVelocity) return; // its lifetime is stopped, too
+    if (pausedVelocity) UpdatePause();
+    const bool hangsInTheAir = pausedVelocity; // unless the pause is over by now
+    if (hangsInTheAir) return;                 // its lifetime is stopped, too
 
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
@@ -254,8 +258,11 @@ void Ammo::Update() {
     if (!mayLeaveRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
     if (canRoll) CountRolling();
-
     collisionCooldown -= Time::Delta();
+    CountDownLifetime();
+}
+
+void Ammo::CountDownLifetime() {
     lifetime -= Time::Delta();
     const bool isTimeOver = lifetime < 0 && !isBeingDestroyed;
     if (!isTimeOver) return;
@@ -276,19 +283,23 @@ void Ammo::CountRolling() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Holds a paused projectile where it is, and lets it go with its old velocity when the pause is over.
-void Ammo::HangInTheAir() {
-    const bool hasJustStopped = !velocityPauseActive;
-    if (hasJustStopped) pausedVelocityValue = ownBody->velocity;
-    velocityPauseActive = true;
-    if (pausedVelocityTime > 0) {
-        ownBody->velocity = {};
-        pausedVelocityTime -= Time::Delta();
+// Whoever sets `pausedVelocity` lets the projectile hang in the air for `pausedVelocityTime`. Then it flies on with the
+// velocity that it had.
+void Ammo::UpdatePause() {
+    const bool hasJustBegun = !velocityPauseActive;
+    if (hasJustBegun) {
+        velocityPauseActive = true;
+        pausedVelocityValue = ownBody->velocity;
+    }
+    const bool isOver = pausedVelocityTime <= 0;
+    if (isOver) {
+        pausedVelocity = false;
+        velocityPauseActive = false;
+        ownBody->velocity = pausedVelocityValue;
         return;
     }
-    pausedVelocity = false;
-    velocityPauseActive = false;
-    ownBody->velocity = pausedVelocityValue;
+    ownBody->velocity = {};
+    pausedVelocityTime -= Time::Delta();
 }
 
 // Some projectiles slow down or accelerate once they are under way.

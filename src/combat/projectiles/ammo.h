@@ -18,6 +18,7 @@ class RandomRigidbodySpeedModification;
 class SinusoidVelocityModifier;
 class SoundTrigger;
 class SpriteRenderer;
+struct RayHit;
 
 // For components on a projectile: called for each contact, including the one that ends the projectile.
 class IOnAmmoContact {
@@ -155,7 +156,8 @@ private:
     void ChangeSpeed();
     float Accelerate();
     void CountRolling();
-    void HangInTheAir();
+    void UpdatePause();
+    void CountDownLifetime();
     void SettleHealth() const;
     void HandOverTo(Explosion& blast) const;
 
@@ -169,10 +171,14 @@ private:
         bool fire = false, ice = false, poison = false;
     };
     void FeelAhead();
+    RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
     void HitArmor(const SceneObject& armor);
+    void HitEnemyShot(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
+    bool RollsThrough(const DamageableObjectBase& target) const;
+    void EndOrGoOn(const Ref<DamageableObjectBase>& target);
     bool BecomesCritical(const DamageableObjectBase* target) const;
     void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
     void HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part);
@@ -191,15 +197,21 @@ private:
     void GetBloody(const DamageableObjectBase& target) const;
     void StickTo(const Ref<DamageableObjectBase>& target);
     void HitHero(const Ref<Collider>& other);
+    void ShowHitOn(const PlatformerCharacter2D& hero) const;
+    void EndAt(PlatformerCharacter2D& hero);
 
     // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
+    bool BouncesOffWalls() const;
+    void StickToWall();
+    void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
     ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
     Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;
     void Ricochet(Vec2 normal);
+    void FlyOffWall(Vec2 velocity, Vec2 normal);
     void CountBounce();
     void Stop();
 

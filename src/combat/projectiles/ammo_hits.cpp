@@ -34,6 +34,20 @@ constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
+// Returns how often, in percent, a hit sets on fire or poisons. An item of 10 does it for sure with a hit that takes all
+// of the enemy's health.
+float ElementChance(float item, float shareOfHealth, float bonus) {
+    return item * 10 * shareOfHealth * (1 + bonus);
+}
+
+// An enemy whose health is low freezes without luck. Only then a boss can be frozen at all.
+bool RollIce(const DamageableObjectBase& target, float item, float shareOfHealth, float bonus) {
+    const float health = target.getHealthPercentage();
+    if (target.isBoss && health >= kBossFreezes) return false;
+    const bool isWeak = health < item / 100 + bonus;
+    return isWeak || Rolls(item * shareOfHealth);
+}
+
 void AddBulletTo(const PlatformerCharacter2D& hero) {
     if (const Ref<Firearm> gun = GunInHand(hero)) ++gun->actualClipSize;
 }
@@ -54,19 +68,24 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 // A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So it looks for enemies on the way
 // of the coming step, and meets the nearest where that stands.
 void Ammo::FeelAhead() {
-    const Vec2 velocity = Velocity();
-    const float step = velocity.Length() * Time::FixedDelta();
-    const LayerMask layers = Layers::TouchedBy(Object().layer) & LayerMask{"Default", "Enemy", "Barrel"};
-    const RayHit ahead = Physics::Ray(Position(), velocity, step, layers);
+    const RayHit ahead = NextOnWay();
     const bool isInsideAlready = ahead.distance == 0;
-    if (!ahead || isInsideAlready || ahead.collider->Object().tag != "Enemy") return;
-    if (colliders[0]->Ignores(*ahead.collider)) return;
+    const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
+    if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
 
     const Vec3 before = Position();
     SetPosition({ahead.point, before.z});
     TriggerEntered(ahead.collider);
     const bool fliesOn = !isBeingDestroyed && !attachAmmoOnCollision;
-    if (fliesOn) SetPosition(before);
+    if (fliesOn) SetPosition(before); // the physics will take it over this way
+}
+
+// Returns the first thing that the projectile will touch in the coming step of the physics.
+RayHit Ammo::NextOnWay() const {
+    const Vec2 velocity = Velocity();
+    const float step = velocity.Length() * Time::FixedDelta();
+    const LayerMask layers = Layers::TouchedBy(Object().layer) & LayerMask{"Default", "Enemy", "Barrel"};
+    return Physics::Ray(Position(), velocity, step, layers);
 }
 
 // The tag says what it has met.
@@ -75,17 +94,27 @@ void Ammo::Meet(const Ref<Collider>& other) {
     const std::string& tag = thing.tag;
     NoteSurface(thing);
     if (tag == "Armor") HitArmor(thing);
-    if (thing.GetComponent<InteractWithAmmo>()) {
+    const bool isCover = bool(thing.GetComponent<InteractWithAmmo>());
+    if (isCover) {
         ReportCoverHit(thing);
         return;
     }
-    const bool isEnemyThatFlies = tag == "EnemyAmmo" && thing.GetComponent<DamageableObjectEnemy>();
-    if (tag == "Enemy" || isEnemyThatFlies) HitEnemy(other);
-    if (tag == "Collision" && collisionCooldown <= 0) HitWall(*other);
-    if (tag == "PlayerTrigger") HitHero(other);
-    if (tag == "EnemyAmmo" && other) ShootDown(*other);
-    if (thing.layer == kNeutralsLayer && IsOnHeroesLayer())
-        GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
+    if (tag == "Enemy")
+        HitEnemy(other);
+    else if (tag == "EnemyAmmo")
+        HitEnemyShot(other);
+    else if (tag == "PlayerTrigger")
+        HitHero(other);
+    else if (tag == "Collision" && collisionCooldown <= 0)
+        HitWall(*other);
+    const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
+    if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
+}
+
+// Some shots of enemies are enemies themselves, and have health.
+void Ammo::HitEnemyShot(const Ref<Collider>& other) {
+    if (other->GetComponent<DamageableObjectEnemy>()) HitEnemy(other);
+    if (other) ShootDown(*other); // if it is still there
 }
 
 // Markers lie in front of walls, and say what the wall is covered with that the projectile is about to hit.
@@ -114,21 +143,33 @@ void Ammo::ShootDown(const Collider& met) {
 // Hurts an enemy, and then ends, sticks to it or flies on.
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
-    const bool rollsThrough = target && IsLoot(target->damageInfo.source) && IsGrenade() && IsHeros();
-    if (rollsThrough) return; // a grenade passes gold and crates
+    if (target && RollsThrough(*target)) return;
     if (!isCritical) isCritical = BecomesCritical(target.Get());
-    const bool isNew = !target || !std::ranges::count(hitEnemies, target);
-    if (isNew) HurtOnce(target, *other);
+    const bool isFirstTouch = !target || !std::ranges::count(hitEnemies, target);
+    if (isFirstTouch) HurtOnce(target, *other);
     ShowSpark();
 
     TakePiercingFromItems();
+    EndOrGoOn(target);
+    if (isBeingDestroyed) return;
+    if (isFirstTouch) ChangeForce();
+    if (target) GetBloody(*target);
+}
+
+// A hero's grenade passes gold and crates.
+bool Ammo::RollsThrough(const DamageableObjectBase& target) const {
+    return IsLoot(target.damageInfo.source) && IsGrenade() && IsHeros();
+}
+
+// Says what comes of a projectile that has hit an enemy.
+void Ammo::EndOrGoOn(const Ref<DamageableObjectBase>& target) {
+    if (isBeingDestroyed) return; // by the blast of whom it has killed
     const bool sticks = attachAmmoOnCollision && chain && target;
     const bool fliesOn = isPiercing || CutsThrough(target.Get());
-    if (!fliesOn && !sticks) DestroyMe();
-    if (isBeingDestroyed) return; // or by the blast of whom it killed
-    if (sticks) StickTo(target);
-    if (isNew) ChangeForce();
-    if (target) GetBloody(*target);
+    if (sticks)
+        StickTo(target);
+    else if (!fliesOn)
+        DestroyMe();
 }
 
 // A projectile that pierces may touch an enemy several times, but hurts him only the first time.
@@ -162,10 +203,12 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
 
 // Takes health, and does what comes of that: elements, and rewards for a kill.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
-    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo));
+    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // an item of the shooter, so there is one
     if (givesBulletBack) AddBulletTo(*sourcePlayer);
+
     const int damage = dontDealDamageOnHit ? 0 : TakeDamageFor(part);
-    if (dontDealDamageOnHit || damage >= 1) {
+    const bool isFelt = damage >= 1 || dontDealDamageOnHit; // such a projectile is felt without damage
+    if (isFelt) {
         DamageInfo info = damageInfo;
         info.isCritical = isCritical;
         target.Hit(damage, Velocity(), info, Position(), sourcePlayer, pushForceModifier);
@@ -175,7 +218,8 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
-// Returns the damage to this part of an enemy. What the shot has lost on its way, it has lost for the next enemy, too.
+// Returns the damage to this part of an enemy. Some shots have lost damage on their way here, and take what is left to
+// the next enemy.
 int Ammo::TakeDamageFor(const Collider& part) {
     const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
     const int damage = LeftOnWay(hitDamage * factor);
@@ -183,11 +227,14 @@ int Ammo::TakeDamageFor(const Collider& part) {
     return damage;
 }
 
-// The shots of some guns lose damage on their way. Returns what is left of it here.
+// The shots of some guns lose damage on their way, and this returns what is left of it here. With a factor of 1 they
+// keep all of it for 10 units. Twice as far they have half of it.
 int Ammo::LeftOnWay(int damage) const {
-    const bool fades = reduceDamageOverDistance && damageReductionFactor > 0;
-    if (!fades || flyingDistance <= 1 || !DamageInfo::IsPlayerFirearm(damageInfo.weaponType)) return damage;
-    const int left = int(1 / flyingDistance * float(damage) * 10 / damageReductionFactor);
+    constexpr float kFullFor = 10; // units
+    const bool losesDamage = reduceDamageOverDistance && damageReductionFactor > 0 &&
+                             DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
+    if (!losesDamage || flyingDistance <= 1) return damage;
+    const int left = int(1 / flyingDistance * float(damage) * kFullFor / damageReductionFactor);
     return std::max(1, std::min(damage, left));
 }
 
@@ -230,20 +277,17 @@ Ammo::Elements Ammo::ElementsOfPotion() const {
 // drone has items of its own for that.
 Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     const bool isHelpers = IsHelper(damageInfo.weaponType);
-    const float heat = Item(isHelpers ? Modifier::IgniteAutoHelperBullets : Modifier::IgniteBullet);
-    const float cold = Item(isHelpers ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
-    const float venom = Item(isHelpers ? Modifier::PoisionAutoHelperBullets : Modifier::PoisonBullet);
+    const float fireItem = Item(isHelpers ? Modifier::IgniteAutoHelperBullets : Modifier::IgniteBullet);
+    const float iceItem = Item(isHelpers ? Modifier::FreezingAutoHelperBullets : Modifier::FreezingBullet);
+    const float poisonItem = Item(isHelpers ? Modifier::PoisionAutoHelperBullets : Modifier::PoisonBullet);
     const float bonus = Item(Modifier::ElementalBonus) / 100;
     const float shareOfHealth = float(hitDamage) / float(std::max(1, target.initialHealth));
-    const float health = target.getHealthPercentage();
 
     Elements elements;
     const bool alwaysBurns = igniteTarget && !isHelpers;
-    elements.fire = alwaysBurns || Rolls(heat * 10 * shareOfHealth * (1 + bonus));
-    const bool canFreeze = cold > 0 && (!target.isBoss || health < kBossFreezes);
-    const bool isWeak = health < cold / 100 + bonus; // and freezes without luck
-    elements.ice = canFreeze && (isWeak || Rolls(cold * shareOfHealth));
-    elements.poison = Rolls(venom * 10 * shareOfHealth * (1 + bonus));
+    elements.fire = alwaysBurns || Rolls(ElementChance(fireItem, shareOfHealth, bonus));
+    elements.ice = iceItem > 0 && RollIce(target, iceItem, shareOfHealth, bonus);
+    elements.poison = Rolls(ElementChance(poisonItem, shareOfHealth, bonus));
     return elements;
 }
 
@@ -311,18 +355,28 @@ void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
-    const Vec2 velocity = Velocity();
-    const bool isFelt = hero->damageTimeAvoidance <= 0;
-    const bool isProtected = hero->isInvulnerable || hero->comboShieldCounter >= 1;
-    if (isFelt && !isProtected && !GameOptions::noBloodMode) ShowColoredEffect(fxAmmoHitEnemy);
-    if (isFelt) ShowSpark();
-
+    const Vec2 velocity = Velocity(); // before it ends
+    ShowHitOn(*hero);
     const bool goesThrough = isPiercing && !IsHeros();
-    hero->hasBeenDirectlyHitWithExplosive = bool(explosion); // so that the blast hurts him most
-    if (!goesThrough) DestroyMe();
-    hero->hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
+    if (!goesThrough) EndAt(*hero);
     if (dontDealDamageOnHit) return;
     if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)
         LogError("Damage info not set on ammo: ", Object().name);
     hero->DamagePlayer(hitDamage, velocity, damageInfo);
+}
+
+// Nothing is seen of a hit right after another one, and no blood of a hero who is protected.
+void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
+    const bool isFelt = hero.damageTimeAvoidance <= 0;
+    if (!isFelt) return;
+    const bool isProtected = hero.isInvulnerable || hero.comboShieldCounter >= 1;
+    if (!isProtected && !GameOptions::noBloodMode) ShowColoredEffect(fxAmmoHitEnemy);
+    ShowSpark();
+}
+
+// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle.
+void Ammo::EndAt(PlatformerCharacter2D& hero) {
+    hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
+    DestroyMe();
+    hero.hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
 }

@@ -60,33 +60,40 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
 
 // A wall costs one of the collisions that a projectile has. It flies on, sticks there or ends.
 void Ammo::HitWall(const Collider& wall) {
-    // What bounces by its solid body is told of each wall a second time, unless it began inside.
+    // What is solid bounces by the physics, and Collided does the rest. But what began inside the wall can't bounce.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
-    if (isSolid && !isInside) return;
+    const bool hasBouncedOff = isSolid && !isInside;
+    if (hasBouncedOff) return;
+
     const Vec2 way = Velocity().Unit();
     const Vec2 normal = NormalOf(wall, Position(), way);
-    const Surface surface = surfaceAhead != Surface::Unknown ? surfaceAhead : SurfaceOf(wall, normal);
-    surfaceAhead = Surface::Unknown;
-
     if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
-    ShowSurface(surface);
+    ShowSurface(surfaceAhead != Surface::Unknown ? surfaceAhead : SurfaceOf(wall, normal));
+    surfaceAhead = Surface::Unknown; // the next wall may be of something else
 
     ++numCollisions;
-    const bool hasRicochetItem = Item(Modifier::RichochetBullets) > 0 && !IsGrenade();
-    const bool bounces = isRicocheting || hasRicochetItem || isSolid;
-    if (bounces && numCollisions < maxNumCollisions) Ricochet(normal);
-    if (Item(Modifier::SuperRichochet) > 0) isCritical = true;
-    if (attachAmmoOnCollision) {
-        Stop();
-        if (chain) chain->LieInWait();
-    } else if (numCollisions >= maxNumCollisions) {
+    if (BouncesOffWalls() && numCollisions < maxNumCollisions) Ricochet(normal);
+    if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from now on
+    if (attachAmmoOnCollision)
+        StickToWall();
+    else if (numCollisions >= maxNumCollisions)
         DestroyMe();
-    }
 }
 
-// It bursts into a fan of smaller projectiles, away from the wall or back where it came from.
+bool Ammo::BouncesOffWalls() const {
+    const bool hasItem = Item(Modifier::RichochetBullets) > 0 && !IsGrenade();
+    return isRicocheting || hasItem || isSolid;
+}
+
+void Ammo::StickToWall() {
+    Stop();
+    if (chain) chain->LieInWait();
+}
+
+// It bursts into a fan of smaller projectiles. With `normalToWall` they fly straight away from the wall, and else back to
+// where it came from.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle();
     const float half = float(basicAngle / 2);
@@ -94,10 +101,10 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
     const Vec2 start = Vec2(Position()) - way * kBurstsBack;
     constexpr bool kIgnoreGravity = true;
-    int slot = -1;
+    int slotInPool = -1; // not known yet
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
         createdProjectiles, start, count, middle - half, middle + half, minSpeedOfAdditionalProjectiles,
-        maxSpeedOfAdditionalProjectiles, scatter, slot, kIgnoreGravity);
+        maxSpeedOfAdditionalProjectiles, scatter, slotInPool, kIgnoreGravity);
     for (const Ref<Body>& piece : pieces) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;
@@ -106,20 +113,22 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     }
 }
 
-// Shows what comes out of grass or rock when it is hit, and lets a hero's shot be heard there.
+// Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the comic
+// book, and are heard.
 void Ammo::ShowSurface(Surface surface) const {
     const bool isRock = surface == Surface::Rock;
-    if (!isRock && surface != Surface::Grass) return;
-    if (isRock)
-        if (const Ref<SceneObject> debris = DebrisOfRock())
-            CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    const bool isGrass = surface == Surface::Grass;
+    if (!isRock && !isGrass) return;
+    const Ref<SceneObject> debris = isRock ? DebrisOfRock() : nullptr;
+    if (debris) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
 
     const ParticlePolicy policy = PolicyOfShooter(isRock ? hitRockPolicy : hitGrassPolicy);
     if (policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass);
-    if (policy != ParticlePolicy::World) return;
-    const WorldPrefabReference& book = *WorldPrefabReference::GetInstance();
-    ShowEffect(isRock ? book.WallHitParticles() : book.GroundHitParticles());
-    PlayWallSound(Object(), isRock);
+    if (policy == ParticlePolicy::World) {
+        const WorldPrefabReference& book = *WorldPrefabReference::GetInstance();
+        ShowEffect(isRock ? book.WallHitParticles() : book.GroundHitParticles());
+        PlayWallSound(Object(), isRock);
+    }
 }
 
 // Only the heroes' shots ask the comic book what its grass and rock are like. The others bring their own effects.
@@ -143,15 +152,18 @@ void Ammo::LeaveTrap() const {
     if (const Ref<Poisontrap> poison = trap->GetComponent<Poisontrap>()) poison->damageInfo = damageInfo;
 }
 
-// Bounces a projectile off a wall, unless it came straight at it: then this was its last collision.
+// Bounces a projectile off a wall, unless it came straight at it: then it ends there.
 void Ammo::Ricochet(Vec2 normal) {
     PlayImpact(ricochetSound);
     const Vec2 velocity = Velocity();
     const bool isHeadOn = std::abs(velocity.Unit().Dot(normal)) >= kHeadOn;
-    if (isHeadOn) {
-        numCollisions = maxNumCollisions;
-        return;
-    }
+    if (isHeadOn)
+        numCollisions = maxNumCollisions; // the caller ends what has no more of them
+    else
+        FlyOffWall(velocity, normal);
+}
+
+void Ammo::FlyOffWall(Vec2 velocity, Vec2 normal) {
     SetPosition(Position() + Vec3(normal * kStepBack));
     const bool fliesIntoWall = velocity.Dot(normal) < 0;
     if (fliesIntoWall) ownBody->velocity = Reflected(velocity, normal);
@@ -169,10 +181,12 @@ void Ammo::Stop() {
     if (wave) wave->Steer({});
 }
 
-// Grenades and other solid projectiles bounce off walls and floors until they have done so often enough.
+// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
+    const bool isWall = tag == "Collision";
+    const bool isShield = tag == "Shield";
     if (tag == "Player") {
         HitHero(collision.other);
         return;
@@ -180,15 +194,20 @@ void Ammo::Collided(const Collision& collision) {
     // A fast one is thrown back by an enemy before its trigger has felt that enemy.
     if (tag == "Enemy" && hasTrigger) TriggerEntered(collision.other);
     const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
-    if (tag == "Shield" && endsAtShields) DestroyMe();
+    if (isShield && endsAtShields) DestroyMe();
     if (isBeingDestroyed || collisionCooldown > 0) return;
 
-    const bool feelsWall = hasTrigger && tag == "Collision";
-    if (feelsWall && createdProjectiles) Burst(collision.contacts[0].normal, storedVelocity.Unit());
-    if (feelsWall && attachAmmoOnCollision && chain) chain->LieInWait();
+    if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
     ShowSpark();
     LeaveTrap();
     CountBounce();
+}
+
+// Some solid projectiles burst at a wall, or lie there as mines.
+void Ammo::StrikeWall(Vec2 normal) {
+    const Vec2 wayBefore = storedVelocity.Unit(); // by now it has bounced
+    if (createdProjectiles) Burst(normal, wayBefore);
+    if (attachAmmoOnCollision && chain) chain->LieInWait();
 }
 
 // The physics have let it bounce. With its last bounce it ends, unless it is one that sticks: that stays there.
