@@ -243,7 +243,7 @@ void DamageableObjectBase::MeasureVelocity() {
 
 // A flash that is under way would never end.
 void DamageableObjectBase::Disabled() {
-    FlashChangeShaderAndColorSprite({}, {}, 0);
+    EndFlash();
     HideStars();
 }
 

@@ -135,6 +135,7 @@ public:
     // These set all renderers that flash. An empty `material` restores each renderer's own.
     void SetColor(Color color);
     void FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity);
+    void EndFlash() { FlashChangeShaderAndColorSprite({}, {}, 0); }
     Routine hitFlash();
     Routine poisonFlash();
 

@@ -33,14 +33,15 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// When an enemy gets out of the beam, the next tick is a whole wait away.
+// Called when anything leaves the beam. When that is an enemy, the next tick is a whole wait away.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
-    shield = false;
-    if (!other || other->Object().tag != "Enemy") return;
+    shield = false; // until the beam touches one anew
+    const bool isEnemy = other && other->Object().tag == "Enemy";
+    if (!isEnemy) return;
     DamageableObjectInRange* enemy = RecordOf(*other);
     if (enemy) enemy->partsInRange = std::max(0, enemy->partsInRange - 1);
-    const bool isOut = !enemy || !enemy->isInRange();
-    if (isOut) actualDamageCooldown = damageCooldown;
+    const bool isAnyPartLeft = enemy && enemy->isInRange();
+    if (!isAnyPartLeft) actualDamageCooldown = damageCooldown;
 }
 
 // Returns the record of the enemy that a part belongs to, and makes one for a new enemy. A part of nobody has none.

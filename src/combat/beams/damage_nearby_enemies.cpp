@@ -62,9 +62,11 @@ void DamageNearbyEnemies::Update() {
         hasBegun = true;
         Begin();
     }
+    const bool isChain = singleLighting;
     if (!hasJumped) {
         FindCandidates();
-        if (singleLighting) ChooseJump();
+        if (isChain) LeaveNextOfChain();
+        hasJumped = isChain; // or has found nobody: it tries only once
         for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
     }
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
@@ -95,9 +97,8 @@ void DamageNearbyEnemies::FindCandidates() {
     }
 }
 
-// If the chain is lucky, it jumps to the nearest enemy that it hasn't reached yet.
-void DamageNearbyEnemies::ChooseJump() {
-    hasJumped = true;
+// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. Without luck it leaves none.
+void DamageNearbyEnemies::LeaveNextOfChain() {
     const auto& reached = damageInfo.enemiesHitByThisAlready;
     const bool isLucky = Rolls(nextJumpProbablity);
     if (!isLucky || !reached) {
@@ -106,7 +107,8 @@ void DamageNearbyEnemies::ChooseJump() {
     }
     std::erase_if(candidates, [&](const Ref<DamageableObjectEnemy>& enemy) {
         const bool wasReached = std::ranges::count(*reached, enemy) > 0;
-        return wasReached || CheckCollisionShieldRaycast(*enemy);
+        const bool isBehindArmor = CheckCollisionShieldRaycast(*enemy);
+        return wasReached || isBehindArmor;
     });
     if (candidates.empty()) return;
     const Ref<DamageableObjectEnemy> nearest =

@@ -48,7 +48,7 @@ private:
     // The steps of a frame.
     void Begin();
     void FindCandidates();
-    void ChooseJump();
+    void LeaveNextOfChain();
     void AddLine(const Ref<DamageableObjectEnemy>& enemy);
     void AddWallLines();
 

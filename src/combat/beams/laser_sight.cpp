@@ -74,25 +74,31 @@ void LaserSight::LieAlongBarrel() {
     const Vec2 barrel = Object().Parent()->World().xAxis;
     SetPosition(firearm->firePoint->Position());
     const float length = Measure(barrel.Unit());
+    const float scaleOfGun = std::max(barrel.Length(), 0.01f); // which would stretch the line, too
     const Vec3 scale = Object().LocalScale();
-    Object().SetLocalScale({length / std::max(barrel.Length(), 0.01f), scale.y, scale.z});
+    Object().SetLocalScale({length / scaleOfGun, scale.y, scale.z});
 
     SceneObject& dot = *player->playerWeaponController->laserSightEnd;
-    if (length < kReach) dot.SetPosition(Position() + Vec3(barrel.Unit() * length));
+    const bool hasEnd = length < kReach;
+    if (hasEnd) dot.SetPosition(Position() + Vec3(barrel.Unit() * length));
     if (CommonElementsLoader::isMainMenu) dot.SetPosition(kOutOfSight);
 }
 
-// Returns how far the line reaches: to the first thing that a shot would hit or graze.
+// Returns how far the line reaches: to the first thing that a shot would hit or graze. Three rays, side by side, are as
+// wide as a shot.
 float LaserSight::Measure(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
-    bool meetsAny = false;
+    int raysThatMiss = 0;
     for (const float side : {-kHalfWidth, 0.f, kHalfWidth}) {
         const Vec2 start = Vec2(Position()) + Vec2(aim.y, -aim.x) * side;
         const RayHit hit = Physics::Ray(start, aim, kReach, obstacles);
-        if (hit) meetsAny = true;
-        nearest = std::min(nearest, hit.distance); // 0 for one that leaves the room
+        if (hit)
+            nearest = std::min(nearest, hit.distance);
+        else
+            ++raysThatMiss;
     }
-    return meetsAny ? nearest : kReach;
+    const bool grazesEdge = raysThatMiss == 1 || raysThatMiss == 2; // of an opening that leads out of the room
+    return grazesEdge ? 0 : nearest;
 }
 COMPONENT(LaserSight, Order{100}) // after the arms have aimed

@@ -72,24 +72,29 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// The beam reaches to the first hero or wall. Its animator says when it is hot and hurts.
+// The beam reaches to the first hero or wall. Its animator lights it up, and says when it is hot.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});
     const bool isHot = beamAnimator->IsIn("Idle");
     if (isHot) {
-        beamCollider->SetEnabled(true);
+        beamCollider->SetEnabled(true); // now it hurts
         actualShootTime -= Time::Delta();
     }
-    if (actualShootTime < 0) beamAnimator->SetBool("Visible", false);
-    if (IsBeamOff() && beamCollider->IsEnabled()) CloseShot();
+    const bool isTimeOver = actualShootTime < 0;
+    if (isTimeOver) beamAnimator->SetBool("Visible", false);
+    const bool hasFaded = IsBeamOff() && beamCollider->IsEnabled();
+    if (hasFaded) CloseShot();
+    UpdateSound();
+}
 
-    shootSoundTimer -= Time::Delta();
+// Each shot is heard once, when its beam lights up.
+void LaserWeapon::UpdateSound() {
+    shootSoundTimer -= Time::Delta(); // GunFireSound is silent until it is over
     const bool isLightingUp = beamAnimator->IsIn("IdleStart");
-    if (isLightingUp && !wasSoundPlayed) {
-        wasSoundPlayed = true;
-        GunFireSound();
-    }
+    if (!isLightingUp || wasSoundPlayed) return;
+    wasSoundPlayed = true;
+    GunFireSound();
 }
 
 // The beam no longer hurts, and the gun is ready for the next InitShoot.

@@ -46,6 +46,7 @@ protected:
 
 private:
     void CloseShot();
+    void UpdateSound();
 
     bool wasSoundPlayed = false;
 };

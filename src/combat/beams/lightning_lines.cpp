@@ -85,16 +85,21 @@ void DamageLineToNearbyEnemy::Strike() {
     damageTime += kBetweenStrikes;
     alreadyDamaged = damageOnce;
     const Vec2 middleOfEnemy = enemy->thisCollider->Center();
+    // First, because he may be gone after the hit.
     if (const auto lightning = GetComponentInParent<DamageNearbyEnemies>()) lightning->PassOn(*enemy);
+    HurtEnemy();
+    if (damageOnce) Effects::Show(additionalStartParticles, middleOfEnemy);
+}
+
+// Each hit lets an enemy flash. Only every few strikes may do that.
+void DamageLineToNearbyEnemy::HurtEnemy() {
     damageInfo.type = DamageType::Electric;
     DamageInfo hit = damageInfo;
     struckEnemy.assign(1, enemy);
     GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), struckEnemy, {}, damage);
-
-    const bool flashes = strikes % kStrikesPerFlash == 0;
+    const bool mayFlash = strikes % kStrikesPerFlash == 0;
     ++strikes;
-    if (!flashes && enemy) enemy->FlashChangeShaderAndColorSprite({}, {}, 0); // ends the flash of this hit
-    if (damageOnce) Effects::Show(additionalStartParticles, middleOfEnemy);
+    if (!mayFlash && enemy) enemy->EndFlash();
 }
 
 // Lightning takes the colour of the hero's element, from a potion rather than from his bullets. Without an element it

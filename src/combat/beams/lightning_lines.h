@@ -51,6 +51,7 @@ public:
 
 private:
     void Strike();
+    void HurtEnemy();
 
     std::vector<Ref<DamageableObjectEnemy>> struckEnemy;
     float firstWait = 0;

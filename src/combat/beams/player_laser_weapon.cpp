@@ -17,6 +17,7 @@ constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
 }
 
+// Finds all beams of the gun, and gets them ready for the first shot.
 void PlayerLaserWeapon::Start() {
     isPlayerWeapon = true;
     LaserWeapon::Start();
@@ -30,8 +31,8 @@ void PlayerLaserWeapon::Start() {
     AddBeam(beamCollider, beamAnimator);
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
         AddBeam(additionalBeamCollider[i], additionalBeamAnimator.at(i));
-    SetDamage(damage);
-    EndShot();
+    SetDamage(damage); // of the beams, too
+    EndShot();         // they begin switched off
 }
 
 // A beam hurts as often as the gun would fire, and its sparks take the colour of the hero's element.
@@ -60,12 +61,14 @@ void PlayerLaserWeapon::Disabled() {
 // The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
 void PlayerLaserWeapon::Update() {
     Tint();
-    if (isReloading || !player->isInControl) {
+    const bool mayFire = !isReloading && player->isInControl;
+    if (!mayFire) {
         shoot = false;
         isAccelerating = false;
     }
-    if (!shoot) player->playerWeaponController->FollowAim(*this);
-    if (!beamAnimator->IsIn("Hidden")) MeasureBeams();
+    if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
+    const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
+    if (isBeamSeen) StretchBeams();
 
     if (shoot)
         Burn();
@@ -73,15 +76,28 @@ void PlayerLaserWeapon::Update() {
         WarmUp();
     else
         Cool();
-    const bool wasEverHot = beamCollider->IsEnabled(); // a tap may be over before that
-    if (isFiring && IsBeamOff() && (wasEverHot || !shoot)) EndShot();
-
-    if (actualShootTime <= 0) actualClipSize = 0;
-    if (actualClipSize <= 0) {
+    if (IsShotOver()) EndShot();
+    if (IsEmpty()) {
         shoot = false;
         StartReloading();
     }
-    Flicker();
+
+    FadeGlow(Flicker());
+    timeSinceShot += Time::Delta();
+    shootSoundTimer -= Time::Delta();
+}
+
+// A beam that the player still wants may be off because it has yet to light up.
+bool PlayerLaserWeapon::IsShotOver() const {
+    const bool wasHot = beamCollider->IsEnabled();
+    const bool isYetToLightUp = shoot && !wasHot;
+    return isFiring && IsBeamOff() && !isYetToLightUp;
+}
+
+// The last hundredths of a second may still have been rounded up to a shot.
+bool PlayerLaserWeapon::IsEmpty() {
+    if (actualShootTime <= 0) actualClipSize = 0;
+    return actualClipSize <= 0;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -92,30 +108,31 @@ void PlayerLaserWeapon::Tint() {
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
-// Makes all beams as long as there is room for them.
-void PlayerLaserWeapon::MeasureBeams() {
+// Makes all beams, and what is drawn along the main one, as long as there is room for them.
+void PlayerLaserWeapon::StretchBeams() {
     scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
     float longest = 0;
     for (const Beam& beam : beams) {
-        const float length = MeasureBeam(beam, lastBeamLength);
+        const float length = StretchBeam(beam);
         longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
         if (!isMain) continue;
         for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
     }
-    lastBeamLength = longest;
+    lastBeamLength = longest; // from which growing beams go on in the next frame
     const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
     if (additionalLineGraphics) additionalLineGraphics->SetActive(showsGraphics);
 }
 
-// Stretches one beam to what stops it, and returns its length. A growing one goes on from `lengthBefore`.
-float PlayerLaserWeapon::MeasureBeam(const Beam& beam, float lengthBefore) const {
+// Stretches one beam to what stops it, and returns its length. Some beams take a while to grow so long.
+float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = WayOf(beam);
-    const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"};
+    const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
     RayHit end;
-    float length = lengthBefore;
+    float length = 0;
     if (timeScalingLaser) {
+        length = lastBeamLength;
         end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
     } else {
         end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
@@ -123,7 +140,7 @@ float PlayerLaserWeapon::MeasureBeam(const Beam& beam, float lengthBefore) const
     }
     const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
     if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite));
-    BurnFromHand(*beam.collider, way.Unit(), stoppers);
+    ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
 }
 
@@ -134,8 +151,9 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so whoever stands between hand and muzzle burns too. A wall there keeps the beam in.
-void PlayerLaserWeapon::BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. It ends at whatever stops it
+// there.
+void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
@@ -143,11 +161,12 @@ void PlayerLaserWeapon::BurnFromHand(Collider& zone, Vec2 way, LayerMask stopper
         const bool isWall = kWalls.Has(stop.collider->Object().layer);
         beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kBite, 0});
     }
-    // The hit box is stretched with the beam: it is one beam long, and reaches back to the hand.
-    const float backToHand = barrel / beam.LocalScale().y;
+    // The hit box is stretched with its beam, so one unit of it is the whole beam. The barrel comes on top of that.
+    const float lengthOfBeam = beam.LocalScale().y;
+    const float start = -barrel / lengthOfBeam, end = 1;
     BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
-    box.size.y = 1 + backToHand;
-    box.offset.y = (1 - backToHand) / 2;
+    box.size.y = end - start;
+    box.offset.y = (start + end) / 2; // its middle
 }
 
 // The line of the sight makes room for the beams.
@@ -163,7 +182,7 @@ void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
 // The beam is seen, thin and harmless, until the gun is charged.
 void PlayerLaserWeapon::WarmUp() {
     if (beamAnimator->GetBool("Visible")) return;
-    MeasureBeams();
+    StretchBeams();
     ShowBeams(true);
 }
 
@@ -218,12 +237,10 @@ void PlayerLaserWeapon::EndShot() {
     ShowShooting(false);
 }
 
-// The light at the muzzle flickers while the beam burns, and fades after it.
-void PlayerLaserWeapon::Flicker() {
+// Returns how bright the light at the muzzle is. It flickers while the beam burns.
+float PlayerLaserWeapon::Flicker() const {
     const bool flickers = isFiring && !Time::IsPaused();
-    FadeGlow(flickers ? Random(kDimmest, 1.f) : 1);
-    timeSinceShot += Time::Delta();
-    shootSoundTimer -= Time::Delta();
+    return flickers ? Random(kDimmest, 1.f) : 1;
 }
 
 // Reloads for one frame, and returns how much of it is done. A full clip is as much time to fire.

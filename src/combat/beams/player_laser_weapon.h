@@ -38,8 +38,8 @@ private:
 
     // The steps of a frame.
     void Tint();
-    void MeasureBeams();
-    float MeasureBeam(const Beam& beam, float lengthBefore) const;
+    void StretchBeams();
+    float StretchBeam(const Beam& beam) const;
     Vec2 WayOf(const Beam& beam) const;
     void BeginShot();
     void Burn();
@@ -48,9 +48,11 @@ private:
     void EndShot();
 
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
-    void BurnFromHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
+    void ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
     void ShowBeams(bool isVisible) const;
-    void Flicker();
+    float Flicker() const;
+    bool IsShotOver() const;
+    bool IsEmpty();
     // A tenth of a second of its beam counts as a shot.
     void CountClip() { actualClipSize = Round(actualShootTime * 10); }
     float FullBeam(const Ref<PlatformerCharacter2D>& hero) const { return float(GetFinalClipSize(hero)) / 10; }

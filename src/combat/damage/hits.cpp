@@ -164,7 +164,7 @@ void DamageableObjectBase::StartHitAnimation(Animator& figure) {
 Routine DamageableObjectBase::hitFlash() {
     FlashChangeShaderAndColorSprite(Asset<Material>("Sprites-Flash"), {}, flashIntensity);
     co_await RealSeconds(kFlashTime);
-    FlashChangeShaderAndColorSprite({}, {}, 0);
+    EndFlash();
 }
 
 // Makes it green for a moment.

@@ -57,28 +57,27 @@ void ExplodeReactionChain::Update() {
     if (!enemy || enemy->isDead || isHidden) SetOff();
 }
 
-// The charge explodes when its enemy is deactivated, unless the run is ending. A mine that the pool takes back does not
-// explode, because the heroes have left.
+// A charge that has stuck explodes when it is switched off together with its enemy, but not when it is put away.
 void ExplodeReactionChain::Disabled() {
-    if (!hasStuck || !ObjectPool::Get()) return;
-    if (attached) {
-        const bool isRunEnding = Object().GetScene().isLeaving;
-        if (!isRunEnding) SetOff();
-    } else {
-        const bool hasPoolTakenItBack = !Object().IsActive();
-        if (!hasPoolTakenItBack) SetOff();
-    }
+    const bool isGameClosing = !ObjectPool::Get();
+    if (hasStuck && !isGameClosing && !IsPutAway()) SetOff();
+}
+
+// A charge in an enemy is put away when the run ends. A mine is taken back by its pool once the heroes have left.
+bool ExplodeReactionChain::IsPutAway() const {
+    if (attached) return Object().GetScene().isLeaving;
+    return !Object().IsActive();
 }
 
 void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// The charge explodes, and sets off all others nearby that are stuck. One in flight has yet to arrive.
+// Called when the charge explodes. That sets off all others nearby that are stuck; one in flight has yet to arrive.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
-    hasStuck = false;                     // so that each goes off once
     attached = false;
+    hasStuck = false; // before the others explode, which would set it off again
     for (const Ref<Collider>& collider : Physics::InCircle(Position(), range, LayerMask{"Ammo"})) {
         const Ref<ExplodeReactionChain> other =
             collider ? collider->GetComponentInParent<ExplodeReactionChain>() : nullptr;

@@ -28,6 +28,7 @@ public:
 
 private:
     void SetOff();
+    bool IsPutAway() const;
     void PrepareWayBack(int poolIdx);
 
     bool hasStuck = false;

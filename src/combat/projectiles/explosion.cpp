@@ -84,23 +84,23 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Forgets the blast before. What was never thrown, such as a grenade in a pocket, stays as it was made.
+// Called for each use of the object, by its pool or by whoever made it. Forgets the blast before.
 void Explosion::Enabled() {
-    const bool isFirstTime = !wasEnabled_;
+    const bool isFirstUse = !wasEnabled_;
     wasEnabled_ = true;
     const Ref<Ammo> carrier = GetComponent<Ammo>();
     const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in its room
-    if (isFirstTime || fliesOn) return;
+    if (isFirstUse || fliesOn) return;
 
     isDue_ = destroyOnEnable;
+    // What was never thrown, such as a grenade in a pocket, keeps what it was given.
     const bool isPooledShot = carrier && carrier->disableInsteadOfDestroy;
-    const bool isUsedAgain = hasGoneOff_ || isPooledShot;
-    hasGoneOff_ = false;
-    if (isUsedAgain) Reset();
+    if (hasGoneOff_ || isPooledShot) Reset();
 }
 
 // Goes back to the template's values.
 void Explosion::Reset() {
+    hasGoneOff_ = false;
     damage = authored_.damage;
     radius = authored_.radius;
     doExplode = authored_.doExplode;
@@ -170,12 +170,33 @@ ElementalType Explosion::Element() const {
     return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
-// The object that carries the explosion has come to its end, and explodes.
+// Called when the object that carries the explosion has come to its end.
 void Explosion::OnDestroyCustom() {
-    // A projectile that can be shot down has two ends, and one blast.
-    const bool isSpent = hasGoneOff_ && GetComponent<Ammo>();
+    const bool isSpent = hasGoneOff_ && GetComponent<Ammo>(); // a projectile that can be shot down may end twice
     if (!doExplode || isSpent) return;
     hasGoneOff_ = true;
+    Explode();
+}
+
+// All that a blast does.
+void Explosion::Explode() {
+    DecideStrength();
+    if (explosionSound) explosionSound->Play(Object());
+    Flash();
+    ExplosionEffect(); // hurts whom it reaches
+    Shake();
+    GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
+    CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
+    ShowBlast();
+    superGrenade = false; // its next use may be an ordinary one
+    RewardOwner();
+    if (cluster && fragment) ThrowFragments();
+    if (shrapnel) CreateShrapnelBullets();
+    if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
+}
+
+// A super grenade is twice as strong and as wide, and items add elements. Reset takes that back.
+void Explosion::DecideStrength() {
     if (superGrenade) {
         damage *= 2;
         radius *= 2;
@@ -183,19 +204,6 @@ void Explosion::OnDestroyCustom() {
     TakeElementsFromItems();
     if (IsHeros()) sourcePlatformerCharacter2D = OrFirstHero(sourcePlatformerCharacter2D);
     damageInfo.type = DamageType::Explosion;
-
-    if (explosionSound) explosionSound->Play(Object());
-    Flash();
-    ExplosionEffect();
-    Shake();
-    GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
-    CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
-    ShowBlast();
-    superGrenade = false;
-    CountKills();
-    if (cluster && fragment) ThrowFragments();
-    if (shrapnel) CreateShrapnelBullets();
-    if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
 }
 
 // Lights up what is around, in the colour that its owner's shots have with that element.

@@ -109,6 +109,8 @@ private:
     float Reach() const;
     ElementalType Element() const; // the element whose effect is shown
     void GoOff();
+    void Explode();
+    void DecideStrength();
     void Reset();
 
     // The steps that deal damage, in explosion_harm.cpp.
@@ -118,9 +120,10 @@ private:
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     float DamageAt(float closeness) const;
+    void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
-    void CountKills();
+    void RewardOwner();
     void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
     void DropForMultiKill(PlatformerCharacter2D& hero) const;

@@ -85,16 +85,21 @@ void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
         if (!target) continue;
-        if (const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get())) {
-            if (!IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
-            continue;
+        const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get());
+        if (hero) {
+            const bool isShielded = IsShielded(*hero, hero->playerCenter->Position());
+            if (!isShielded) Hurt(*hero);
+        } else {
+            HurtIfReached(As<DamageableObjectEnemy>(target.Get())); // there are no other targets
         }
-        const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
-        if (enemy->isDead) continue; // one blast may set off another, which gets to the next enemy first
-        if (IsShielded(*enemy, MiddleOf(*enemy))) continue;
-        if (sourcePlatformerCharacter2D) ApplyElements(*enemy);
-        Hurt(enemy);
     }
+}
+
+void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
+    if (enemy->isDead) return; // one blast may set off another, which gets to the next enemy first
+    if (IsShielded(*enemy, MiddleOf(*enemy))) return;
+    if (sourcePlatformerCharacter2D) ApplyElements(*enemy);
+    Hurt(enemy);
 }
 
 // Lists the enemies and heroes in reach, whether or not a wall shields them. Items make a blast wider for enemies only.
@@ -169,32 +174,30 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
     const bool isDirect = hero.hasBeenDirectlyHitWithExplosive;
-    hero.hasBeenDirectlyHitWithExplosive = false;
+    hero.hasBeenDirectlyHitWithExplosive = false; // that counts for one blast
     const Ref<World> world = World::FindInstance();
     const bool hasJustComeIn = world && !world->CanEnemiesAttack();
     if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
 
     const float distance = (MiddleOf(hero) - Vec2(Position())).Length();
     const float closeness = isDirect ? 1 : BlastCloseness(distance, radius);
-    const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
     float harm = DamageAt(closeness) * kHeroesShare;
     if (damageInfo.weaponType == WeaponType::Grenade) harm = std::min(harm, kMostByGrenade * BlastShare(closeness));
+    const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
     hero.DamagePlayer(int(harm), push, damageInfo);
 }
 
-// The blast is over: its owner is rewarded for whom it has hit and killed.
-void Explosion::CountKills() {
-    killedEnemies = 0;
-    Ref<DamageableObjectEnemy> first;
+// The blast is over: its owner is rewarded for whom it has hit and killed. Summoned enemies don't count.
+void Explosion::RewardOwner() {
+    std::vector<Ref<DamageableObjectEnemy>> enemies;
     for (const Ref<Component>& target : hitObjects) {
         const Ref<DamageableObjectEnemy> enemy = target ? As<DamageableObjectEnemy>(target.Get()) : nullptr;
-        if (!enemy || enemy->isSpawn) continue;
-        if (!first) first = enemy;
-        if (enemy->isDead) ++killedEnemies;
+        if (enemy && !enemy->isSpawn) enemies.push_back(enemy);
     }
-    if (lifedrain && first) DrainLife(*first);
+    killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
+    if (lifedrain && !enemies.empty()) DrainLife(*enemies[0]);
     if (killedEnemies == 0) return;
-    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded
+    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded counts as well
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
@@ -221,15 +224,17 @@ void Explosion::RewardMultiKill() const {
     if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy of a multi-kill.
+// With some items a hero gets something for each enemy of a multi-kill. That appears where the first targets of the
+// blast are, whether or not these have died.
 void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
+    constexpr bool kShowsAmount = true;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
         const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr;
         if (target)
             GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
                                                       damageInfo, hero);
-        if (health > 0) SessionData::FindInstance()->AddHP(hero, health, true);
+        if (health > 0) SessionData::FindInstance()->AddHP(hero, health, kShowsAmount);
     }
 }

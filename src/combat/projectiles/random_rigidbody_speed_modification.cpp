@@ -26,10 +26,12 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// Each height of the wave comes from the one before, and never leaves the range.
+// Each height of the wave is the one before, times a random factor. The same two fields limit that factor and the height
+// that comes of it.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
     Vec2& side = wave.initialVelocityPerpendicular;
-    const float height = side.Length() * Random(minSinusAmpModifier, maxSinusAmpModifier);
-    side = side.Unit() * std::max(minSinusAmpModifier, std::min(height, maxSinusAmpModifier));
+    const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);
+    const float height = std::max(minSinusAmpModifier, std::min(side.Length() * factor, maxSinusAmpModifier));
+    side = side.Unit() * height;
 }
 COMPONENT(RandomRigidbodySpeedModification)

@@ -38,14 +38,16 @@ void SinusoidVelocityModifier::Initialize() {
     Steer(thisRigidbody->velocity);
 }
 
-// Gives the wave another line to fly about. Its height stays as it is.
+// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
-    initialVelocity = velocity;
+    const float height = initialVelocityPerpendicular.Length();
     const bool isFlying = velocity != Vec2();
     if (isFlying) isFlipped = velocity.x < 0;
-    const float height = initialVelocityPerpendicular.Length();
-    const float side = isFlipped && !isInFan ? -1 : 1; // a single shot swings up first, also to the left
-    initialVelocityPerpendicular = CommonTools::Perpendicular(velocity.Unit()) * (side * height);
+    const bool isMirrored = isFlipped && !isInFan; // a single shot swings up first, also to the left
+    const Vec2 side = CommonTools::Perpendicular(velocity.Unit());
+    initialVelocity = velocity;
+    initialVelocityPerpendicular = side * (isMirrored ? -height : height);
+
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({std::copysign(scale.x, isFlipped ? -1.f : 1.f), scale.y, scale.z});
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
