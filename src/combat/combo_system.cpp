@@ -118,8 +118,8 @@ bool IsHealingDue(int combo) {
 }
 }
 
-// With the first ten kills the multiplier rises to 1.25. It is 1.3 from the twentieth on, and grows by a tenth with each
-// ten after that.
+// With the first ten kills the multiplier rises to 1.25. It is 1.3 from the twentieth on, and grows by a tenth with
+// each ten after that.
 float ComboSystem::InkMultiplierOf(int combo) {
     constexpr float kWithTenKills = 1.25f;
     if (combo < 10) {

@@ -74,8 +74,8 @@ void DamageableObjectBase::Start() {
     if (companions && isFromStoredRun) companions->loadedFromSave = true;
 }
 
-// Decides with how much health it begins: that depends on the run's difficulty, on the audience for bosses, and on being
-// an elite. An enemy of a stored run comes with all that in its health.
+// Decides with how much health it begins: that depends on the run's difficulty, on the audience for bosses, and on
+// being an elite. An enemy of a stored run comes with all that in its health.
 void DamageableObjectBase::DecideHealth() {
     const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
     if (!isHealthScaled) {

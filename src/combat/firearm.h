@@ -130,7 +130,7 @@ public:
     virtual void InitShoot();           // for enemies: requests a shot after `shootDelay`
     virtual float Reload(bool animate); // advances the reload by one frame and returns its progress
     float InstantReloadStart();
-    void StartReloading(); // plays the reload sound; does nothing during a reload
+    void StartReloading();                                // plays the reload sound; does nothing during a reload
     bool IsInSeries() const { return bulletInSerie > 1; } // true until its last shot
     virtual void SetDamage(int tDamage);
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot

@@ -206,8 +206,8 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// Heroes and enemies run through each other, and lean on walls. So a shot, which begins at the muzzle, also hits whoever
-// stands between the gun and there, and a wall in which the muzzle is.
+// Heroes and enemies run through each other, and lean on walls. So a shot, which begins at the muzzle, also hits
+// whoever stands between the gun and there, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind();
@@ -241,8 +241,8 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing that is nearer than the muzzle, as if they had flown past it. Those that
-// pierce it fly on from the muzzle.
+// Lets all projectiles of this shot hit a thing that is nearer than the muzzle, as if they had flown past it. Those
+// that pierce it fly on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();

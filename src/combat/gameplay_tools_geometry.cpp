@@ -85,8 +85,8 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` has left the room through one of its openings. With a `minimumDistance` whoever is so near
-// to an opening counts as well, and with a negative one nobody who isn't at least that far outside.
+// Returns true when `position` has left the room through one of its openings. With a `minimumDistance` whoever is so
+// near to an opening counts as well, and with a negative one nobody who isn't at least that far outside.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air

@@ -20,7 +20,7 @@
 namespace {
 // Thrown pieces float in a wide arc, so that a hero can see where they come down.
 constexpr int kToss = 15, kTossScatter = 10; // units a second: upward, and by chance more of that and to the side
-constexpr float kWaveInTheMiddle = 1.2f; // of the usual one, divided by the number of shots
+constexpr float kWaveInTheMiddle = 1.2f;     // of the usual one, divided by the number of shots
 constexpr float kThrownSpeed = 0.66f, kThrownGravity = 0.33f; // of what a straight shot has
 
 // What each enemy of a multi kill brings.
@@ -35,8 +35,8 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The one
-// in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
+// Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The
+// one in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
 float WaveOf(float authored, int i, int count) {
     const float partOfFan = float(i) / float(count - 1); // 0 for the first, and 1 for the last
     const float wave = partOfFan * 2 * authored - authored;

@@ -27,13 +27,13 @@ constexpr float kHitsFrom = 0.08f, kHitsUntil = 0.2f, kIsOver = 0.28f, kPairFire
 constexpr float kBackAtAim = 0.02f; // seconds that the hand takes from the strike to its gun of a pair
 constexpr int kStrikeLayer = 8;     // of the body
 
-constexpr float kSight = 8.5f;          // units within which a target is looked for
-constexpr float kAbove = 1;             // units to either side that are neither in front nor behind
-constexpr float kLevel = 1, kClose = 3; // units: at who is hardly higher, or so near, the swing is level
-constexpr float kUpward = 45;           // degrees
+constexpr float kSight = 8.5f;                   // units within which a target is looked for
+constexpr float kAbove = 1;                      // units to either side that are neither in front nor behind
+constexpr float kLevel = 1, kClose = 3;          // units: at who is hardly higher, or so near, the swing is level
+constexpr float kUpward = 45;                    // degrees
 constexpr int kLevelSwing = 0, kUpwardSwing = 1; // by the animators' MeleeType
-constexpr float kSinksIn = 0.025f;      // seconds from the hit to the pause, so that it is seen
-constexpr float kStandstill = 0.0001f;  // of the game's speed
+constexpr float kSinksIn = 0.025f;               // seconds from the hit to the pause, so that it is seen
+constexpr float kStandstill = 0.0001f;           // of the game's speed
 
 Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon::MeleeWeaponType weapon) {
     using enum MeleeWeapon::MeleeWeaponType;

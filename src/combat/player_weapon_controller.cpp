@@ -20,7 +20,7 @@
 namespace {
 constexpr bool kMovesWithHero = true; // a sound
 constexpr float kCameraAhead = 10;
-constexpr float kPushTime = 0.1f;     // seconds for which each shot pushes the hero back
+constexpr float kPushTime = 0.1f; // seconds for which each shot pushes the hero back
 constexpr size_t kFirstOfPair = 0, kSecondOfPair = 1;
 constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revolver of a pair to that of the second
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
@@ -103,7 +103,8 @@ void PlayerWeaponController::RestHands(bool wantsToFire) {
 // Lets the hero fire and reload for one frame.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ContinueReload(gun);
-    if (owner->headAnimator && !isAttackingMelee) owner->headAnimator->SetBool("Shooting", false); // until the next shot
+    if (owner->headAnimator && !isAttackingMelee)
+        owner->headAnimator->SetBool("Shooting", false); // until the next shot
     PassBlocks(wantsToFire);
 
     const bool fires = wantsToFire && MayFire(gun);

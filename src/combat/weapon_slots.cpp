@@ -32,7 +32,7 @@ constexpr Grip kGrips[] = {
     {55, "Player06_ArmRotation"}, {0, "TwoHanded_ArmRotation"}, {55, "Pair_ArmRotation"}, {2.265f, ""}};
 constexpr ItemGroup kCharging[] = {Firearm_Miniguns,    Firearm_Lasers,       Firearm_Railguns,  Firearm_StormGuns,
                                    Firearm_TeslaLasers, Firearm_ProtonLasers, Firearm_ChargeGuns};
-constexpr int kFarHand = -14;       // places in the order of drawing, from the near one
+constexpr int kFarHand = -14;      // places in the order of drawing, from the near one
 constexpr size_t kBeltGrenade = 2; // of one of the figures
 
 // The second gun of a pair is made when the pair is taken in the hands, and goes with it.

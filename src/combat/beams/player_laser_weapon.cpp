@@ -77,7 +77,9 @@ void PlayerLaserWeapon::Update() {
     else
         Cool();
     if (IsShotOver()) EndShot();
-    if (IsEmpty()) {
+    if (actualShootTime <= 0) actualClipSize = 0;
+    const bool isEmpty = actualClipSize <= 0;
+    if (isEmpty) {
         shoot = false;
         StartReloading();
     }
@@ -92,12 +94,6 @@ bool PlayerLaserWeapon::IsShotOver() const {
     const bool wasHot = beamCollider->IsEnabled();
     const bool isYetToLightUp = shoot && !wasHot;
     return isFiring && IsBeamOff() && !isYetToLightUp;
-}
-
-// The last hundredths of a second may still have been rounded up to a shot.
-bool PlayerLaserWeapon::IsEmpty() {
-    if (actualShootTime <= 0) actualClipSize = 0;
-    return actualClipSize <= 0;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -151,8 +147,8 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. It ends at whatever stops it
-// there.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. It ends at whatever stops
+// it there.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));

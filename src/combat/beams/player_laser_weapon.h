@@ -52,7 +52,6 @@ private:
     void ShowBeams(bool isVisible) const;
     float Flicker() const;
     bool IsShotOver() const;
-    bool IsEmpty();
     // A tenth of a second of its beam counts as a shot.
     void CountClip() { actualClipSize = Round(actualShootTime * 10); }
     float FullBeam(const Ref<PlatformerCharacter2D>& hero) const { return float(GetFinalClipSize(hero)) / 10; }

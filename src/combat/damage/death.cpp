@@ -58,7 +58,8 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
         ink->killerPlatformerCharacter2D = killer;
 }
 
-// After every so many kills there is a potion. Only enemies with ink leave one, but in the epilogue everybody does.
+// After every so many kills there is a potion, which the spawner counts. Only enemies with ink leave one, but in the
+// epilogue everybody does.
 void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool leavesPotions = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
@@ -66,6 +67,14 @@ void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2
     if (!potions || !leavesPotions) return;
     if (IsInEpilogue()) potions->consumableTransform2 = dead.onDeathParticlePoint; // else it comes where the ink does
     potions->OnDestroyCustom(dead.Object(), killer);
+}
+
+// What it leaves behind when it dies.
+void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
+    if (isSquashed) DoubleBlood(dead);
+    LeaveInkTo(killer, dead);
+    DropPotion(dead, killer);
 }
 
 void CountDeath(const DamageableObjectBase& dead) {
@@ -110,6 +119,22 @@ PiecesOfKill PiecesFor(const DamageInfo& hit, const PlatformerCharacter2D& kille
     if (hit.type == DamageType::Stomp) return {Pieces::Squashed, kSquashed};
     return {Pieces::Plain, 0};
 }
+
+// With some luck the pieces fit the way in which it was killed. Else they are plain ones, or `usual` if it has none.
+Ref<CreateGibsOnDestroy> ChoosePieces(const std::vector<Ref<CreateGibsOnDestroy>>& all, const PiecesOfKill& special,
+                                      const Ref<CreateGibsOnDestroy>& usual) {
+    Ref<CreateGibsOnDestroy> plain = usual;
+    std::vector<Ref<CreateGibsOnDestroy>> fitting;
+    for (const Ref<CreateGibsOnDestroy>& pieces : all) {
+        if (!pieces) continue;
+        if (AreOfKind(*pieces, Pieces::Plain))
+            plain = pieces;
+        else if (AreOfKind(*pieces, special.kind))
+            fitting.push_back(pieces);
+    }
+    const bool doTheyFit = !fitting.empty() && Rolls(special.percent);
+    return doTheyFit ? RandomOf(fitting) : plain;
+}
 }
 
 // All that happens when its health is used up: heroes gain by it, it drops what it has, and dies at once or after its
@@ -128,13 +153,11 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
         ChargePowers(killer, lastDamageInfo);
     }
     if (soundDeath) soundDeath->Play(Object());
-    const bool isSquashed = lastDamageInfo.type == DamageType::Stomp && !IsLoot(damageInfo.source);
-    if (isSquashed) DoubleBlood(*this);
-    LeaveInkTo(killer, *this);
-    DropPotion(*this, killer);
-
+    LeaveThings(*this, killer);
     PlayDeadAnimation(*this);
-    if (!destroyOnDeadAnimationEnd) DestroyMe();
+    const bool hasLastScene = destroyOnDeadAnimationEnd;
+    if (!hasLastScene) DestroyMe();
+
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
     CountDeath(*this);
@@ -143,34 +166,33 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
 
 // Removes the object with its effects: when it is killed, after its last scene, or when it is taken away alive.
 void DamageableObjectBase::DestroyMe() {
-    if (waitForAllChildsToDie || wasDestroyed_) return;
+    const bool hasToWait = waitForAllChildsToDie; // whoever holds it back calls this again
+    if (hasToWait || wasDestroyed_) return;
     wasDestroyed_ = true;
-    Stun(false, 0);
+    constexpr bool kEnds = false;
+    Stun(kEnds, 0);
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
-    if (isTakenAwayAlive) PlayDeadAnimation(*this);
+    if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that
     FallApart();
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-// Tells all components of the end, but only one of those that throw pieces.
+// Tells all components of the end. Several of them may throw pieces, and only one of these does.
 void DamageableObjectBase::FallApart() {
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
-    Ref<CreateGibsOnDestroy> chosen = GetComponent<CreateGibsOnDestroy>(); // unless a plain or a special one is found
-    std::vector<Ref<CreateGibsOnDestroy>> fitting;
+    const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
+    std::vector<Ref<CreateGibsOnDestroy>> allPieces;
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {
         if (!listener) continue;
-        CreateGibsOnDestroy* gibs = dynamic_cast<CreateGibsOnDestroy*>(listener.Get());
-        if (!gibs)
+        if (CreateGibsOnDestroy* pieces = dynamic_cast<CreateGibsOnDestroy*>(listener.Get()))
+            allPieces.push_back(*pieces);
+        else
             listener->OnDestroyCustom();
-        else if (AreOfKind(*gibs, Pieces::Plain))
-            chosen = *gibs;
-        else if (AreOfKind(*gibs, special.kind))
-            fitting.push_back(*gibs);
     }
-    if (!fitting.empty() && Rolls(special.percent)) chosen = RandomOf(fitting);
+    const Ref<CreateGibsOnDestroy> chosen = ChoosePieces(allPieces, special, usual);
     if (chosen) chosen->OnDestroyCustom();
 }

@@ -150,6 +150,28 @@ void CountContractKill(Hero& killer) {
     CurrentRoom()->hasNinjaTarget = false;
 }
 
+// A contract wants its target killed in melee. The boots count as well, and either hero may do it.
+void CountForMelee(const DamageableObjectEnemy& enemy, Hero& killer) {
+    const WeaponType weapon = enemy.lastDamageInfo.weaponType;
+    const bool isMelee = weapon == WeaponType::Melee;
+    const bool isByBoots = weapon == WeaponType::NotSet;
+    if (!enemy.isNinjaContractTarget) {
+        if (isMelee) CountMeleeKill(killer);
+    } else if (isMelee || isByBoots) {
+        CountMeleeKill(killer);
+        CountContractKill(killer);
+    } else {
+        BreakContracts(killer);
+    }
+}
+
+// A grenade's blast itself counts whom it kills at once, but not who dies of its fire or poison.
+void CountKillAfterBlast(const DamageInfo& hit) {
+    const bool isAfterBlast = hit.type == DamageType::Burning || hit.type == DamageType::Poison;
+    if (hit.weaponType == WeaponType::Grenade && isAfterBlast)
+        HeroStats::IncrementStat(StatsNames::KillsWithGrenades, 1);
+}
+
 void CountStompKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::StompKills, 1);
     HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
@@ -226,23 +248,15 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
 // All that the killer gets, and what the kill means to his challenges.
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
-    const bool isMelee = hit.weaponType == WeaponType::Melee;
-    const bool isByGrenade = hit.weaponType == WeaponType::Grenade;
     GiveInkAndHealth(enemy, killer);
     CountWin(enemy, killer);
     CountQuestKill(hit.weaponType, killer);
+    CountForMelee(enemy, killer);
+    const bool isKill = !IsLifeless(enemy.damageInfo.source); // and no barrel
+    if (isKill) BreakMeleeChallenge(hit, killer);
+    CountKillAfterBlast(hit);
 
-    // A contract is also met by the boots, and by either hero.
-    const bool isContractMet = enemy.isNinjaContractTarget && (isMelee || hit.weaponType == WeaponType::NotSet);
-    if (isMelee || isContractMet) CountMeleeKill(killer);
-    if (isContractMet) CountContractKill(killer);
-    if (enemy.isNinjaContractTarget && !isContractMet) BreakContracts(killer);
-    if (!IsLifeless(enemy.damageInfo.source)) BreakMeleeChallenge(hit, killer); // a barrel is no kill
-
-    // The blast itself counts whom it kills at once.
-    const bool isAfterBlast = hit.type == DamageType::Burning || hit.type == DamageType::Poison;
-    if (isByGrenade && isAfterBlast) HeroStats::IncrementStat(StatsNames::KillsWithGrenades, 1);
-
-    if (!isByGrenade && !isMelee && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+    const bool mayLeaveSkull = hit.weaponType != WeaponType::Grenade && hit.weaponType != WeaponType::Melee;
+    if (mayLeaveSkull && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
     if (hit.type == DamageType::Stomp) CountStompKill(killer);
 }

@@ -17,8 +17,9 @@
 namespace {
 constexpr float kTick = 0.5f; // seconds between two bites of fire or poison
 constexpr int kFireDamage = 5, kPoisonDamage = 2;
-constexpr float kPoisonTime = 6;     // seconds
-constexpr float kFireTime = 2.1f;    // seconds: four bites
+constexpr float kPoisonTime = 6;  // seconds
+constexpr float kFireTime = 2.1f; // seconds: four bites
+constexpr float kUsualPush = 1;
 constexpr Vec3 kStars{0, -0.5f, 0};  // from the health bar
 constexpr float kLongestStun = 1000; // seconds; whoever is stunned for longer is there to be looked at, without stars
 
@@ -176,9 +177,9 @@ void DamageableObjectBase::UpdateFire() {
     const bool bitesNow = PassTimeUntilBite(toBurnTimer, burningTimer);
     if (bitesNow) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
-        Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, 1);
+        Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }
-    const bool burnsOn = burningTimer > 0 && !isDead;
+    const bool burnsOn = burningTimer > 0 && !isDead; // the bite may have killed it
     if (burnsOn) return;
     burningTimer = burningDuration;
     ShowFire(false);
@@ -220,9 +221,9 @@ void DamageableObjectBase::UpdatePoison() {
     const bool bitesNow = PassTimeUntilBite(timeBetweenPoisonDamage, poisonTimer);
     if (bitesNow) {
         const int damage = std::max(0, poisonDamage + Random(-1, 2));
-        Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, 1);
+        Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }
-    const bool staysPoisoned = poisonTimer > 0 && !isDead;
+    const bool staysPoisoned = poisonTimer > 0 && !isDead; // the bite may have killed it
     if (staysPoisoned) return;
     Detoxify();
     ShowEffect(PoisonEnd);
@@ -254,7 +255,7 @@ void DamageableObjectBase::Freeze(float duration, Powers power) {
 void DamageableObjectBase::Thaw() {
     isFrozen = false;
     freezeDuration = 0;
-    freezeTimer = std::max(0.f, freezeTimer);
+    freezeTimer = std::max(0.f, freezeTimer); // what fire or poison has cut short comes back with the next frost
     damageInfo.activeSuperPower = Powers::None;
     FollowFrost();
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch now
@@ -373,18 +374,19 @@ void DamageableObjectBase::ReleaseComponents() {
     heldParts_ = stillHeld;
 }
 
-// Who fights on in the ice also moves in it, or his attacks would come without warning. A stunned figure still sways,
-// but its parts and its head don't move.
+// Frost and stuns stop what moves on a figure.
 void DamageableObjectBase::HoldAnimators() {
-    const bool isNumb = IsHeldByFrost(*this);
+    const bool isNumb = IsHeldByFrost(*this); // others fight on in the ice, and move, or their attacks had no warning
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, false);
     for (const Ref<Animator>& part : parts) {
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool movesInIce = holder && KeepsMovingInIce(*holder);
-        part->SetEnabled(!isStunned && (!isNumb || movesInIce));
+        const bool isHeldByIce = isNumb && !movesInIce;
+        part->SetEnabled(!isHeldByIce && !isStunned);
     }
+    // Head and figure may be among the parts, but have rules of their own, which count.
     if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
     const bool isInDeathScene = isDead && hasDeadAnimation;
-    if (animator) animator->SetEnabled(!isNumb || isInDeathScene);
+    if (animator) animator->SetEnabled(!isNumb || isInDeathScene); // a stunned figure still sways
 }

@@ -34,8 +34,8 @@ constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
-// Returns how often, in percent, a hit sets on fire or poisons. An item of 10 does it for sure with a hit that takes all
-// of the enemy's health.
+// Returns how often, in percent, a hit sets on fire or poisons. An item of 10 does it for sure with a hit that takes
+// all of the enemy's health.
 float ElementChance(float item, float shareOfHealth, float bonus) {
     return item * 10 * shareOfHealth * (1 + bonus);
 }
@@ -231,8 +231,8 @@ int Ammo::TakeDamageFor(const Collider& part) {
 // keep all of it for 10 units. Twice as far they have half of it.
 int Ammo::LeftOnWay(int damage) const {
     constexpr float kFullFor = 10; // units
-    const bool losesDamage = reduceDamageOverDistance && damageReductionFactor > 0 &&
-                             DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
+    const bool losesDamage =
+        reduceDamageOverDistance && damageReductionFactor > 0 && DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
     if (!losesDamage || flyingDistance <= 1) return damage;
     const int left = int(1 / flyingDistance * float(damage) * kFullFor / damageReductionFactor);
     return std::max(1, std::min(damage, left));

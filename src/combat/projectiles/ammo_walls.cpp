@@ -92,8 +92,8 @@ void Ammo::StickToWall() {
     if (chain) chain->LieInWait();
 }
 
-// It bursts into a fan of smaller projectiles. With `normalToWall` they fly straight away from the wall, and else back to
-// where it came from.
+// It bursts into a fan of smaller projectiles. With `normalToWall` they fly straight away from the wall, and else back
+// to where it came from.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle();
     const float half = float(basicAngle / 2);
@@ -113,8 +113,8 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     }
 }
 
-// Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the comic
-// book, and are heard.
+// Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the
+// comic book, and are heard.
 void Ammo::ShowSurface(Surface surface) const {
     const bool isRock = surface == Surface::Rock;
     const bool isGrass = surface == Surface::Grass;

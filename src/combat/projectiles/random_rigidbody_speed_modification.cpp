@@ -26,8 +26,8 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// Each height of the wave is the one before, times a random factor. The same two fields limit that factor and the height
-// that comes of it.
+// Each height of the wave is the one before, times a random factor. The same two fields limit that factor and the
+// height that comes of it.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
     Vec2& side = wave.initialVelocityPerpendicular;
     const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);
