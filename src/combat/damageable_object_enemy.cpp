@@ -126,13 +126,14 @@ void DamageableObjectEnemy::Update() {
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
-// When the player changes the quality of lights, the enemy gets other materials, but not during a flash, which has its
-// own.
+// When the player changes the quality of lights, the enemy gets other materials. During a flash it has those of the
+// flash, and has to wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return;
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
-    FollowLightQuality(*whole, lightingValueSet, PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
+    const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy;
+    FollowLightQuality(*whole, lightingValueSet, litMaterial); // which notes the new quality
 }
 
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,

@@ -112,7 +112,7 @@ void PlayerWeaponController::MeleeAttack() {
     isAttackingMelee = true;
     isWindingUp = true;
     PutSecondGunAway();
-    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // he makes the same face
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
 
     FindClosestEnemyForMeleeAttack();
     MeleeTraceAndColliderRotation(); // toward that enemy

@@ -27,6 +27,14 @@ constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
 }
+
+// The line comes from the pool, and some of its parts have switched themselves off after the last shot.
+void ShowPartsAgain(const SceneObject& line) {
+    line.VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
+        end.disableInstead = true; // or they would be gone for the next one
+        end.Object().SetActive(true);
+    });
+}
 }
 
 // Repeats the pictures below a shot's line along it, instead of stretching them.
@@ -61,13 +69,13 @@ void PlayerHitScanWeapon::Update() {
 
 // While the gun charges, a line shows where its shot will go.
 void PlayerHitScanWeapon::UpdateWarningLine() {
-    if (isReloading) actualAccelerationTime = accelerationTime;
+    if (isReloading) actualAccelerationTime = accelerationTime; // it has to charge anew
     const bool isCharging = isAccelerating && !isReloading;
     warningLine->SetBool("Visible", isCharging);
     if (isCharging) {
         const Ref<SceneObject> line = warningLine->Object();
-        const LayerMask onlyWalls;
-        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, onlyWalls);
+        const LayerMask nothingBesidesWalls;
+        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, nothingBesidesWalls);
     }
     if (warningParticleSystem && warningParticleSystem->IsPlaying() != isCharging) ShowCharging(isCharging);
 }
@@ -95,7 +103,7 @@ void PlayerHitScanWeapon::CreateBullets() {
     FinishShot();
 }
 
-// Hits all that one ray meets, and shows its way.
+// Fires one ray: finds whom it meets, draws its line, and hurts them.
 void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     hitEnemies.clear();
     hitPointPosition.clear();
@@ -177,12 +185,9 @@ void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
     const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), downward);
     line->SetLocalScale({line->LocalScale().x, length, 0});
     if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
-    line->VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
-        end.disableInstead = true; // the line is used again
-        end.Object().SetActive(true);
-    });
+    ShowPartsAgain(*line);
     line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
-        const bool isLineItself = line == &picture.Object();
+        const bool isLineItself = line == &picture.Object(); // it keeps the colour in which it is drawn
         if (!isLineItself) picture.color = ShotColor().WithAlpha(picture.color.a);
     });
     if (weaponType == WeaponType::Railgun) SpreadSparks(line, length);

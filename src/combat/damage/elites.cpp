@@ -53,6 +53,15 @@ bool IsTooDangerousForElite(const Level& room) {
     return room.threatLevel + kThreatOfElite > room.maxThreatLevel || room.isSketchTrapLevel ||
            IsComboChallengeRunning();
 }
+
+// Some enemies are made as elites, others become one by chance. In a room that is dangerous enough neither is.
+bool IsMadeOrRolledElite(const DamageableObjectBase& enemy, const World& world) {
+    const Level& room = *world.currentLevel;
+    bool isElite = enemy.isElite;
+    if (MayBecomeElite(enemy) && MayHaveElite(world, room))
+        isElite = IsAudienceAskingForElites() || Rolls(EliteChance(enemy.damageInfo.source));
+    return isElite && !IsTooDangerousForElite(room);
+}
 }
 
 // An elite has several times the health of its kind, but not so many times in later books, whose enemies are tough
@@ -67,16 +76,12 @@ bool IsComboChallengeRunning() {
     return AnyHero([](const auto& hero) { return hero->comboSystem && hero->comboSystem->comboChallengeActive; });
 }
 
-// A step of Start. An enemy that replaces another one is an elite if that was one.
+// A step of Start. An enemy that replaces another one is an elite if that was one. A client is told by its host.
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
-    const Level& room = *world->currentLevel;
-    if (!overwrittenValues) {
-        if (MayBecomeElite(*this) && MayHaveElite(*world, room))
-            isElite = IsAudienceAskingForElites() || Rolls(EliteChance(damageInfo.source));
-        if (IsTooDangerousForElite(room)) isElite = false; // also one that was made as an elite
-    }
+    const bool hasReplacedAnother = overwrittenValues;
+    if (!hasReplacedAnother) isElite = IsMadeOrRolledElite(*this, *world);
     if (!isElite) return;
     MakeElite();
     MakeEliteMessage::Send(objectID);

@@ -24,6 +24,18 @@ Ref<SceneObject> TemplateOfBar(bool isElite) {
     return isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
 }
 
+// Returns where the health bar of an enemy belongs. `offset` leads there from the middle of what the bar follows.
+Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
+    const Ref<HealthBarPositionByDirection> placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>();
+    if (placesOnWalls) { // it crawls on walls and ceilings
+        const int side = owner.Object().WorldScale().x < 0 ? -1 : 1;
+        return placesOnWalls->SetHealthBarPositionAfterFrame(owner.Object().WorldRotation().Degrees(), side);
+    }
+    const Ref<SceneObject>& head = owner.hitNumberPoint;
+    const bool followsHead = owner.healthBarOnParentHitNumberPointParent && head && head->Parent();
+    return (followsHead ? head->Parent()->Position() : owner.Position()) + offset;
+}
+
 // The bar is not a child of its owner, because the owner flips and tumbles.
 void CreateBarAbove(DamageableObjectBase& owner) {
     const Ref<SceneObject> original = TemplateOfBar(owner.isElite);
@@ -90,16 +102,7 @@ void DamageableObjectBase::UpdateHealthBar() {
 void DamageableObjectBase::UpdateHealthBarPosition() {
     if (!healthBar) return;
     barFollowed_ = Position();
-    const Ref<HealthBarPositionByDirection> crawler = GetComponent<HealthBarPositionByDirection>();
-    if (crawler) {
-        const float angle = Object().WorldRotation().Degrees();
-        const int side = Object().WorldScale().x < 0 ? -1 : 1;
-        healthBar->SetPosition(crawler->SetHealthBarPositionAfterFrame(angle, side));
-        return;
-    }
-    const bool followsPart = healthBarOnParentHitNumberPointParent && hitNumberPoint && hitNumberPoint->Parent();
-    const Vec3 followed = followsPart ? hitNumberPoint->Parent()->Position() : Position();
-    healthBar->SetPosition(followed + barOffset_);
+    healthBar->SetPosition(PlaceOfBar(*this, barOffset_));
 }
 
 // An enemy that turns into an elite gets another bar.

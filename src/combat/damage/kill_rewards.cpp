@@ -82,6 +82,15 @@ void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     blast.sourcePlatformerCharacter2D = killer;
 }
 
+// Dark lightning comes of any shot. The electric one also comes of bolts and lasers, but not of turrets and drones.
+void ShockOnDeath(DamageableObjectEnemy& enemy, Hero& killer, const DamageInfo& hit) {
+    if (IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
+    const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
+    const bool isByHeroHimself = !IsHelper(hit.weaponType);
+    if ((IsShot(hit) || isBolt) && isByHeroHimself)
+        StartLightning(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
+}
+
 void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier chance) {
     if (Rolls(ItemValue(killer, chance))) Explode(enemy, killer);
 }
@@ -234,12 +243,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
 void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     const bool isBarrel = HasTrait(enemy.damageInfo.source, Trait::Barrel);
-    const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
-    const bool isByHelper = IsHelper(hit.weaponType);
-    if (!isBarrel && IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
-    if (!isBarrel && !isByHelper && (IsShot(hit) || isBolt))
-        StartLightning(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
-
+    if (!isBarrel) ShockOnDeath(enemy, killer, hit);
     if (IsShot(hit)) ExplodeWithLuck(enemy, killer, Modifier::EnemyExplosionChance);
     if (hit.type == DamageType::Stomp) ExplodeWithLuck(enemy, killer, Modifier::EnemyStompExplosionChance);
     if (hit.weaponType == WeaponType::Melee) ExplodeWithLuck(enemy, killer, Modifier::EnemyMeleeExplosion);
