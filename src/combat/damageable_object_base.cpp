@@ -119,17 +119,19 @@ void DamageableObjectBase::RecordPositions() {
 
 // Keeps the materials of all sprites that flash with a hit, because they get others during a flash.
 void DamageableObjectBase::FindRenderers() {
+    const bool doesListNameUnflashing = !isHitList;
+    if (doesListNameUnflashing) // wounds belong to it
+        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
     for (const Ref<SpriteRenderer>& renderer : ChooseFlashing()) flashing_.push_back({renderer, renderer->material});
 }
 
-// Returns the sprites that flash. With `isHitList` the template names these, and else those that don't.
+// Returns the sprites that flash. With `isHitList` the list names just these, and else those that don't.
 std::vector<Ref<SpriteRenderer>> DamageableObjectBase::ChooseFlashing() const {
-    if (isHitList) return spriteRendererNoHitList;
-    std::vector<Ref<SpriteRenderer>> spared = spriteRendererNoHitList;
-    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-        spared.push_back(wound->GetComponent<SpriteRenderer>());
+    const std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
+    if (isHitList) return named;
     std::vector<Ref<SpriteRenderer>> flashing = GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(flashing, [&](const Ref<SpriteRenderer>& sprite) { return std::ranges::count(spared, sprite) > 0; });
+    std::erase_if(flashing, [&](const Ref<SpriteRenderer>& sprite) { return std::ranges::count(named, sprite) > 0; });
     return flashing;
 }
 
