@@ -4,9 +4,8 @@ namespace {
 constexpr float kAllAround = 360, kWiderForBosses = 1.75f;
 constexpr float kFarthest = 55, kFarthestBoss = 100; // units
 constexpr float kCovered = 50;                       // so many times worse than a clear shot
-constexpr float kBehindDeadLock = 100000;
-// With full assist the angle hardly matters: the nearest enemy is aimed at, and rather the one that was before.
-constexpr float kNearestFirst = 2000, kLockFirst = 1500;
+constexpr float kAfterLostTarget = 100'000;          // more than any other score
+constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
 }
 
 // Returns the search cone, in degrees to each side of the stick's direction. A thumb that has left the stick finds a
@@ -23,14 +22,22 @@ bool aim_assist::IsInReach(float distance, bool hasBoss) {
     return distance >= kNearest && distance <= (hasBoss ? kFarthestBoss : kFarthest);
 }
 
-// Returns how badly a target suits: the lowest score wins. Near ones win, and those close to where the stick points.
+// Returns how badly a target suits; the one with the lowest score is aimed at. Best are those that are near, and close
+// to where the stick points.
 float aim_assist::Score(Mode mode, const Shot& shot) {
+    float distance = shot.distance;
+    if (shot.isCovered) distance *= kCovered;
+
     float angle = shot.angle;
-    if (mode == Mode::Full) angle += shot.isLock || shot.isDeadLock ? kLockFirst : kNearestFirst;
-    const float cover = shot.isCovered ? kCovered : 1;
-    const float score = cover * shot.distance * angle;
-    const bool comesFirst = shot.isDeadLock && !shot.isBreakable;
-    return comesFirst ? score : score + kBehindDeadLock;
+    if (mode == Mode::Full) { // the nearest target wins, wherever the stick points, and rather the one aimed at before
+        const bool wasAimedAt = shot.isLock || shot.isDeadLock;
+        angle += wasAimedAt ? kFullAssistForLock : kFullAssist;
+    }
+
+    // For a moment the aim rests where an enemy has died, whoever else is near. A broken crate doesn't hold it.
+    const bool isRestingPlace = shot.isDeadLock && !shot.isBreakable;
+    const float score = distance * angle;
+    return isRestingPlace ? score : score + kAfterLostTarget;
 }
 
 // Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.

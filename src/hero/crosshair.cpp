@@ -31,6 +31,8 @@
 #include "presentation/devices/android_input.h"
 #include "world/world.h"
 
+#include <optional>
+
 using aim_assist::Mode;
 
 namespace {
@@ -67,9 +69,10 @@ float SideOf(float value) {
     return value < 0 ? -1.f : 1.f;
 }
 
-// Returns 0 up to a distance of `from`, and 1 from two units farther on.
-float FarFrom(float from, Vec2 a, Vec2 b) {
-    return std::clamp(((a - b).Length() - from) / 2, 0.f, 1.f);
+// Returns `near` up to that distance, and `far` from two units farther on. Between them one changes into the other.
+Vec2 ChooseByDistance(float distance, float nearEnd, Vec2 near, Vec2 far) {
+    const float partOfFar = std::clamp((distance - nearEnd) / 2, 0.f, 1.f);
+    return Lerp(near, far, partOfFar);
 }
 
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
@@ -119,7 +122,7 @@ void Crosshair::Created() {
     KeepAcrossScenes(Object());
     FindParts();
     light_ = GetComponentInChildren<Light2D>(kInactiveToo);
-    mouseParts_ = {Object().FindChild("UICanvas"), Object().FindChild("Crosshair_Base")};
+    clip_ = Object().FindChild("UICanvas");
     if (player) FindFirePoint();
 }
 
@@ -141,7 +144,7 @@ void Crosshair::Start() {
     rightTouchRegion->whenReleased.Add(*this, [this] { RightTouchRegionReleased(); });
 }
 
-// Follows the mouse, or turns with the stick. It rests while its hero is away or out of control.
+// The crosshair goes where the player aims. It rests while its hero is away or out of control.
 void Crosshair::Update() {
     isUnderPointer_ = false;
     if (!player) return;
@@ -151,18 +154,36 @@ void Crosshair::Update() {
         return;
     }
     const bool canAim = player->isInControl && CurrentRoom();
-    if (!canAim) return;
+    if (canAim) FollowAim();
+}
 
-    if (DeveloperTools::automateLoading) player->usesPad = true;
+// Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick.
+void Crosshair::FollowAim() {
+    ApplyDeveloperModes();
     ShowPartsForDevice();
-    isUnderPointer_ = !player->usesPad;
-    FollowPointer();
-    if (!firePoint || !firePoint->IsActive()) FindFirePoint();
+    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
+    if (hasOtherGun) FindFirePoint();
+
     ReadStick();
     UpdateAim();
-    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
-    if (player->usesPad) UpdatePosition(lastPadInput);
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection; // the friend's device aims
+    if (player->usesPad) {
+        UpdatePosition(lastPadInput);
+    } else {
+        isUnderPointer_ = true;
+        FollowPointer();
+    }
     ShowComboShields();
+}
+
+// Trailers show no hit numbers. In an automatic run nobody aims, so the hero does it like a pad with full help.
+void Crosshair::ApplyDeveloperModes() {
+    GameOptions& options = *GameOptions::FindInstance();
+    if (IsForTrailers()) options.toogleHitNumber = false;
+    if (DeveloperTools::automateLoading) {
+        player->usesPad = true;
+        options.aimAssistMode = Mode::Full;
+    }
 }
 
 // Places the crosshair once more, because the camera has moved and shaken since.
@@ -186,16 +207,20 @@ void Crosshair::ShowCoopGlow() {
     Tint(coopGlow->FindChild("Ring"), color);
 }
 
-// Only a player with a mouse sees the crosshair itself. The device may change at any time.
+// Only a player with a mouse sees the crosshair itself. Called in each frame, because the device may change.
 void Crosshair::ShowPartsForDevice() {
-    const bool isShown = IsForMouse();
-    for (const Ref<SceneObject>& part : mouseParts_) SetShown(part, isShown);
-    for (const Ref<SceneObject>& part : {partA, partB, partC, partD}) SetShown(part, isShown && !isReloading_);
-    if (crosshairBase && isReloading_) crosshairBase->SetActive(false);
-    SetShown(reloadGraphic, isShown && isReloading_);
+    ShowParts();
+    SetShown(clip_, IsForMouse());
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
     if (light_) light_->color.a = LightAlpha();
-    if (IsForTrailers()) GameOptions::FindInstance()->toogleHitNumber = false;
+}
+
+// While the gun is reloaded, a sign for that takes the place of the crosshair.
+void Crosshair::ShowParts() {
+    const bool isShown = IsForMouse();
+    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD})
+        SetShown(part, isShown && !isReloading_);
+    SetShown(reloadGraphic, isShown && isReloading_);
 }
 
 float Crosshair::LightAlpha() const {
@@ -211,19 +236,17 @@ void Crosshair::ShowComboShields() {
 // Reads where the player points with the stick: the wanted aim, before any help.
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
+    const bool isIdle = rawAimInput.Length() < aim_assist::kDeadZone;
+    if (player->usesPad && isIdle) TurnRoundWithHero();
+    if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // nobody holds the stick in an automatic run
     padInput = rawAimInput;
-    if (player->usesPad && padInput.Length() < aim_assist::kDeadZone) TurnRoundWithHero();
-    if (DeveloperTools::automateLoading) { // nobody holds the stick
-        rawAimInput = padInput = {1, 0};
-        GameOptions::FindInstance()->aimAssistMode = Mode::Full;
-    }
 }
 
-// When the hero turns round without aiming, the aim turns too.
+// When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
 void Crosshair::TurnRoundWithHero() {
     const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool keptItsSide = lastPadInput.x * prevLastPadInput.x > 0;
-    if (runsTheOtherWay && keptItsSide) lastPadInput.x = -lastPadInput.x;
+    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0;
+    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
 }
 
 // Turns the aim of a stick toward where the player wants it, with as much help as he has chosen, and asks for shots.
@@ -235,27 +258,27 @@ void Crosshair::UpdateAim() {
 
     autoFireFire = false;
     AgeLock();
-
-    if (!isStickHeld && !isAssisted) {
+    if (isStickHeld || isAssisted) {
+        if (isAssisted) BendToEnemies(isStickHeld);
+        RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
+        TurnAim(isStickHeld);
+    } else {
         TurnWithRun();
-        return;
     }
-    if (isAssisted) BendToEnemies(isStickHeld);
-    RequestFire(isStickHeld);
-    autoFireCooldown -= Time::UnscaledDelta();
-    prevLastPadInput = lastPadInput;
-    TurnAim(isStickHeld);
 }
 
-// The gun lets go of the locked enemy after a while, but not during a jump, for which the thumb that aims is needed.
+// The gun lets go of the locked enemy after a while. A jump needs the thumb that aims: until it ends, the gun keeps the
+// enemy and goes on firing at him.
 void Crosshair::AgeLock() {
-    previouslyTargetedEnemyTimer += Time::UnscaledDelta();
-    timePreviousEnemyDead += Time::UnscaledDelta();
-    if (player->jumpInput && IsLockFresh()) {
+    const float seconds = Time::UnscaledDelta();
+    previouslyTargetedEnemyTimer += seconds;
+    timePreviousEnemyDead += seconds;
+    const bool isThumbJumping = player->jumpInput && IsLockFresh();
+    if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
         touchscreenKeepFiringTime = kKeepFiringTime;
     }
-    touchscreenKeepFiringTime -= Time::UnscaledDelta();
+    touchscreenKeepFiringTime -= seconds;
 }
 
 // An enemy who may be aimed at, or the place where the locked one has just died.
@@ -264,11 +287,9 @@ struct Crosshair::Candidate : aim_assist::Shot {
     Vec2 middle;
     bool isFollowed = false; // he may leave the cone
     bool isInCone = false;
-    bool isClear = false; // a shot at him hits nothing else
-    bool isSafe = false;  // but doesn't hurt him
-    Vec2 from;            // where the line of the shot begins
-    Vec2 aim;             // the way from there to where the gun must point
-    Vec2 meetingPlace;    // where he is when the shot arrives
+    Vec2 from;         // where the line of the shot begins
+    Vec2 aim;          // the way from there to where the gun must point
+    Vec2 meetingPlace; // where he is when the shot arrives
 };
 
 struct Crosshair::Search {
@@ -278,8 +299,10 @@ struct Crosshair::Search {
     LayerMask mask;
     Vec2 center, arm, muzzle;             // of the hero and his gun
     float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots
+    Vec2 GunToward(Vec2 enemy) const;     // where a shot at him is taken to leave the gun
+    Vec2 LineToward(Vec2 enemy) const;    // where the line on which he is aimed at begins
 
-    Candidate best; // without an aim until one is found
+    std::optional<Candidate> best;
     float bestScore = std::numeric_limits<float>::max();
 };
 
@@ -291,19 +314,14 @@ void Crosshair::BendToEnemies(bool isStickHeld) {
     Search search = BeginSearch(room, isStickHeld);
     if (IsAimingAtNearest(search)) return;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
-    const bool hasFound = search.best.aim != Vec2();
-    if (hasFound) AimAt(search.best);
+    if (search.best) AimAt(*search.best);
 }
 
 // Without a stick that says more, the wanted aim is where the hero runs or looks.
 void Crosshair::AimAhead() {
-    const float run = player->movementInput;
-    if (run == 0)
-        padInput = {player->facingRight ? 1.f : -1.f, 0};
-    else if (player->controller->IsHeld("Fire1"))
-        padInput = {SideOf(run), 0};
-    else
-        padInput = {run, 0};
+    const float runs = player->movementInput; // -1, 0 or 1
+    const float looks = player->facingRight ? 1.f : -1.f;
+    padInput = {runs != 0 ? runs : looks, 0};
 }
 
 // Notes what is the same for all targets: how far off they may be, where the shot begins, and how the gun in hand
@@ -339,31 +357,49 @@ bool Crosshair::IsAimingAtNearest(const Search& search) const {
 void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
     const bool isGone = !enemy || enemy->isDead;
     if (isGone && !HasJustLost(enemy)) return;
-    Candidate target;
-    target.enemy = enemy;
-    target.isLock = enemy == previouslyTargetedEnemy;
-    target.isDeadLock = isGone;
-    target.isFollowed = target.isLock && FollowsLock();
-    target.isBreakable = enemy ? IsLoot(enemy->damageInfo.source) : isLockBreakable_;
-    target.middle = isGone ? previouslyTargetedEnemyPosition : MiddleOf(*enemy);
+    Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
     if (!IsMeant(search, target)) return;
-
     PredictShot(search, target);
     if (!target.isInCone && !target.isFollowed) return;
-    TestShot(search, target);
-    if (!target.isClear && enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
-    if (!IsWorthAShot(target)) return;
+
+    const Outcome outcome = TryShot(search, target);
+    target.isCovered = outcome == Outcome::Blocked || target.isDeadLock;
+    const bool isBehindWallNow = outcome == Outcome::Blocked && enemy == previouslyFiredUponEnemy;
+    if (isBehindWallNow) previouslyFiredUponEnemy = nullptr; // so that the gun doesn't fire on at him
+    if (!IsWorthAShot(target, outcome)) return;
 
     const float score = aim_assist::Score(search.mode, target);
-    if (score >= search.bestScore) return;
-    if (target.distance < kTooNear) target.aim = {SideOf(target.middle.x - player->Position().x), 0};
-    search.best = target;
-    search.bestScore = score;
+    if (score < search.bestScore) {
+        search.best = target;
+        search.bestScore = score;
+    }
 }
 
 // For a moment the aim rests where the locked enemy has died.
 bool Crosshair::HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const {
     return enemy == previouslyTargetedEnemy && timePreviousEnemyDead < aim_assist::kDeadLockTime;
+}
+
+Crosshair::Candidate Crosshair::DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const {
+    Candidate target;
+    target.enemy = enemy;
+    target.isLock = enemy == previouslyTargetedEnemy;
+    target.isFollowed = target.isLock && FollowsLock();
+    target.isBreakable = IsLoot(enemy->damageInfo.source);
+    target.middle = MiddleOf(*enemy);
+    return target;
+}
+
+// Describes the locked enemy by what was noted of him while he lived, because he may be destroyed by now.
+Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const {
+    Candidate target;
+    target.enemy = enemy;
+    target.isLock = true;
+    target.isDeadLock = true;
+    target.isFollowed = FollowsLock();
+    target.isBreakable = isLockBreakable_;
+    target.middle = previouslyTargetedEnemyPosition;
+    return target;
 }
 
 // Returns whether the target is in reach, and near enough to the direction in which the stick points.
@@ -376,68 +412,94 @@ bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     return target.isDeadLock || !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
 }
 
-// Finds out where the gun must point, so that the shot meets a target that moves, although it falls on its way.
-void Crosshair::PredictShot(const Search& search, Candidate& target) const {
-    // Near enemies are aimed at from the shoulder, and still nearer ones from its height over the hero's middle, else
-    // the muzzle would swing about them.
-    const Vec2 gun = Lerp(search.arm, search.muzzle, FarFrom(kFromShoulder, search.arm, target.middle));
-    const Vec2 aboveMiddle{search.center.x, search.arm.y};
-    target.from = Lerp(aboveMiddle, gun, FarFrom(kFromMiddle, target.middle, search.center));
+// Near enemies are aimed at from the shoulder instead of the muzzle, which would swing about them.
+Vec2 Crosshair::Search::GunToward(Vec2 enemy) const {
+    return ChooseByDistance((arm - enemy).Length(), kFromShoulder, arm, muzzle);
+}
 
-    const float flight = search.shotSpeed > 0 ? (gun - target.middle).Length() / search.shotSpeed : 0; // seconds
-    const Vec2 lead = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * flight;
-    const Vec2 fall{0, 0.5f * search.shotGravity * flight * flight};
+// The nearest enemies are aimed at from the hero's middle, at the height of his shoulder.
+Vec2 Crosshair::Search::LineToward(Vec2 enemy) const {
+    const Vec2 aboveMiddle{center.x, arm.y};
+    return ChooseByDistance((enemy - center).Length(), kFromMiddle, aboveMiddle, GunToward(enemy));
+}
+
+// Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+void Crosshair::PredictShot(const Search& search, Candidate& target) const {
+    const float distanceFlown = (search.GunToward(target.middle) - target.middle).Length();
+    const float seconds = search.shotSpeed > 0 ? distanceFlown / search.shotSpeed : 0;
+    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
+    const Vec2 fallOfShot{0, 0.5f * search.shotGravity * seconds * seconds};
+    target.meetingPlace = target.middle + moveOfTarget;
+
+    target.from = search.LineToward(target.middle);
     const Vec2 way = target.middle - target.from;
-    target.meetingPlace = target.middle + lead;
-    target.aim = way + lead - fall;
     target.distance = way.Length();
+    target.aim = way + moveOfTarget - fallOfShot;
     target.angle = aim_assist::AngleBetween(padInput, target.aim);
     target.isInCone = target.angle < search.cone;
 }
 
-// Finds out whether a shot at the target would reach it, and hurt it.
-void Crosshair::TestShot(const Search& search, Candidate& target) const {
+// Returns what a shot at the target would do now.
+Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    target.isClear = CanShootHitObject(hit, search.hasBoss);
-    target.isCovered = target.isDeadLock || !target.isClear;
-    target.isSafe = !target.isCovered && (IsHidden(*hit.collider) || target.enemy->isInvulnerable);
+    if (!hit || !CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked;
+    if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
+    const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
+    return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }
 
-bool Crosshair::IsWorthAShot(const Candidate& target) const {
+bool Crosshair::IsWorthAShot(const Candidate& target, Outcome outcome) const {
     if (target.isDeadLock) return true;
-    if (target.isClear) return !target.isSafe;
-    return target.isLock && IsLockFresh(); // he has just gone behind a wall, and may come out again
+    if (outcome == Outcome::Blocked) return target.isLock && IsLockFresh(); // he may soon come out again
+    return outcome == Outcome::Hurts;
 }
 
-// Takes the target's direction as the wanted aim, and locks on to it if nothing is in the way.
+// Takes the target's direction as the wanted aim. Somebody close to the gun is shot at straight ahead.
 void Crosshair::AimAt(const Candidate& target) {
-    padInput = target.aim.Unit();
-    if (!target.isCovered) {
-        previouslyTargetedEnemy = target.enemy;
-        previouslyTargetedEnemyTimer = 0;
-        isLockBreakable_ = target.isBreakable;
-        if (target.isInCone) stickOnLock_ = rawAimInput;
-    }
-    if (!target.isDeadLock) { // he may be dead in the next frame
+    const bool isClose = target.distance < kTooNear;
+    const Vec2 ahead{SideOf(target.middle.x - player->Position().x), 0};
+    padInput = isClose ? ahead : target.aim.Unit();
+
+    if (!target.isCovered) LockOnTo(target);
+    if (!target.isDeadLock) { // he may be dead in the next frame, and the aim then rests here for a moment
         timePreviousEnemyDead = 0;
         previouslyTargetedEnemyPosition = target.meetingPlace;
     }
 }
 
+// From now on the aim prefers this target, and follows it as long as the player holds the stick as he does now.
+void Crosshair::LockOnTo(const Candidate& target) {
+    previouslyTargetedEnemy = target.enemy;
+    previouslyTargetedEnemyTimer = 0;
+    isLockBreakable_ = target.isBreakable;
+    if (target.isInCone) stickOnLock_ = rawAimInput;
+}
+
 // Fires by itself when the aim has come to rest where the stick points, or while a thumb holds the stick on the screen.
 void Crosshair::RequestFire(bool isStickHeld) {
-    const bool hasSettled = isStickHeld && IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
     const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
     const bool isHeldByThumb = isFullAssist && isRightTouchRegionPressed && UsesTouch();
-    if (hasSettled || isHeldByThumb) {
+    const bool hasAimed = isStickHeld && HasAimSettled();
+    if (hasAimed || isHeldByThumb) {
         autoFireFire = true;
         autoFireCooldown = kFireAgainTime;
         previouslyFiredUponEnemy = previouslyTargetedEnemy;
         touchscreenKeepFiringTime = kKeepFiringTime;
     } else if (touchscreenKeepFiringTime > 0) {
-        autoFireFire = previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
+        autoFireFire = MayKeepFiring();
     }
+    autoFireCooldown -= Time::UnscaledDelta();
+}
+
+// Returns whether the aim is where it is wanted, and was there a frame ago.
+bool Crosshair::HasAimSettled() const {
+    return IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
+}
+
+// Without the thumb the gun fires on at the same enemy, unless a contract wants him killed in melee.
+bool Crosshair::MayKeepFiring() const {
+    return previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
 }
 
 // Returns whether an aim is close enough to the wanted one for a shot. The first shot needs the best aim.
@@ -450,6 +512,7 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
 
 // Turns the aim toward the wanted one, slower when only the help turns it, and at once when it is far off.
 void Crosshair::TurnAim(bool isStickHeld) {
+    prevLastPadInput = lastPadInput;
     const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
     lastPadInput = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
 
@@ -502,7 +565,7 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// Applies the type and the colours, after the player has chosen others.
+// Shows the crosshair in the type and the colours that the player has just chosen.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
     const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
@@ -510,9 +573,9 @@ void Crosshair::OnValidate2() {
         ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
         ShowColored(name + kSideSet, !hasCorners, crosshairColor.WithAlpha(recoilAlpha));
     }
-    FindParts();
     for (int type = 0; type < std::ssize(kBases); ++type)
         ShowColored(kBases[type], type == int(crosshairType), crosshairColor);
+    FindParts(); // of this type, to show the spread with them
 }
 
 void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color) const {
@@ -557,9 +620,7 @@ void Crosshair::updateReloading(float progress) {
 
 // Shows the sign for reloading in place of the crosshair, or the crosshair again.
 void Crosshair::reloadingGraphic(bool active) {
-    if (!IsForMouse()) return;
     isReloading_ = active;
-    for (const Ref<SceneObject>& part : {crosshairBase, partA, partB, partC, partD}) SetShown(part, !isReloading_);
-    SetShown(reloadGraphic, isReloading_);
+    ShowParts();
 }
 COMPONENT(Crosshair)

@@ -23,7 +23,7 @@ public:
     Ref<PlatformerCharacter2D> player; // the owner
     Ref<TouchRegion> rightTouchRegion;
     bool isRightTouchRegionPressed = false;
-    Vec2 lastPadInput{1, 0}; // the current stick aim, which follows `padInput`
+    Vec2 lastPadInput{1, 0}; // the current aim, which turns toward `padInput`
     Vec2 padInput;           // the wanted aim
     Vec2 rawAimInput;        // the stick's raw position
     Color crosshairColor;
@@ -39,7 +39,7 @@ public:
     Ref<DamageableObjectEnemy> previouslyFiredUponEnemy;
     Vec2 previouslyTargetedEnemyPosition;
     float previouslyTargetedEnemyTimer = 0; // seconds since the lock was last seen
-    Vec2 prevLastPadInput;
+    Vec2 prevLastPadInput;             // the current aim as it was a frame ago
     float timePreviousEnemyDead = 999; // seconds since the dead target's place was last seen
     float touchscreenKeepFiringTime = 0;
     Ref<SceneObject> coopGlow;
@@ -54,7 +54,7 @@ public:
     void UpdatePosition(Vec2 direction);
     static bool CanShootHitObject(const RayHit& objectHit, bool isBossLevel);
     static Vec3 GetWorldPositionOnPlane(Vec3 screenPosition, float z);
-    void OnValidate2(); // applies the type and colours
+    void OnValidate2(); // shows the chosen type and colours
     void setSpread(float spread);
     // These show the clip and the reload to a player who aims with the mouse.
     void UpdateAmmoBar(int ammo, int ammoMax, bool isReloading);
@@ -74,9 +74,12 @@ private:
     struct Search; // for a target
 
     // The steps of a frame.
-    void FollowPointer();
     void ShowCoopGlow();
+    void FollowAim();
+    void ApplyDeveloperModes();
     void ShowPartsForDevice();
+    void ShowParts();
+    void FollowPointer();
     void ShowComboShields();
     void ReadStick();
     void TurnRoundWithHero();
@@ -84,20 +87,26 @@ private:
     void AgeLock();
     void BendToEnemies(bool isStickHeld);
     void RequestFire(bool isStickHeld);
+    bool HasAimSettled() const;
+    bool MayKeepFiring() const;
     void TurnAim(bool isStickHeld);
     void TurnWithRun();
 
     // The steps of BendToEnemies.
+    enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     void AimAhead();
     Search BeginSearch(const Level& room, bool isStickHeld);
     bool IsAimingAtNearest(const Search& search) const;
     void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
+    bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
+    Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
+    Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
     bool IsMeant(const Search& search, const Candidate& target) const;
     void PredictShot(const Search& search, Candidate& target) const;
-    bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
-    void TestShot(const Search& search, Candidate& target) const;
-    bool IsWorthAShot(const Candidate& target) const;
+    Outcome TryShot(const Search& search, const Candidate& target) const;
+    bool IsWorthAShot(const Candidate& target, Outcome outcome) const;
     void AimAt(const Candidate& target);
+    void LockOnTo(const Candidate& target);
 
     void FindParts();
     void ShowColored(std::string_view partName, bool isShown, Color color) const;
@@ -107,7 +116,7 @@ private:
     bool FollowsLock() const;
     bool IsForMouse() const;
 
-    std::vector<Ref<SceneObject>> mouseParts_; // shown only when aiming with the mouse
+    Ref<SceneObject> clip_; // shows how full it is
     Ref<Light2D> light_;
     bool isReloading_ = false, isUnderPointer_ = false;
     bool isLockBreakable_ = false; // cached, because the target may be destroyed by then

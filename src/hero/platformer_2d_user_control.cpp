@@ -40,6 +40,7 @@ constexpr float kThumbRoom = 0.3f, kDeadZone = 0.1f; // of the horizontal axis
 constexpr float kRunsFrom = 0.15f;                   // less is standing still
 constexpr float kMouseRests = 0.025f;                // seconds
 constexpr int kFirstSlot = 1, kSecondSlot = 2;       // of the two guns
+constexpr size_t kChosenPower = 0, kGrenades = 1;    // of a hero's two powers
 constexpr float kLongestHabit = 5;                   // seconds of running, after which another device is the usual one
 
 Ref<WorldMap> Map() {
@@ -110,17 +111,14 @@ void Platformer2DUserControl::AssignTouchRegion() {
 // Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
-    playerInput.wasProcessed = true;
-    fall = false;
+    playerInput.wasProcessed = true; // so the next message from a friend's device replaces it
     ReadWeaponSwap();
-    if (Time::Scale() == 0) isLeftTouchRegionPressed = false;
+    if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (!character->isInControl) return;
 
     ReadCrouch(); // first: a stomp and a drop answer in the frame of their key, like everything else
     ReadJump();
-    isStompInput = crouch;
-    if (isStompInput && !wasStompInput && CanStomp()) Stomp();
-    wasStompInput = isStompInput;
+    ReadStomp();
     ReadUse();
     ReadPowers();
     KeepImmortalsAlive();
@@ -137,23 +135,34 @@ void Platformer2DUserControl::LateUpdate() {
     playerInput.use = false;
 }
 
-// A hero that is played elsewhere swaps as soon as its record names the other gun.
+// Swaps the guns at the press of a button, or because a friend has done so on his own device.
 void Platformer2DUserControl::ReadWeaponSwap() {
     const PlayerWeaponController& weapons = *character->playerWeaponController;
-    const InputPlayer& player = *character->controller;
-    const bool confirms = Time::Scale() == 0 && player.WasPressed("Submit"); // in a window, with the same button
-    const bool isPressed = player.WasPressed(kSwapWeapons) && !confirms && !IsMenuOpen() && !IsMapOpen();
-    const int friendsSlot = playerInput.usedWeaponSlot ? kSecondSlot : kFirstSlot;
-    const bool hasFriendSwapped = !character->isLocalPlayer && weapons.chosenSlot != friendsSlot;
-    if (isPressed || hasFriendSwapped) {
-        const Ref<UIRoot> screens = UIRoot::Get();
-        const bool areWeaponsCompared = screens && screens->itemCompare && screens->itemCompare->IsActive();
-        if (areWeaponsCompared)
-            ChooseSlotToReplace(*screens, isPressed);
-        else
-            SwapGuns();
+    if (character->isLocalPlayer) {
+        if (PressesSwap()) UseOtherSlot();
+        playerInput.usedWeaponSlot = weapons.chosenSlot == kSecondSlot; // for the friend's device
+    } else {
+        const int friendsSlot = playerInput.usedWeaponSlot ? kSecondSlot : kFirstSlot;
+        if (weapons.chosenSlot != friendsSlot) UseOtherSlot();
     }
-    if (character->isLocalPlayer) playerInput.usedWeaponSlot = weapons.chosenSlot == kSecondSlot;
+}
+
+// Menus and the map have other uses for that button, and in a window it may confirm a choice.
+bool Platformer2DUserControl::PressesSwap() const {
+    const InputPlayer& player = *character->controller;
+    const bool isInWindow = Time::Scale() == 0;
+    const bool isConfirming = isInWindow && player.WasPressed("Submit");
+    return player.WasPressed(kSwapWeapons) && !isConfirming && !IsMenuOpen() && !IsMapOpen();
+}
+
+// Takes the other gun into the hand. While a new gun is compared with both, only the choice changes.
+void Platformer2DUserControl::UseOtherSlot() {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const bool areGunsCompared = screens && screens->itemCompare && screens->itemCompare->IsActive();
+    if (areGunsCompared)
+        ChooseSlotToReplace(*screens);
+    else
+        SwapGuns();
 }
 
 // Takes the gun from the backpack into the hand. The hint for that goes once the player has swapped twice.
@@ -169,19 +178,17 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
-// While weapons are compared, the button chooses which of the two the new one would replace.
-void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens, bool isPressed) {
+// Chooses the other one of two guns to be replaced by the new one. An empty slot takes it without replacing any.
+void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
     const bool isForOtherHero = panel->platformerCharacter2D != character;
-    if (isPressed && isForOtherHero) return;
+    if (character->isLocalPlayer && isForOtherHero) return;
 
     int& slot = character->playerWeaponController->chosenSlot;
-    slot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
+    const int otherSlot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
     const bool isSecondEmpty = panel->empty && panel->empty->IsActive();
-    if (isSecondEmpty)
-        slot = kSecondSlot;
-    else if (character->isLocalPlayer)
-        WeaponsCompareSlotChangedMessage::Send(slot);
+    slot = isSecondEmpty ? kSecondSlot : otherSlot;
+    if (character->isLocalPlayer && !isSecondEmpty) WeaponsCompareSlotChangedMessage::Send(slot);
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
@@ -195,40 +202,62 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 // Finds out whether the hero shall jump, drop through the floor, or rise no further.
 void Platformer2DUserControl::ReadJump() {
     const bool isHeld = IsJumpHeld();
+    const bool isPressed =
+        (isHeld && !wasJumpInput) || (character->isLocalPlayer && character->controller->WasPressed("Jump"));
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
-    if (!isHeld) queuedJumpTime = 0;          // a jump that waits for the ground is forgotten
-    queuedJumpTime -= Time::UnscaledDelta();
-    timeOnOneWayCollision = character->isOnOneWayCollision ? timeOnOneWayCollision + Time::UnscaledDelta() : 0;
+    AgeQueuedJump(isHeld);
+    NoteTimeOnFloor();
 
-    ReadJumpPress(isHeld);
-    if (!isHeld) CutRiseShort();
-    if (uiBlockJump) {
+    fall = DropsByCrouch();
+    if (fall)
         jump = false;
-        if (!wasJumpInput) uiBlockJump = false;
-    }
+    else if (isPressed && !character->blockJumpInput)
+        JumpOrDrop();
+    if (!isHeld) CutRiseShort();
+    if (uiBlockJump) IgnorePressOfWindow();
     wasJumpInput = isHeld;
     jetpack = isHeld;
 }
 
-// A press jumps, or drops a crouching hero through a one-way floor. If the player has chosen that, a crouch is enough.
-void Platformer2DUserControl::ReadJumpPress(bool isHeld) {
+// A press just before landing waits a moment for the ground, but only as long as the button is held.
+void Platformer2DUserControl::AgeQueuedJump(bool isHeld) {
+    if (!isHeld) queuedJumpTime = 0;
+    queuedJumpTime -= Time::UnscaledDelta();
+}
+
+void Platformer2DUserControl::NoteTimeOnFloor() {
+    if (character->isOnOneWayCollision)
+        timeOnOneWayCollision += Time::UnscaledDelta();
+    else
+        timeOnOneWayCollision = 0;
+}
+
+// If the player has chosen that, a crouch is enough to drop through a one-way floor: at once if it begins there, and
+// after a moment if the hero has landed crouching.
+bool Platformer2DUserControl::DropsByCrouch() const {
+    const bool isAllowed = GameOptions::FindInstance()->autoJumpDownEnabled;
+    if (!isAllowed || !crouch || !character->isOnOneWayCollision) return false;
+    const bool beginsToCrouch = !wasCrouch;
+    const bool hasWaited = timeOnOneWayCollision > kDropPatience && !character->blockJumpInput;
+    return beginsToCrouch || hasWaited;
+}
+
+// The button for a jump lets a crouching hero drop through a one-way floor.
+void Platformer2DUserControl::JumpOrDrop() {
+    // W and Up jump, but also end a crouch. So whoever crouched until now drops, too, unless he does that without a jump.
     const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
-    const bool isOnOneWayFloor = character->isOnOneWayCollision;
-    const bool isPressed =
-        (character->isLocalPlayer && character->controller->WasPressed("Jump")) || (isHeld && !wasJumpInput);
-    const bool hasWaitedToDrop = dropsByCrouch && crouch && timeOnOneWayCollision > kDropPatience;
-    const bool isDown = crouch || (wasCrouch && !dropsByCrouch); // W and Up jump, but also end a crouch
-    if ((isPressed || hasWaitedToDrop) && !character->blockJumpInput) {
-        if (isDown && isOnOneWayFloor)
-            fall = true;
-        else
-            jump = true;
-    }
-    const bool beginsToCrouch = crouch && !wasCrouch;
-    if (beginsToCrouch && dropsByCrouch && isOnOneWayFloor) {
-        jump = false;
+    const bool isDown = crouch || (wasCrouch && !dropsByCrouch);
+    if (isDown && character->isOnOneWayCollision)
         fall = true;
-    }
+    else
+        jump = true;
+}
+
+// The press that has closed a window doesn't make the hero jump. The next one does.
+void Platformer2DUserControl::IgnorePressOfWindow() {
+    jump = false;
+    const bool wasLetGo = !wasJumpInput;
+    if (wasLetGo) uiBlockJump = false;
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -239,6 +268,14 @@ void Platformer2DUserControl::CutRiseShort() {
     ++jumpCancelCount;
 }
 
+// To begin a crouch in the air is to stomp.
+void Platformer2DUserControl::ReadStomp() {
+    isStompInput = crouch;
+    const bool isNewPress = isStompInput && !wasStompInput;
+    if (isNewPress && CanStomp()) BeginStomp();
+    wasStompInput = isStompInput;
+}
+
 // A hero stomps in the air, or while he drops through a floor.
 bool Platformer2DUserControl::CanStomp() const {
     const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop; // through a floor
@@ -246,14 +283,15 @@ bool Platformer2DUserControl::CanStomp() const {
     return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
 }
 
-void Platformer2DUserControl::Stomp() {
+// Lets the hero fall at full speed, on an enemy if one stands nearly below.
+void Platformer2DUserControl::BeginStomp() {
     character->isStomping = true;
     character->stompTimeLeft = kStompTime;
     timeOnOneWayCollision = 0; // the time of the jump before is no waiting to drop
     character->StopDash();
-    character->StartStomp();
-    character->MovePlayerToCloseEnemyWhileStomping();
-    character->StompPlayer();
+    character->StartStomp();                          // straight down
+    character->MovePlayerToCloseEnemyWhileStomping(); // how far aside depends on the speed of the fall
+    character->StompPlayer();                         // which also lands him if the floor is near
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
 }
 
@@ -272,23 +310,42 @@ void Platformer2DUserControl::ReadUse() {
     if (HoldsUse()) playerInput.useHold = true;
 }
 
-// Each of the two powers has a button. While the map is open, that of the grenades marks places there.
+// The chosen power and the grenades have a button each. The friend's device is told which of them was used.
 void Platformer2DUserControl::ReadPowers() {
-    const auto& powers = character->superPowers; // the chosen one, then the grenades
-    if (!powers.empty()) ReadPower(powers[0], "SuperPower1", playerInput.superpower);
-    if (powers.size() > 1 && !IsMapOpen()) ReadPower(powers[1], "SuperPower2", playerInput.grenade);
+    if (!character->isLocalPlayer) {
+        RepeatFriendsPowers();
+        return;
+    }
+    const bool usesPower = UseByButton(PowerAt(kChosenPower), "SuperPower1");
+    if (usesPower) playerInput.superpower = true;
+    if (IsMapOpen()) return; // there the button of the grenades marks places
+    const bool throwsGrenade = UseByButton(PowerAt(kGrenades), "SuperPower2");
+    if (throwsGrenade) playerInput.grenade = true;
 }
 
-// Starts or ends a power with its button. `isUsed` tells the friend's device of it, or comes from there.
-void Platformer2DUserControl::ReadPower(Ref<SuperPower> power, const char* button, bool& isUsed) {
-    if (!power) return; // none chosen yet
+// Uses here what a friend has used on his own device.
+void Platformer2DUserControl::RepeatFriendsPowers() {
+    const Ref<SuperPower> power = PowerAt(kChosenPower);
+    if (power && playerInput.superpower) power->StartFriendsPower();
+    const Ref<SuperPower> grenades = PowerAt(kGrenades);
+    if (grenades && playerInput.grenade && !IsMapOpen()) grenades->StartFriendsPower();
+}
+
+// Returns none while the hero has no such power.
+Ref<SuperPower> Platformer2DUserControl::PowerAt(size_t slot) const {
+    const std::vector<Ref<SuperPower>>& powers = character->superPowers;
+    return slot < powers.size() ? powers[slot] : nullptr;
+}
+
+// Starts or ends the power with its button. Returns whether it was used in this frame.
+bool Platformer2DUserControl::UseByButton(const Ref<SuperPower>& power, const char* button) {
+    if (!power) return false;
     const InputPlayer& player = *character->controller;
-    if (character->isLocalPlayer) {
-        if (player.WasPressed(button) && TryToStart(power)) isUsed = true;
-    } else if (isUsed) {
-        power->StartFriendsPower();
-    }
-    if (player.WasReleased(button) && power->powerType == SuperPower::PowerType::OnRelease) power->EndPower();
+    bool isUsed = false;
+    if (player.WasPressed(button)) isUsed = TryToStart(power);
+    const bool endsOnRelease = power->powerType == SuperPower::PowerType::OnRelease;
+    if (endsOnRelease && player.WasReleased(button)) power->EndPower();
+    return isUsed;
 }
 
 // For developers and trailers.
@@ -300,25 +357,35 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
     }
 }
 
-// Moves the hero as the player wants, unless a screen takes all input or a power has taken control.
+// Moves the hero as the player wants, unless a power has taken control in this frame.
 void Platformer2DUserControl::ProcessInput() {
     if (!character->isInControl) return;
-    const bool isBlocked = GameOptions::FindInstance()->blockInput;
     ReadDirection();
-    if (isBlocked)
-        horizontalMovement = 0;
+    const bool mustStandStill = GameOptions::FindInstance()->blockInput;
+    if (mustStandStill)
+        ForgetMovement();
     else
         ChooseDashDirection();
     RoundMovement();
     wasDashing = character->isDashing;
-    if (isBlocked) jump = fall = jetpack = jumpCancel = false;
+
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput);
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
-    previousMousePosition = Input::Pointer();
     jump = false;
     jumpCancel = false; // a cut that came too late must not shorten the next jump
+
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
+    previousMousePosition = Input::Pointer();
+}
+
+// Some screens, and the story, let the heroes stand still whatever their players press.
+void Platformer2DUserControl::ForgetMovement() {
+    horizontalMovement = 0;
+    jump = false;
+    jetpack = false;
+    jumpCancel = false;
+    fall = false;
 }
 
 // Finds out whether the player crouches, or the friend on his own device.
@@ -354,31 +421,39 @@ void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
 
 // Finds out whether the hero shall run left, right or not at all.
 void Platformer2DUserControl::ReadDirection() {
-    // A push counts from the place where the thumb rests on the screen, which follows a thumb that goes far.
-    const float pushed = character->controller->RawAxis("Horizontal");
-    float& origin = touchscreenChangeDirectionPoint;
-    if (!isLeftTouchRegionPressed) origin = 0;
-    origin = std::clamp(origin, pushed - kThumbRoom, pushed + kThumbRoom);
-
-    horizontalMovement = 0;
-    if (!crouch && pushed > origin + kDeadZone) horizontalMovement = 1;
-    if (!crouch && pushed < origin - kDeadZone) horizontalMovement = -1;
+    if (!character->isLocalPlayer) {
+        horizontalMovement = playerInput.horizontalMovement; // as the friend's device says
+        return;
+    }
+    const float steered = ReadSteering();
+    horizontalMovement = crouch ? 0 : steered;
+    playerInput.horizontalMovement = horizontalMovement;
     if (horizontalMovement != 0) NoteDevice(character->controller->LastActive());
-    if (character->isLocalPlayer)
-        playerInput.horizontalMovement = horizontalMovement;
-    else
-        horizontalMovement = playerInput.horizontalMovement;
 }
 
-// A dash goes where the player steers, and else where the hero looks.
+// Returns to which side the player steers: -1, 0 or 1. On a touch screen that is how far the thumb has moved from where
+// it rested, and the resting place follows a thumb that goes far.
+float Platformer2DUserControl::ReadSteering() {
+    const float thumb = character->controller->RawAxis("Horizontal");
+    float restingPlace = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
+    restingPlace = std::clamp(restingPlace, thumb - kThumbRoom, thumb + kThumbRoom);
+    touchscreenChangeDirectionPoint = restingPlace;
+    if (thumb > restingPlace + kDeadZone) return 1;
+    if (thumb < restingPlace - kDeadZone) return -1;
+    return 0;
+}
+
+// A dash goes where the player steers, and turns when he steers back. Without that the next one goes where the hero
+// looks.
 void Platformer2DUserControl::ChooseDashDirection() {
     PlatformerCharacter2D& hero = *character;
-    if (horizontalMovement != 0) {
+    const bool isSteered = horizontalMovement != 0;
+    if (isSteered) {
         const int side = horizontalMovement > 0 ? 1 : -1;
-        const bool turnsInDash = hero.isDashing && hero.dashDirectionNow == -side;
-        if (turnsInDash) hero.dashAnimator->SetTrigger("ChangeDir");
-        hero.dashDirection = side;
+        const bool turnsDash = hero.isDashing && hero.dashDirectionNow != side;
+        if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
         hero.dashDirectionNow = side;
+        hero.dashDirection = side; // of the next one
     } else if (!hero.isDashing && !wasDashing) {
         hero.dashDirection = hero.facingRight ? 1 : -1;
     }
@@ -410,19 +485,25 @@ void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     wasDashInput = isDashInput;
 }
 
-// A held button keeps a dash going on the ground. In the air each dash needs a press of its own, and there are only so
-// many.
+// In the air each dash needs a press of its own. On the ground one follows the other as long as the button is held.
 bool Platformer2DUserControl::CanDash() const {
     const PlatformerCharacter2D& hero = *character;
-    if (hero.isDashing || hero.isStomping) return false;
-    const float allowed = 1 + (*hero.inventory)[Modifier::MultipleAirDash];
-    if (float(hero.isDashingAllowed) >= allowed) return false;
+    if (hero.isDashing || hero.isStomping || !HasDashLeft()) return false;
 
-    const bool takesOff = hero.isOnGround && hero.HasJustJumped(); // a jump in the same frame comes first
-    const bool isNewPress = !wasDashInput && !takesOff;
+    const bool isNewPress = !wasDashInput;
+    const bool jumpsNow = hero.isOnGround && hero.HasJustJumped(); // with the same press: the jump comes first
+    if (isNewPress && !jumpsNow) return true;
+
     const bool hasJumped = wasJumpInput && hero.didActuallyJump;
-    const bool runsOn = hero.isOnGround && !hero.blockVerticalVelocityModification && !hasJumped;
-    return isNewPress || runsOn;
+    const bool isThrownUp = hero.blockVerticalVelocityModification;
+    const bool staysOnGround = hero.isOnGround && !hasJumped && !isThrownUp;
+    return staysOnGround;
+}
+
+// Until he stands on the ground again, a hero has one dash, and as many more as his items give.
+bool Platformer2DUserControl::HasDashLeft() const {
+    const int dashesSinceGround = character->isDashingAllowed;
+    return float(dashesSinceGround) < 1 + (*character->inventory)[Modifier::MultipleAirDash];
 }
 
 // Time runs as fast as the player moves; of two, as the faster one, or one who rests would hold up the other.

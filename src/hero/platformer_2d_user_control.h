@@ -69,30 +69,42 @@ public:
 private:
     // The steps of a frame.
     void ReadWeaponSwap();
+    bool PressesSwap() const;
+    void UseOtherSlot();
     void SwapGuns();
-    void ChooseSlotToReplace(const UIRoot& screens, bool isPressed);
+    void ChooseSlotToReplace(const UIRoot& screens);
     void ReadCrouch();
     float HeightOfCrouch() const;
     void ReadJump();
     bool IsJumpHeld() const;
-    void ReadJumpPress(bool isHeld);
+    void AgeQueuedJump(bool isHeld);
+    void NoteTimeOnFloor();
+    bool DropsByCrouch() const;
+    void JumpOrDrop();
     void CutRiseShort();
+    void IgnorePressOfWindow();
+    void ReadStomp();
     bool CanStomp() const;
-    void Stomp();
+    void BeginStomp();
     void ReadUse();
     void ReadPowers();
-    void ReadPower(Ref<SuperPower> power, const char* button, bool& isUsed);
+    void RepeatFriendsPowers();
+    Ref<SuperPower> PowerAt(size_t slot) const;
+    bool UseByButton(const Ref<SuperPower>& power, const char* button);
     void KeepImmortalsAlive() const;
     void ProcessInput();
 
     // The steps of ProcessInput.
     void ReadDirection();
+    float ReadSteering();
+    void ForgetMovement();
     void NoteDevice(const Ref<Controller>& device);
     void ChooseDashDirection();
     void RoundMovement();
     bool ReadDash();
     void StartOrStopDash(bool isDashInput);
     bool CanDash() const;
+    bool HasDashLeft() const;
     void ShiftTime();
 
     bool isStompInput = false;
