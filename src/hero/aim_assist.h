@@ -23,6 +23,15 @@ struct Shot {
 };
 float Score(Mode mode, const Shot& shot); // the target with the lowest score is chosen
 
+// Distances in units: one way counts up to the first, the other from the second on.
+struct Change {
+    float begins, ends;
+};
+// Returns the way that counts at this distance. Between the two ends of the change `near` turns into `far`.
+inline Vec2 ChooseByDistance(float distance, Change change, Vec2 near, Vec2 far) {
+    return Lerp(near, far, (distance - change.begins) / (change.ends - change.begins));
+}
+
 // Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
 Vec2 Turn(Vec2 from, Vec2 to, float radians, float length);
 inline float AngleBetween(Vec2 a, Vec2 b) { // degrees

@@ -41,7 +41,7 @@ constexpr float kAhead = 5;                          // units from the gun to wh
 constexpr float kBreakableCone = 35;                 // degrees: crates and gold are aimed at only on purpose
 constexpr float kTooNear = 4;                        // units: an enemy this near is shot at straight ahead
 constexpr float kBossMemory = 0.5f;                  // seconds over which a boss's speed is measured
-constexpr float kFromShoulder = 10, kFromMiddle = 7; // units: nearer enemies are aimed at from there
+constexpr aim_assist::Change kShoulderToMuzzle{10, 12}, kMiddleToGun{7, 9};
 
 constexpr float kFireAgainTime = 0.15f, kKeepFiringTime = 1.2f; // seconds
 // How far the aim may still be from the wanted one when the gun fires, as a part of a circle's radius.
@@ -67,12 +67,6 @@ void PlacePart(const Ref<SceneObject>& part, float x, float y) {
 }
 float SideOf(float value) {
     return value < 0 ? -1.f : 1.f;
-}
-
-// Returns `near` up to that distance, and `far` from two units farther on. Between them one changes into the other.
-Vec2 ChooseByDistance(float distance, float nearEnd, Vec2 near, Vec2 far) {
-    const float partOfFar = std::clamp((distance - nearEnd) / 2, 0.f, 1.f);
-    return Lerp(near, far, partOfFar);
 }
 
 Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
@@ -414,13 +408,13 @@ bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
 
 // Near enemies are aimed at from the shoulder instead of the muzzle, which would swing about them.
 Vec2 Crosshair::Search::GunToward(Vec2 enemy) const {
-    return ChooseByDistance((arm - enemy).Length(), kFromShoulder, arm, muzzle);
+    return aim_assist::ChooseByDistance((arm - enemy).Length(), kShoulderToMuzzle, arm, muzzle);
 }
 
 // The nearest enemies are aimed at from the hero's middle, at the height of his shoulder.
 Vec2 Crosshair::Search::LineToward(Vec2 enemy) const {
     const Vec2 aboveMiddle{center.x, arm.y};
-    return ChooseByDistance((enemy - center).Length(), kFromMiddle, aboveMiddle, GunToward(enemy));
+    return aim_assist::ChooseByDistance((enemy - center).Length(), kMiddleToGun, aboveMiddle, GunToward(enemy));
 }
 
 // Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall.

@@ -139,7 +139,7 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerMove);
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
-    FindFigure();
+    ShowChosenFigure();
     if (!hasBeenInitialized) {
         TakeFigures();
         CreateCustomizationValuesList();

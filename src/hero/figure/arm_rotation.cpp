@@ -5,6 +5,7 @@
 #include "common/search.h"
 #include "coop/torvex_multiplayer.h"
 #include "engine/animation/animator.h"
+#include "hero/aim_assist.h"
 #include "hero/crosshair.h"
 #include "hero/figure/animated_rotation.h"
 #include "hero/platformer_2d_user_control.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr float kDroop = -0.02f;   // of an arm that has nothing to do
 constexpr float kRelaxTime = 0.3f; // of the aiming pose's length
 constexpr int kArmLayer = 3, kSecondGunLayer = 2;
+constexpr aim_assist::Change kShoulderToMuzzle{5, 7}, kMiddleToArm{2, 3};
 
 Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
     constexpr bool kPartOfName = false, kOnlyActive = true;
@@ -87,13 +89,18 @@ Vec2 ArmRotation::FindAim() const {
     return AimAt(crosshair->Position(), Position(), firePoint->Position(), character->playerCenter->Position(), facing);
 }
 
+// Returns the aim for a mouse at `target`. Far away it goes from the muzzle through the mouse. The muzzle would swing
+// about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
-    const float shareOfMuzzle = ((shoulder - target).Length() - 5) / 2; // 0 from 5 units on, 1 from 7 units on
-    const Vec2 fromArm = Lerp(target - shoulder, target - muzzle, shareOfMuzzle).Unit();
-    const float shareOfArm = std::clamp((middle - target).Length() - 2, 0.f, 1.f); // 0 up to 2 units, 1 from 3 units on
-    Vec2 aim = Lerp((target - middle).Unit(), fromArm, shareOfArm);
-    const bool isClose = shareOfArm < 1, isBackward = aim.x * facing < 0;
-    if (isClose && isBackward) aim.x = 0;
+    const float fromShoulder = (shoulder - target).Length(), fromMiddle = (middle - target).Length();
+    const Vec2 wayOfArm =
+        aim_assist::ChooseByDistance(fromShoulder, kShoulderToMuzzle, target - shoulder, target - muzzle).Unit();
+    const Vec2 wayOfBody = (target - middle).Unit();
+    Vec2 aim = aim_assist::ChooseByDistance(fromMiddle, kMiddleToArm, wayOfBody, wayOfArm);
+
+    const bool isAtHero = fromMiddle < kMiddleToArm.ends;
+    const bool isBehindHim = aim.x * facing < 0;
+    if (isAtHero && isBehindHim) aim.x = 0; // straight up or down, because the arm doesn't bend backward
     return aim;
 }
 
@@ -102,21 +109,31 @@ void ArmRotation::Point(Vec2 aim) {
     const bool isOfHiddenFigure = !upperBody || !upperBody->IsActive();
     if (isOfHiddenFigure) upperBody = FindShownUpperBody(*character);
     if (!animatedRotation || !upperBody) return;
+    SetAngle(aim);
+    ShowArm();
+}
 
-    const float side = character->anim->Object().WorldScale().x < 0 ? -1.f : 1.f;
+// The arm hangs on the upper body, so what the body leans is taken off the angle.
+void ArmRotation::SetAngle(Vec2 aim) {
+    const bool isMirrored = character->anim->Object().WorldScale().x < 0;
+    const float side = isMirrored ? -1.f : 1.f; // below a mirrored figure angles have the other sign
     const float lean = upperBody->WorldRotation().Signed() * side;
     animatedRotation->targetAngle = Rotation(aim.Angle() * side - lean);
     animatedRotation->forceAnimatorUpdate = lean != 0 || previousUpperBodyRotation != 0;
     previousUpperBodyRotation = lean;
+}
 
+// Shows the arm as it aims, with the hands as the gun needs them. Without a fight it hangs down.
+void ArmRotation::ShowArm() {
+    Animator& figure = *animatedRotation->animator;
     const auto& guns = playerWeaponController->firearms;
-    animatedRotation->animator->SetInt("HandHolding", guns.empty() ? 1 : guns[0]->handHolding);
+    figure.SetInt("HandHolding", guns.empty() ? Firearm::kOneHand : guns[0]->handHolding);
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
     if (animatedRotation->IsEnabled())
         animatedRotation->ShowPose();
     else
         Relax();
-    animatedRotation->animator->Advance(0); // the pose of this frame is the one that is drawn
+    figure.Advance(0); // the pose of this frame is the one that is drawn
 }
 
 // Lowers the arm slowly, once, when the hero stops aiming.

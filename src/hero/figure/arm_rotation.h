@@ -37,5 +37,7 @@ private:
     void ShareAim(Vec2 aim);
     Vec2 TakeSharedAim();
     void Point(Vec2 aim);
+    void SetAngle(Vec2 aim);
+    void ShowArm();
     void Relax();
 };

@@ -6,14 +6,17 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kFollowTime = 0.06f; // seconds it stays behind the aim
+constexpr float kFollowTime = 0.06f;                  // seconds it stays behind the aim
+constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
-// Straight up, down, left and right are not set.
+// Turns half as far as the aim rises or sinks, on either side. Straight up, down and left the head stays as it was.
 Rotation TurnUpsideDown(float aim) {
-    if (aim > -90 && aim < 90) return Rotation(aim / 2);
-    if (aim > 90 && aim < 180) return Rotation(90 - aim / 2);
-    if (aim > -180 && aim < -90) return Rotation(-90 - aim / 2);
-    return {};
+    const bool staysAsItWas = std::abs(aim) == 90 || std::abs(aim) == 180;
+    if (staysAsItWas) return {};
+    float rise = aim; // above the horizontal
+    if (aim > 90) rise = 180 - aim;
+    if (aim < -90) rise = -180 - aim;
+    return Rotation(rise / 2);
 }
 }
 
@@ -25,12 +28,13 @@ void HeadRotation::LevelStart() {
     SetEnabled(World::IsInRoom());
 }
 
+// Returns how far the head turns for an aim in degrees. It goes only a part of the way, and less far down than up.
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     if (isInvertGravity) return TurnUpsideDown(aim);
     const bool isUpward = aim >= 0;
-    if (facingRight) return Rotation(isUpward ? aim / 3 : aim * 0.5f * 0.55f);
-    // Straight ahead is 180 or -180 degrees here.
-    return Rotation(isUpward ? aim / 3 - 60 : (aim * 0.5f + 90) * 0.55f);
+    const float left = isUpward ? 180 : -180; // angles go from there over 0, which is right, to the other one
+    const float fromAhead = facingRight ? aim : aim - left;
+    return Rotation(fromAhead * (isUpward ? kPartOfWayUp : kPartOfWayDown));
 }
 
 // Runs after the animators, which move the neck.

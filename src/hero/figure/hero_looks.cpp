@@ -88,14 +88,26 @@ bool BelongsToBody(const SpriteRenderer& part) {
     return true;
 }
 
-// Calls for each part that items can change with the items' type, its name, itself, and its place in the list of
-// defaults: the order is always the same.
-template <class Call> void EachChangeablePart(const HeroLooks& looks, const Call& call) {
-    size_t i = 0;
+// A part of the figures that items of that type can change.
+struct ChangeablePart {
+    Type type;
+    std::string name;
+    Ref<SpriteRenderer> picture;
+};
+
+// Lists them always in the same order, which is that of the default pictures.
+std::vector<ChangeablePart> ChangeableParts(const HeroLooks& looks) {
+    std::vector<ChangeablePart> parts;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
         for (const HeroLooks::SpritesToSwapByElementName& element : type.elementsOfTypeToSwapByName)
-            for (const Ref<SpriteRenderer>& part : element.spriteRenderersConnectedWithName)
-                call(type.itemType, element.name, *part, i++);
+            for (const Ref<SpriteRenderer>& picture : element.spriteRenderersConnectedWithName)
+                parts.push_back({type.itemType, element.name, picture});
+    return parts;
+}
+
+void WipeBlade(const SpriteRenderer& blood) {
+    const Ref<Animator> animation = blood.GetComponent<Animator>();
+    if (animation && animation->IsActiveAndEnabled()) animation->CrossFade("Idle", 0);
 }
 
 bool IsSpecialBody(int choice) {
@@ -189,7 +201,7 @@ void HeroLooks::ApplyCustomization() {
     if (!genderRootTransform) return;
     const auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
     const SceneObject& figure = *genderRootTransform;
-    SwapAllGraphicsSprite(chosen(Look::Body));
+    SwapAllGraphicsSprite(chosen(Look::Body)); // first, because a special body also chooses the skin's colour
     Dress(figure, {"Hair", "Hair_L", "Hair_S"}, chosen(Look::Hair));
     Dress(figure, {"Beard", "Beard_L", "Beard_S"}, chosen(Look::Beard));
     Dress(figure, {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"}, chosen(Look::HeadAdd));
@@ -197,7 +209,11 @@ void HeroLooks::ApplyCustomization() {
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(chosen(Look::Head));
     ScaleHead();
+    TakeSparksAndLight();
+}
 
+// The sparks of a combo shield are parts of the figure, and hidden until there is one.
+void HeroLooks::TakeSparksAndLight() {
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
@@ -232,18 +248,27 @@ Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const auto gender = size_t(GetMPAdjustedChosenGender());
     if (gender >= customHeadGraphicTransforms.size()) return nullptr;
     const Ref<SceneObject> head = customHeadGraphicTransforms[gender];
-    for (const HeadPart& part : kHeadParts)
-        if (const Ref<SpriteRenderer> picture = FindOn<SpriteRenderer>(*head, part.name))
-            picture->order = choice == kHugeHead ? part.orderOfHuge : part.order;
-    for (const Ref<SceneObject>& part : head->Children())
-        if (const Ref<ChooseAppearance> looks = part->GetComponent<ChooseAppearance>()) looks->SetAppearance(choice);
-
     const Ref<ChooseAppearance> face = FindOn<ChooseAppearance>(*head, "Base");
     if (!face) return nullptr;
-    const Asset<Sprite> drawn = DrawnHead();
-    if (drawn) face->GetComponent<SpriteRenderer>()->sprite = drawn;
+    DressSpecialHead(*head, choice);
+
+    const Asset<Sprite> drawnByPlayer = DrawnHead();
+    if (drawnByPlayer) {
+        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+        return head;
+    }
     const bool hasPicture = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return drawn || hasPicture ? head : nullptr;
+    return hasPicture ? head : nullptr;
+}
+
+// Shows the picture of that number on each part of a special head. A huge head lies in front of what the hero holds up.
+void HeroLooks::DressSpecialHead(const SceneObject& head, int choice) {
+    const bool isHuge = choice == kHugeHead;
+    for (const HeadPart& part : kHeadParts)
+        if (const Ref<SpriteRenderer> picture = FindOn<SpriteRenderer>(head, part.name))
+            picture->order = isHuge ? part.orderOfHuge : part.order;
+    for (const Ref<SceneObject>& part : head.Children())
+        if (const Ref<ChooseAppearance> looks = part->GetComponent<ChooseAppearance>()) looks->SetAppearance(choice);
 }
 
 // Returns the picture of the player-made head that the hero wears, if it is one.
@@ -261,41 +286,56 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Puts the body of that number on both figures.
+// Gives the hero the body of that number, and with it another look for the time when he wears no items.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     ChooseSkinForBody();
-    if (const Ref<PrefabReference> templates = PrefabReference::GetInstance()) {
-        const bool isFemale = GetMPAdjustedChosenGender() == 1;
-        const Ref<SceneObject> body = BodyTemplate(*templates, bodyCustommizationValue, isFemale);
-        for (const char* name : {"Graphics_MALE", "Graphics"}) {
-            const Ref<SceneObject> figure = Object().FindChild(name);
-            if (figure && body) PutOnBody(*figure, *body);
-        }
-    }
+    PutBodyOnFigures(bodyCustommizationValue);
     playerDefaultsItems.clear();
     GetDefaultPlayerItems();
     if (fxGroundDash) {
         fxGroundDash->Clear();
         fxGroundDash->Stop();
     }
+    // Whether two heroes need colours to tell them apart depends on their bodies.
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
+}
+
+// Both figures get the body, so that a change of gender keeps it.
+void HeroLooks::PutBodyOnFigures(int choice) {
+    const Ref<PrefabReference> templates = PrefabReference::GetInstance();
+    if (!templates) return;
+    const bool isFemale = GetMPAdjustedChosenGender() == 1;
+    const Ref<SceneObject> body = BodyTemplate(*templates, choice, isFemale);
+    if (!body) return;
+    for (const char* name : {"Graphics_MALE", "Graphics"})
+        if (const Ref<SceneObject> figure = Object().FindChild(name)) PutOnBody(*figure, *body);
 }
 
 // A special body has a skin of its own, unless the player drew the head. The usual body gets back the one that was
 // chosen for it.
 void HeroLooks::ChooseSkinForBody() {
-    const bool isOwn = GameData::Choice::IsOwn(playerIndex);
-    GameData::Choice& choice = GetPlayerCustomColor(Paint::Skin);
-    int& skin = isOwn ? choice.value : choice.remoteValue;
     if (customBody) {
-        if (yourOwnIdx == -1) skin = CustomizeHeroUI::initialSkinColorsCount - 1;
+        const bool hasDrawnHead = yourOwnIdx != -1;
+        const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1;
+        if (!hasDrawnHead) SetSkin(skinOfSpecialBodies);
         return;
     }
-    skin = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+    const int chosen = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
+    SetSkin(chosen);
     // The profile keeps nothing of another player's look.
-    if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = skin;
+    const bool isOwn = GameData::Choice::IsOwn(playerIndex);
+    if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = chosen;
+}
+
+// What was chosen on this device and what the friend's device says are kept apart.
+void HeroLooks::SetSkin(int color) {
+    GameData::Choice& skin = GetPlayerCustomColor(Paint::Skin);
+    if (GameData::Choice::IsOwn(playerIndex))
+        skin.value = color;
+    else
+        skin.remoteValue = color;
 }
 
 void HeroLooks::ApplyColorCustomization(const GameData& profile) {
@@ -327,9 +367,8 @@ void HeroLooks::PaintFigure(const GameData& profile) {
 // Notes how the hero looks without items, if that isn't known.
 void HeroLooks::GetDefaultPlayerItems() {
     if (!playerDefaultsItems.empty()) return;
-    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t) {
-        playerDefaultsItems.push_back({name, PlayerSpriteReplacer::Usual(part.sprite)});
-    });
+    for (const ChangeablePart& part : ChangeableParts(*this))
+        playerDefaultsItems.push_back({part.name, PlayerSpriteReplacer::Usual(part.picture->sprite)});
 }
 
 // Shows the hero as he is without any items.
@@ -338,12 +377,18 @@ void HeroLooks::SetItemsToDefaults() {
     if (genderRootTransform)
         for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
     SetNeckleceActive(true);
-    if (customBody) return SwapAllGraphicsSprite(GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex));
-    EachChangeablePart(*this, [&](Type, const std::string& name, SpriteRenderer& part, size_t i) {
-        part.sprite = playerDefaultsItems.at(i).sprite;
-        const Ref<Animator> blade = name == "Sword_01_Blood" ? part.GetComponent<Animator>() : nullptr;
-        if (blade && blade->IsActiveAndEnabled()) blade->CrossFade("Idle", 0);
-    });
+    if (customBody)
+        SwapAllGraphicsSprite(GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex));
+    else
+        ShowDefaultPictures();
+}
+
+void HeroLooks::ShowDefaultPictures() {
+    const std::vector<ChangeablePart> parts = ChangeableParts(*this);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        parts[i].picture->sprite = playerDefaultsItems.at(i).sprite;
+        if (parts[i].name == "Sword_01_Blood") WipeBlade(*parts[i].picture);
+    }
 }
 
 // Returns the parts that an item of that type changes by what it has under that name.
@@ -358,22 +403,36 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Two heroes have colours of their own, unless a special body tells them apart. These colours are how they look without
-// items; a hat or gloves that a hero wears at that moment are no part of it.
+// Chooses the colours that the hero's body has when he wears no vest. Two heroes have different ones.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;
     GetDefaultPlayerItems();
+    const size_t look = ChooseBodyColors();
+    if (look >= defaultBodyLookList.size()) return;
+    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // which shows them
+    NoteBodyAsDefault();
+    PutOnVestAgain();
+}
+
+// Returns an index in the list of default bodies. Heroes whom a special body tells apart need no other colours.
+size_t HeroLooks::ChooseBodyColors() const {
+    constexpr size_t kUsual = 0, kOfFirstHero = 1;
     const SessionData& session = *SessionData::FindInstance();
     const bool hasSpecialBody =
         std::ranges::any_of(session.activePlayers, [](const auto& hero) { return hero->customBody; });
     const bool areAlike = session.IsCoOp() && !hasSpecialBody;
-    const size_t look = areAlike ? size_t(playerIndex) + 1 : 0;
-    if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
-    EachChangeablePart(*this, [&](Type type, const std::string&, SpriteRenderer& part, size_t i) {
-        if (type == Type::Body) playerDefaultsItems.at(i).sprite = part.sprite;
-    });
-    for (const Ref<InventoryItem>& worn : Hero().inventory->inventoryItems) // the vest goes over it again
+    return areAlike ? kOfFirstHero + size_t(playerIndex) : kUsual;
+}
+
+// Only the body: a hat or gloves that the hero wears just now don't belong to how he looks without items.
+void HeroLooks::NoteBodyAsDefault() {
+    const std::vector<ChangeablePart> parts = ChangeableParts(*this);
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (parts[i].type == Type::Body) playerDefaultsItems.at(i).sprite = parts[i].picture->sprite;
+}
+
+void HeroLooks::PutOnVestAgain() {
+    for (const Ref<InventoryItem>& worn : Hero().inventory->inventoryItems)
         if (worn && worn->GetComponent<ItemInfo>()->itemType == Type::Body) worn->AssignItemByType(Hero(), Type::Body);
 }
 
@@ -383,17 +442,23 @@ void HeroLooks::SetNeckleceActive(bool enabled) {
 }
 
 // Shows the figure of the chosen gender, and hides the other one.
-void HeroLooks::FindFigure() {
+void HeroLooks::ShowChosenFigure() {
     if (genderRootTransform) genderRootTransform->SetActive(false);
+    ReadChosenGender();
+    const bool isFemale = GetMPAdjustedChosenGender() == 1;
+    genderRootTransform = Object().FindChild(isFemale ? "Graphics" : "Graphics_MALE");
+    if (!genderRootTransform) return;
+    genderRootTransform->SetActive(true);
+    FindPartsOfFigure(*genderRootTransform);
+}
+
+// The hero has choices of his own only once he has been initialized. Until then those in the profile count.
+void HeroLooks::ReadChosenGender() {
     const Ref<GameData> profile = GameData::FindInstance();
     if (hasBeenInitialized)
         chosenGender = GetPlayerCustomizable(Look::Gender).GetMPAdjustedValue(playerIndex);
     else if (profile)
         chosenGender = profile->playerCustomizables.at(Index(Look::Gender)).value;
-    genderRootTransform = Object().FindChild(GetMPAdjustedChosenGender() == 1 ? "Graphics" : "Graphics_MALE");
-    if (!genderRootTransform) return;
-    genderRootTransform->SetActive(true);
-    FindPartsOfFigure(*genderRootTransform);
 }
 
 void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
@@ -409,12 +474,13 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
     doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");
 }
 
-// Fits the materials to the quality of light that is set. Called in every frame, because the player may change it.
+// Lets light fall on the figure or not, as the player has set the quality of light. Called in every frame, because he
+// may change that.
 void HeroLooks::ReplaceSpritesDefault() {
-    const bool isFitted = lightingValueSet == GameOptions::dynamicLightsQualityValue;
-    if (isFitted) return;
-    FollowLightQuality(Object(), lightingValueSet,
-                       PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy);
+    const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
+    if (isUpToDate) return;
+    const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
+    FollowLightQuality(Object(), lightingValueSet, litMaterial); // which also notes the new quality
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

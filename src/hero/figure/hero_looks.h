@@ -98,7 +98,7 @@ protected:
     Ref<Light2D> light2D;
     Ref<SceneObject> playerShadow;
 
-    void FindFigure();
+    void ShowChosenFigure();
     void TakeFigures();
     void CreateCustomizationValuesList();
     void GetDefaultPlayerItems(); // fills playerDefaultsItems, if it is empty
@@ -106,16 +106,26 @@ protected:
 
 private:
     void TakeFigure(const HeroFigure& figure);
+    void ReadChosenGender();
     void FindPartsOfFigure(const SceneObject& figure);
+    void TakeSparksAndLight();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
+    static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
+    void PutBodyOnFigures(int choice);
     void ChooseSkinForBody();
+    void SetSkin(int color);
+    void ShowDefaultPictures();
+    size_t ChooseBodyColors() const;
+    void NoteBodyAsDefault();
+    void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);
     void PaintFigure(const GameData& profile);
     void LeanIntoRun();
     void PutFeetOnGround();
     void PrepareForPuppet();
+    void PoseLikeHero(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,

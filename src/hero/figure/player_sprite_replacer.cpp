@@ -8,6 +8,12 @@
 
 namespace {
 constexpr std::string_view kFine = "@close";
+
+// Returns the fine version of a usual picture, or that one itself if it has none.
+Asset<Sprite> FineIfThere(const Asset<Sprite>& usual) {
+    const std::string fine = usual->name + std::string(kFine);
+    return Sprite::Exists(fine) ? Sprite::Find(fine) : usual;
+}
 }
 
 // A fine picture is called like the usual one, with an ending.
@@ -18,18 +24,24 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
 
 // Shows the hero with fine pictures where there are some, or with the usual ones again.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
-    if (highResolution) TakeFinePictures();
-    // The normal sprites stay until the high-resolution ones are loaded, so that the hero is never invisible.
-    const bool areReady = highResolution && fine_.Progress() == 1;
-    const bool isWaiting = highResolution && !areReady;
-    needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame || isWaiting;
+    needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame;
+    if (highResolution) {
+        TakeFinePictures();
+        const bool areLoaded = fine_.Progress() == 1;
+        ShowPictures(areLoaded);
+        if (!areLoaded) needUpdateHighResolutionNextFrame = true; // until then he keeps the usual ones
+    } else {
+        ShowPictures(kUsualPictures);
+        ReturnFinePictures();
+    }
+}
+
+void PlayerSpriteReplacer::ShowPictures(bool areFine) {
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>()) {
         if (!part->sprite) continue;
-        part->sprite = Usual(part->sprite);
-        const std::string fine = part->sprite->name + std::string(kFine);
-        if (areReady && Sprite::Exists(fine)) part->sprite = Sprite::Find(fine);
+        const Asset<Sprite> usual = Usual(part->sprite);
+        part->sprite = areFine ? FineIfThere(usual) : usual;
     }
-    if (!highResolution) ReturnFinePictures();
 }
 
 // The fine pictures are in memory as long as one of the heroes uses them.
@@ -47,17 +59,23 @@ void PlayerSpriteReplacer::ReturnFinePictures() {
     if (users_ == 0) fine_.Unload();
 }
 
+// Shows the fine pictures as soon as they are loaded, and the usual ones again when the menu with the hero closes.
 void PlayerSpriteReplacer::Update() {
+    ToggleByKey();
+    if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures);
+    const bool hasMenuClosed = previousTimeScale == 0 && Time::Scale() != 0; // menus pause the game
+    if (hasMenuClosed) ReplaceSprites(kUsualPictures);
+    previousTimeScale = Time::Scale();
+}
+
+// Lets a developer compare fine and usual pictures at any time.
+void PlayerSpriteReplacer::ToggleByKey() {
     const Ref<GameData> profile = GameData::FindInstance();
-    const bool isToggled = profile && profile->BuildVersion()->isDevBuild && Input::WasPressed(Key::Slash);
-    if (isToggled) {
-        x = !x;
+    const bool isDeveloper = profile && profile->BuildVersion()->isDevBuild;
+    if (isDeveloper && Input::WasPressed(Key::Slash)) {
+        x = !x; // whether they are fine
         ReplaceSprites(x);
     }
-    if (needUpdateHighResolutionNextFrame) ReplaceSprites(true);
-    const bool isMenuClosed = Time::Scale() != 0 && previousTimeScale == 0;
-    if (isMenuClosed) ReplaceSprites(false);
-    previousTimeScale = Time::Scale();
 }
 
 void PlayerSpriteReplacer::Destroyed() {

@@ -10,6 +10,8 @@ public:
     float previousTimeScale = 1;
     bool needUpdateHighResolutionNextFrame = false;
 
+    static constexpr bool kFinePictures = true, kUsualPictures = false; // for ReplaceSprites
+
     static void LoadAhead() { fine_.Load(); } // for who will soon be shown
     // `reapplyHighResolutionNextFrame` repeats the swap in the next frame, to catch sprites that the menu changes
     // meanwhile.
@@ -22,6 +24,8 @@ public:
 private:
     void TakeFinePictures();
     void ReturnFinePictures();
+    void ShowPictures(bool areFine);
+    void ToggleByKey();
 
     bool isFine_ = false;
     static inline int users_ = 0;

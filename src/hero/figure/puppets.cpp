@@ -37,6 +37,22 @@ void KeepOnlyLooks(const SceneObject& puppet) {
         if (part && !IsForLooks(*part)) DestroyNow(part);
 }
 
+// Puts a puppet where no camera of the game sees it.
+void PutFarAway(SceneObject& puppet) {
+    puppet.SetParent(SessionData::FindInstance()->Object());
+    puppet.SetLocalRotation(Rotation(0));
+    puppet.SetLocalPosition(kFarAway);
+    puppet.SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
+}
+
+void ShowOnlyHead(const SceneObject& puppet, const SceneObject& head) {
+    const std::vector<Ref<SpriteRenderer>> ofHead = head.GetComponentsInChildren<SpriteRenderer>(kInactiveToo);
+    for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
+        if (!std::ranges::count(ofHead, picture)) picture->SetEnabled(false);
+    for (const char* name : {"Hat", "HeadAdd"}) SetShown(puppet.FindChild(name), false);
+    head.FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);
+}
+
 // Lets a puppet stand at rest, with its hands as the gun needs them.
 void PosePuppet(const SceneObject& puppet, int handHolding) {
     for (const Ref<Animator>& animator : puppet.GetComponentsInChildren<Animator>(kInactiveToo)) {
@@ -66,12 +82,13 @@ void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArm
 }
 }
 
-// Brings the hero's figure into the state in which a puppet can be copied from it.
+// A puppet is copied from the hero as he stands there. So he first gets all that belongs to his figure, and loses what a
+// fight has put on it.
 void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();
     ReplaceSpritesDefault();
-    GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(true);
+    GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
     for (const Ref<Firearm>& gun : playerWeaponController->firearms)
         if (gun) gun->Start();
@@ -85,27 +102,30 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     const Ref<SceneObject> puppet = Instantiate(genderRootTransform, Position());
     FreeFromLight(*puppet);
     KeepOnlyLooks(*puppet);
-    const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
-    const bool hasGun = !guns.empty() && guns[0];
-    const int handHolding = hasGun ? guns[0]->handHolding : 0;
-    PosePuppet(*puppet, handHolding);
-    if (handHolding != 0)
-        RaisePuppetsGun(*puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
-    SetShown(puppet->FindChild("Sight"), false);
-    puppet->FindChild("Head")->SetLocalRotation(Rotation(0));
+    PoseLikeHero(*puppet);
     puppet->name = "PlayerPuppet";
-    puppet->SetParent(SessionData::FindInstance()->Object());
-    puppet->SetLocalRotation(Rotation(0));
-    puppet->SetLocalPosition(kFarAway);
-    puppet->SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
-    puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(true); // the fine pictures may still be loading
+    PutFarAway(*puppet);
+    // The fine pictures may still be loading.
+    puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
     if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo)) camera->SetEnabled(true);
     return puppet;
 }
 
-// Stops all movement of a puppet, once it has taken its pose, and sizes it for its screen.
+// Lets a puppet hold the gun that the hero has in hand, and look straight ahead.
+void HeroLooks::PoseLikeHero(const SceneObject& puppet) const {
+    const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
+    const bool hasGun = !guns.empty() && guns[0];
+    const int handHolding = hasGun ? guns[0]->handHolding : 0;
+    PosePuppet(puppet, handHolding);
+    if (handHolding != 0)
+        RaisePuppetsGun(puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
+    SetShown(puppet.FindChild("Sight"), false);
+    puppet.FindChild("Head")->SetLocalRotation(Rotation(0));
+}
+
+// Stops all movement of a puppet, and sizes it for its screen.
 Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
-    co_await EndOfFrame();
+    co_await EndOfFrame(); // its animators first put it into its pose
     if (!puppet) co_return;
     puppet->SetPosition(kFarAway);
     for (const Ref<Animator>& figure : puppet->GetComponentsInChildren<Animator>(kInactiveToo))
@@ -117,24 +137,19 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
     head->SetLocalScale(SizeOfHead(*this));
     for (const char* name : {"Eye_01", "Eye_02", "Eyes"}) // not in the middle of a blink
         if (const Ref<SceneObject> eye = head->FindChild(name)) ResetGivenTranform(eye);
-    co_await EndOfFrame();
 }
 
 // Leaves only the head of a puppet, held a little bent and facing left.
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
-    const std::vector<Ref<SpriteRenderer>> ofHead = head->GetComponentsInChildren<SpriteRenderer>(kInactiveToo);
-    for (const Ref<SpriteRenderer>& picture : puppet->GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
-        if (!std::ranges::count(ofHead, picture)) picture->SetEnabled(false);
-    for (const char* name : {"Hat", "HeadAdd"}) SetShown(puppet->FindChild(name), false);
-    head->FindChild("Hair")->GetComponent<SpriteRenderer>()->SetEnabled(true);
-    puppet->GetComponent<Animator>()->SetEnabled(false);
-    puppet->SetLocalScale({-1, 1, 1});
+    ShowOnlyHead(*puppet, *head);
+    puppet->GetComponent<Animator>()->SetEnabled(false); // which would pose it again
+    puppet->SetLocalScale({-1, 1, 1});                   // facing left
+    ResetGivenTranform(upperBody);
+    upperBody->SetLocalPosition({0, -0.14f, 0});
     head->SetLocalScale(SizeOfHead(*this));
     head->SetLocalPosition({-0.15f, 0.05f, 0});
     head->SetLocalRotation(Rotation(-19));
-    ResetGivenTranform(upperBody);
-    upperBody->SetLocalPosition({0, -0.14f, 0});
 }
 
 // Gives it back its usual size, upright.
