@@ -2,9 +2,9 @@
 
 namespace {
 constexpr float kAllAround = 360, kWiderForBosses = 1.75f;
-constexpr float kFarthest = 55, kFarthestBoss = 100; // units
-constexpr float kCovered = 50;                       // so many times worse than a clear shot
-constexpr float kAfterLostTarget = 100'000;          // more than any other score
+constexpr float kFarthest = 55, kFarthestBoss = 100;           // units
+constexpr float kCovered = 50;                                 // so many times worse than a clear shot
+constexpr float kAfterLostTarget = 100'000;                    // more than any other score
 constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
 }
 

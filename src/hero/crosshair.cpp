@@ -37,10 +37,10 @@ using aim_assist::Mode;
 
 namespace {
 constexpr Vec3 kOutOfSight{-1000, -1000};
-constexpr float kAhead = 5;                          // units from the gun to where the crosshair of a stick lies
-constexpr float kBreakableCone = 35;                 // degrees: crates and gold are aimed at only on purpose
-constexpr float kTooNear = 4;                        // units: an enemy this near is shot at straight ahead
-constexpr float kBossMemory = 0.5f;                  // seconds over which a boss's speed is measured
+constexpr float kAhead = 5;          // units from the gun to where the crosshair of a stick lies
+constexpr float kBreakableCone = 35; // degrees: crates and gold are aimed at only on purpose
+constexpr float kTooNear = 4;        // units: an enemy this near is shot at straight ahead
+constexpr float kBossMemory = 0.5f;  // seconds over which a boss's speed is measured
 constexpr aim_assist::Change kShoulderToMuzzle{10, 12}, kMiddleToGun{7, 9};
 
 constexpr float kFireAgainTime = 0.15f, kKeepFiringTime = 1.2f; // seconds
@@ -160,7 +160,8 @@ void Crosshair::FollowAim() {
 
     ReadStick();
     UpdateAim();
-    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection; // the friend's device aims
+    if (!player->isLocalPlayer)
+        lastPadInput = player->userControl->playerInput.aimDirection; // the friend's device aims
     if (player->usesPad) {
         UpdatePosition(lastPadInput);
     } else {

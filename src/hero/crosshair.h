@@ -39,8 +39,8 @@ public:
     Ref<DamageableObjectEnemy> previouslyFiredUponEnemy;
     Vec2 previouslyTargetedEnemyPosition;
     float previouslyTargetedEnemyTimer = 0; // seconds since the lock was last seen
-    Vec2 prevLastPadInput;             // the current aim as it was a frame ago
-    float timePreviousEnemyDead = 999; // seconds since the dead target's place was last seen
+    Vec2 prevLastPadInput;                  // the current aim as it was a frame ago
+    float timePreviousEnemyDead = 999;      // seconds since the dead target's place was last seen
     float touchscreenKeepFiringTime = 0;
     Ref<SceneObject> coopGlow;
     std::vector<Ref<SceneObject>> comboShieldDots;

@@ -47,24 +47,33 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// Called in each frame. The hero of a friend does what his keys say, and is led to where he is on the friend's device.
+// Called in each frame for every hero. One that is played on another device is led to where he is there.
 void HeroOnline::ProcessRemotePosition() {
     LetFigureCatchUp();
-    if (isLocalPlayer || isDead) return;
+    const bool isFriend = !isLocalPlayer && !isDead;
+    if (isFriend) FollowFriend();
+}
+
+// A friend's hero does what his keys say. That leads him to nearly the same places as on the friend's device, and each
+// position that comes from there puts him right.
+void HeroOnline::FollowFriend() {
+    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
+    const bool hasNewPosition = remotePositionUpdatedTime == 0;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
-        return;
+    } else if (isOutOfTouch) {
+        Rest();
+    } else {
+        remotePositionUpdatedTime += Time::Delta();
+        timeOffFloor += Time::Delta();
+        if (hasNewPosition) FollowRemotePosition();
     }
-    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
-    if (isOutOfTouch) { // else he would run on, and be put back again and again
-        userControl->playerInput.Clear();
-        userControl->playerInput.horizontalMovement = 0;
-        return;
-    }
-    const bool hasNewPosition = remotePositionUpdatedTime == 0;
-    remotePositionUpdatedTime += Time::Delta();
-    timeOffFloor += Time::Delta();
-    if (hasNewPosition) FollowRemotePosition();
+}
+
+// Lets go of all his keys. Else he would run on, and be put back again and again.
+void HeroOnline::Rest() {
+    userControl->playerInput.Clear();
+    userControl->playerInput.horizontalMovement = 0;
 }
 
 // Puts a small difference right little by little, and a large one at once.

@@ -12,7 +12,7 @@ class HeroOnline : public HeroMovement {
 public:
     PlayerInfo playerInfo;
     bool hasReceivedRemotePositionInCurrentLevelYet = false;
-    float remotePositionUpdatedTime = 0; // seconds since his last position came
+    float remotePositionUpdatedTime = 0; // seconds since his last position came, which sets it to 0
     float lastTimeReceivedMessage = 0;   // seconds since anything came from that player's device
     int fragsCount = 0;
     bool coopMarkerDisabled = false;
@@ -28,6 +28,8 @@ protected:
     void UpdateCoOpMarkerPosition();
 
 private:
+    void FollowFriend();
+    void Rest();
     void FollowRemotePosition();
     void JumpToRemotePosition();
     void LetFigureCatchUp();

@@ -71,9 +71,9 @@ struct StoredHero {
 
 // Notes how full his powers are, for a record.
 void PlatformerCharacter2D::NoteCharges() {
-    if (isBeingRestored) return; // the powers have yet to take up these counts
+    if (isBeingRestored) return; // he has these counts from a record, and his powers have yet to take them up
+    FillNewPowers();
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-        if (!each->player) each->Start(); // of a friend who has joined in this frame
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
         } else {
@@ -82,6 +82,14 @@ void PlatformerCharacter2D::NoteCharges() {
         }
     }
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
+}
+
+// Powers are full from their start on. Those of a friend who has joined in this frame have not started yet.
+void PlatformerCharacter2D::FillNewPowers() {
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+        const bool hasStarted = bool(each->player);
+        if (!hasStarted) each->Start();
+    }
 }
 
 // Fills his powers as a record says.
@@ -141,10 +149,10 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Makes the hero the one of a stored run. Gun and items wait in their components until these take them up.
+// Makes the hero the one of a stored run. If he keeps his charges, his powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
-    const StoredHero stored(playerString);
+    const StoredHero stored(playerString); // throws before anything has changed
     if (keepsCharges)
         NoteCharges();
     else
@@ -152,13 +160,15 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
 
     savedPlayerPosition = stored.position;
     PlaceHero(*this, stored.position);
-    isBeingRestored = true;
+    isBeingRestored = true; // until his next frame is over, in which his powers take up these charges
     CopyCounters(stored.counters, *this);
     RestoreCharges();
     playerData.MaxHealth = stored.health.MaxHealth;
     playerData.Health = stored.health.Health;
-    inventory->readInventoryJson = stored.items;
-    playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
     comboSystem->FromJsonOverrideValues(stored.combo);
     ComboSystem::RefreshShieldIcons(playerIndex);
+
+    // The next ResetPlayer takes these up.
+    inventory->readInventoryJson = stored.items;
+    playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
 }

@@ -63,7 +63,7 @@ void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
     const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent);
-    feet->SetLocalPosition(-animParent->LocalPosition());
+    feet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
     for (const char* name : {"Graphics", "Graphics_MALE"})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(feet);
 }
@@ -86,7 +86,8 @@ void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     const bool isInRoom = World::IsInRoom();
     if (isInRoom && restsInMenu_) WakeFromMenu();
-    if (!Object().IsActive()) return;
+    const bool takesPart = Object().IsActive();
+    if (!takesPart) return;
 
     SetEnabled(isInRoom);
     if (isInRoom)
@@ -125,39 +126,45 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together: his parts, his figure and the gear that he begins with. Called again when the player has
-// chosen the other figure.
+// Puts the hero together: his parts, his figure and his gear. Called again when the player has chosen the other figure,
+// which has parts of its own, and other hands for the gear.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
-    if (crosshair) {
-        KeepAcrossScenes(crosshair->Object());
-        crosshair->player = *this;
-    }
+    TakeCrosshair();
     FindParts();
     PrepareMovement();
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
-    if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
-    if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
+
     ShowChosenFigure();
-    if (!hasBeenInitialized) {
+    const bool isFirstTime = !hasBeenInitialized;
+    if (isFirstTime) {
         TakeFigures();
         CreateCustomizationValuesList();
         ApplyCustomization();
     }
-    TakeFirstGear();
+    TakeChosenGear(); // into the hands of that figure
     hasBeenInitialized = true;
 }
 
-// Equips the hero for the first time. Later the loadout page and his finds change that.
-void PlatformerCharacter2D::TakeFirstGear() {
+void PlatformerCharacter2D::TakeCrosshair() {
+    if (!crosshair) return;
+    KeepAcrossScenes(crosshair->Object());
+    crosshair->player = *this;
+}
+
+// Equips the hero with what the player has chosen to begin with. Later his finds change that.
+void PlatformerCharacter2D::TakeChosenGear() {
+    // The first of each everybody has. ResetDefaultWeapon adds what the profile has unlocked.
+    if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
+    if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
     if (power == Powers::None) power = Powers::IceBlast;
     power2 = Powers::Granades;
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize();
     ResetDefaultWeapon();
-    ResetGrenade(); // only now is the chosen one unlocked again
+    ResetGrenade(); // after that, because the chosen one may be among them
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.
@@ -191,7 +198,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (goesOn) {
         ReadStoredItems();
         ReviveIfLeftAlone();
-        CheckIfIsDead({});
+        CheckIfIsDead({}); // he may have been stored without health
     } else {
         isDead = false;
         SetTeleportUsagesCounter();
@@ -226,20 +233,25 @@ void PlatformerCharacter2D::ResetHealth() {
     playerData.Health = playerData.MaxHealth;
 }
 
-// Forgets what the last run did to him.
+// Forgets what the last run did to him, and lets him stand there ready to play.
 void PlatformerCharacter2D::ResetCondition() {
+    ForgetLastRun();
+    if (comicCloud) Destroy(comicCloud);
+    StopMoving();
+    const bool isHeldByWindow = Time::Scale() == 0;
+    if (!isHeldByWindow) isInControl = true;
+    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
+    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+}
+
+void PlatformerCharacter2D::ForgetLastRun() {
     auto& achievements = GameData::FindInstance()->achievements;
     achievements[Index(GameData::AchievementName::BackFromDead)].canReceive = false;
     wasNearlyDead = false;
     hasCompletedGame = false;
     timeIsDead = 0;
     armorDamageCounter = 0;
-    lastReceivedObjectPositionMessageFrame = 0;
-    if (comicCloud) Destroy(comicCloud);
-    StopMoving();
-    if (Time::Scale() != 0) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true);
-    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+    lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
 // Exchanges all weapons for the ones that the player has chosen to begin with.
@@ -247,7 +259,8 @@ void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
     weapons.fullAmmo();
-    if (saveItem && !saveInventoryOnly) KeepWeapons();
+    const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
+    if (areKeptForNextRun) KeepWeapons();
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();
@@ -258,11 +271,11 @@ void PlatformerCharacter2D::ResetWeapons() {
 
 // Takes up the items of a stored run at the end of this frame.
 void PlatformerCharacter2D::ReadStoredItems() {
-    std::string& stored = inventory->readInventoryJson;
+    const std::string stored = inventory->readInventoryJson;
     if (stored.empty()) return;
-    Routine reading = Inventory::GetParsedInventoryNextFrame(stored, *this);
-    stored.clear();
-    GameMaster::gm->StartRoutine(std::move(reading)); // on something that can't be switched off meanwhile
+    inventory->readInventoryJson.clear(); // they are taken up only once
+    // The hero may be switched off before the frame ends, and would take a routine of his own along.
+    GameMaster::gm->StartRoutine(Inventory::GetParsedInventoryNextFrame(stored, *this));
 }
 
 // Called when the player has chosen the other figure, which has parts and sprites of its own.

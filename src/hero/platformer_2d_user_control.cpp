@@ -111,7 +111,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 // Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
-    playerInput.wasProcessed = true; // so the next message from a friend's device replaces it
+    playerInput.wasProcessed = true;            // so the next message from a friend's device replaces it
     ReadWeaponSwap();
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (!character->isInControl) return;
@@ -244,7 +244,8 @@ bool Platformer2DUserControl::DropsByCrouch() const {
 
 // The button for a jump lets a crouching hero drop through a one-way floor.
 void Platformer2DUserControl::JumpOrDrop() {
-    // W and Up jump, but also end a crouch. So whoever crouched until now drops, too, unless he does that without a jump.
+    // W and Up jump, but also end a crouch. So whoever crouched until now drops, too, unless he does that without a
+    // jump.
     const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
     const bool isDown = crouch || (wasCrouch && !dropsByCrouch);
     if (isDown && character->isOnOneWayCollision)

@@ -55,7 +55,8 @@ private:
     PlatformerCharacter2D& Hero() override { return *this; }
     void HangFiguresOnPivot();
     void FindParts();
-    void TakeFirstGear();
+    void TakeCrosshair();
+    void TakeChosenGear();
 
     // Steps of LevelStart.
     void WakeFromMenu();
@@ -64,6 +65,7 @@ private:
 
     // His part of a stored run.
     void NoteCharges();
+    void FillNewPowers();
     void RestoreCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();
@@ -72,11 +74,14 @@ private:
     void ResetFigure();
     void ResetHealth();
     void ResetCondition();
+    void ForgetLastRun();
     void ResetWeapons();
     void ReadStoredItems();
     void ReviveIfLeftAlone();
 
     // Steps of Update.
+    void UpdateHealth();
+    void UpdatePlace();
     void UpdateLocks();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();

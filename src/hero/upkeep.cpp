@@ -43,21 +43,32 @@ void PlatformerCharacter2D::Update() {
         return;
     }
     UpdateBetweenSteps();
+    UpdateLocks();
+    UpdateHealth();
+    UpdateRecentlyConsumedInk();
+    ReplaceSpritesDefault();
+    if (Time::Scale() == 0) GameMaster::gm->StopPlayingPlayerShootingSound();
+
+    UpdatePlace();
+    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
+    UpdateCoOpMarkerPosition(); // last, because it follows him
+}
+
+// What protects a hero runs out, and an item may drain him. His figure shows how he is.
+void PlatformerCharacter2D::UpdateHealth() {
     UpdateProtection();
     ShowBloodOnFace();
-    UpdateRecentlyConsumedInk();
-    UpdateLocks();
     DrainWhenIdle();
+    CheckBackFromDead();
+    UpdateComboAura();
+}
+
+// Moves a hero who can't stay where he is.
+void PlatformerCharacter2D::UpdatePlace() {
     ReturnWhoIsLost();
     KeepHeroesApart();
-    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
-    if (Time::Scale() == 0) GameMaster::gm->StopPlayingPlayerShootingSound();
-    CheckBackFromDead();
-    ReplaceSpritesDefault();
-    UpdateComboAura();
     if (!isDead) UpdateEntranceUpAssist();
     ProcessRemotePosition();
-    UpdateCoOpMarkerPosition();
 }
 
 void PlatformerCharacter2D::LateUpdate() {

@@ -6,7 +6,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kFollowTime = 0.06f;                  // seconds it stays behind the aim
+constexpr float kFollowTime = 0.06f;                             // seconds it stays behind the aim
 constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
 // Turns half as far as the aim rises or sinks, on either side. Straight up, down and left the head stays as it was.

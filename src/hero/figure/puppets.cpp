@@ -82,8 +82,8 @@ void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArm
 }
 }
 
-// A puppet is copied from the hero as he stands there. So he first gets all that belongs to his figure, and loses what a
-// fight has put on it.
+// A puppet is copied from the hero as he stands there. So he first gets all that belongs to his figure, and loses what
+// a fight has put on it.
 void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();

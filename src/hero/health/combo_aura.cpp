@@ -24,7 +24,7 @@ void HeroHealth::UpdateComboAura() {
         DisableComboAura();
         return;
     }
-    ShowAuraBurst();
+    ShowAuraBurst(); // first: it begins with a shield for which there is no aura yet
     comboAuraActive = !isDead && comboShieldCounter > 0;
     UpdateAuraSound();
     SetShown(comboAura, comboAuraActive);

@@ -51,11 +51,18 @@ bool IsScreenFading() {
     return options && options->blockInput;
 }
 
-// A hit throws a hero out of a secret room, whatever protects him. Returns true for those that don't.
+// In a secret room nothing protects a hero: a hit throws him out. Returns whether one by this attacker doesn't.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
-    if (source == DamageSource::Player || IsLastBreath(source)) return true; // the first is his own grenade
-    // On the way out a second hit counts no more: the friend's device may be out already, and take health for it.
-    return hero.isLocalPlayer && IsScreenFading();
+    const bool isOwnGrenade = source == DamageSource::Player;
+    if (isOwnGrenade || IsLastBreath(source)) return true;
+    // He was hit already. The friend's device may be out of the room by now, and would take health for a second hit.
+    const bool isOnWayOut = hero.isLocalPlayer && IsScreenFading();
+    return isOnWayOut;
+}
+
+// Enemies hit less hard in an easy run.
+int DamageInThisRun(int damage) {
+    return Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
 }
 
 void Bleed(const HeroHealth& hero, int damage, bool isChaosDamage) {
@@ -134,9 +141,10 @@ bool HeroHealth::IsInSecretRoom() {
 // Returns whether a hit by this attacker changes nothing for the hero.
 bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
     if (isDead || !Object().IsActive()) return true;
-    // An open question whether this was the hero's end must not be answered by a second hit of the same blow.
+    // He lives without health as long as a window asks whether something saves him. A second hit must not answer that.
     const bool isEndOpen = isLocalPlayer && TorvexMultiplayer::IsHost() && playerData.Health <= 0;
-    return isEndOpen || (IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker));
+    if (isEndOpen) return true;
+    return IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker);
 }
 
 // Whoever is hit by a boss, or beside him, has no flawless victory.
@@ -147,30 +155,35 @@ void HeroHealth::NoteHitInBossRoom() {
     SessionData::FindInstance()->heroStats[StatsNames::FlawlessVictories] = 0;
 }
 
-// A hit that costs health, armour and combos.
+// A hit that costs armour, the combo, challenges and health, in this order.
 void HeroHealth::TakeHit(const Hit& hit) {
     if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
     if (isLocalPlayer) Vibrate(kWounded);
     skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
-    int damage = hit.damage;
-    if (!hit.isChaosDamage) damage = Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
+    const int damage = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
     const int loss = ReduceDamage(damage, hit.isChaosDamage);
+    const int absorbed = damage - loss;
     if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
     ShowDamageNumber(loss);
-    WearArmor(*this, damage - loss);
+    WearArmor(*this, absorbed);
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
-    if (isDead) return; // Death has taken him, and a hit brings one death
+    const bool hasDeathTakenHim = isDead; // for a challenge that is lost by this hit, which brings only one death
+    if (!hasDeathTakenHim) SufferHit(hit, damage, loss);
+}
 
+// What a hit does to the body: it costs health, hurts, and may be the end.
+void HeroHealth::SufferHit(const Hit& hit, int damage, int loss) {
     LoseHealth(loss);
     if (!hit.isChaosDamage) ReactToHit(hit.push);
     // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
     Bleed(*this, damage, hit.isChaosDamage);
     BeginReduction(*this);
-    if (!superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0) superPowers[0]->UpdateAnim();
+    const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
+    if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
 }
 

@@ -50,7 +50,8 @@ int RollRevival(PlatformerCharacter2D& hero, float chance) {
         hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
         RandomValuesMessage::Send(hero);
     }
-    return hero.syncedRandomValues.empty() ? 0 : std::clamp(hero.syncedRandomValues[0], 0, kMostRevived);
+    const std::vector<int>& rolled = hero.syncedRandomValues; // a client has them from the host's message
+    return rolled.empty() ? 0 : std::clamp(rolled[0], 0, kMostRevived);
 }
 
 using Blow = void (HeroHealth::*)(const DamageInfo&);
@@ -66,7 +67,8 @@ GameData::Achievement& BackFromDead() {
 }
 }
 
-// Called when the hero has lost health. Without any he dies, unless something saves him.
+// Called when the hero has lost health. Without any he dies, unless something saves him. That waits for a window to
+// close, behind which nobody may die.
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
     if (InteractableItemUI::Shown()) {
@@ -74,13 +76,15 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         return;
     }
     HideMoves();
-    if (TryToSave(info))
-        BackFromDead().canReceive = false;
+    const bool isSaved = TryToSave(info);
+    if (isSaved)
+        BackFromDead().canReceive = false; // it is for who recovers without dying
     else
         PlatformerCharacterKillPlayer(info);
-    if (TorvexMultiplayer::IsClient()) return;
-    PlayerStateMessage::Send(Hero());
-    PlayerDiedMessage::Send(Hero());
+    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
+        PlayerStateMessage::Send(Hero());
+        PlayerDiedMessage::Send(Hero());
+    }
 }
 
 // A hero without health neither dashes, stomps nor aims any more.
@@ -146,18 +150,13 @@ bool HeroHealth::BargainWithDeath(const DamageInfo& info) {
     return true;
 }
 
-// The hero dies, and the run counts who has won.
+// The hero dies, and the run counts who has won. That waits for a window to close, behind which nobody may die.
 void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     if (InteractableItemUI::Shown()) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info));
         return;
     }
-    DisplayPlayerComment(deadCommentsList);
-    if (Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
-    if (Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>()) {
-        blood->CreateDebris(2 * blood->bloodDebrisCount, 2);
-        blood->CreateDebris(blood->bloodDebrisCount, 1);
-    }
+    ShowDeath();
     killer = info;
     killer.source = FindWinner(info.source);
     HeroStats::IncrementLossStat(killer.source);
@@ -165,8 +164,19 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     GameMaster::gm->KillPlayer(Hero());
 }
 
+// Last words and blood.
+void HeroHealth::ShowDeath() {
+    DisplayPlayerComment(deadCommentsList);
+    if (const Ref<Animator> icon = ArmorIcon()) icon->SetBool("Visible", false);
+    const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>();
+    if (!blood) return;
+    constexpr int kUsualSpeed = 1, kTwiceAsFast = 2;
+    blood->CreateDebris(2 * blood->bloodDebrisCount, kTwiceAsFast);
+    blood->CreateDebris(blood->bloodDebrisCount, kUsualSpeed);
+}
+
 // Brings a dead hero back. For a moment nothing hurts him.
-void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool) {
+void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool /*withBlessings*/) {
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers();
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
@@ -202,19 +212,20 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
-// Takes the hero out of a secret room, because he has won or was hit there. Of two heroes only the one who was hit
-// goes.
+// Takes the hero out of a secret room, which is drawn in a sketchbook, because he has won or was hit there. Of two
+// heroes only the one who was hit goes, and waits for his friend.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
+    const bool hasWon = !damageTaken;
     SessionData& session = *SessionData::FindInstance();
-    const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
+    const bool friendGoesOn = !hasWon && session.alivePlayers.size() > 1;
     if (friendGoesOn) {
-        session.SetCoopPlayerTemporarilyActive(playerIndex, false);
+        constexpr bool kIsPlaying = false;
+        session.SetCoopPlayerTemporarilyActive(playerIndex, kIsPlaying);
         return;
     }
-    const bool isSlowAlready = timeManager && timeManager->damageTimeModifier == kSlowest;
-    if (timeManager && !isSlowAlready) timeManager->SetDamageTime(slowdownFactor, kLeavesSecret);
-    if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+    SlowTimeForWayOut(slowdownFactor);
+    if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
 
     World& world = *World::FindInstance();
     const Ref<SecretEntrance> wayBack = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
@@ -222,6 +233,11 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
         world.StartRoutine(wayBack->FadeOutAndToggleSecret());
     else
         world.ToggleSecretLevel();
+}
+
+void HeroHealth::SlowTimeForWayOut(float slowness) {
+    const bool isAsSlowAlready = timeManager && timeManager->damageTimeModifier == kSlowest;
+    if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
 // An item may drain whoever hits nobody for a while. The drain stands still while there is nobody to hit: with the

@@ -77,6 +77,7 @@ private:
     void UseComboShield();
     void NoteHitInBossRoom();
     void TakeHit(const Hit& hit);
+    void SufferHit(const Hit& hit, int damage, int loss);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
     void DrinkFromBottle();
@@ -92,12 +93,14 @@ private:
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     void HideMoves();
+    void ShowDeath();
     bool TryToSave(const DamageInfo& info);
     bool OfferResurrection();
     bool TryToReviveByItem();
     bool BargainWithDeath(const DamageInfo& info);
     Routine TemporaryInvulnerability();
     void DisplayPlayerComment(const std::vector<std::string>& comments);
+    void SlowTimeForWayOut(float slowness);
 
     // The steps of UpdateComboAura.
     void ShowAuraBurst();
