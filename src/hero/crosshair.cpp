@@ -157,11 +157,7 @@ void Crosshair::FollowAim() {
     ShowPartsForDevice();
     const bool hasOtherGun = !firePoint || !firePoint->IsActive();
     if (hasOtherGun) FindFirePoint();
-
-    ReadStick();
-    UpdateAim();
-    if (!player->isLocalPlayer)
-        lastPadInput = player->userControl->playerInput.aimDirection; // the friend's device aims
+    FollowStick();
     if (player->usesPad) {
         UpdatePosition(lastPadInput);
     } else {
@@ -228,13 +224,15 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Reads where the player points with the stick: the wanted aim, before any help.
-void Crosshair::ReadStick() {
+// Turns the aim with the stick, or for a friend's hero as his own device says.
+void Crosshair::FollowStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     const bool isIdle = rawAimInput.Length() < aim_assist::kDeadZone;
     if (player->usesPad && isIdle) TurnRoundWithHero();
-    if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // nobody holds the stick in an automatic run
+    if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
     padInput = rawAimInput;
+    UpdateAim();
+    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
 }
 
 // When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
@@ -358,7 +356,7 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     if (!target.isInCone && !target.isFollowed) return;
 
     const Outcome outcome = TryShot(search, target);
-    target.isCovered = outcome == Outcome::Blocked || target.isDeadLock;
+    target.isCovered = outcome == Outcome::Blocked || target.isDeadLock; // either way no shot can hit him
     const bool isBehindWallNow = outcome == Outcome::Blocked && enemy == previouslyFiredUponEnemy;
     if (isBehindWallNow) previouslyFiredUponEnemy = nullptr; // so that the gun doesn't fire on at him
     if (!IsWorthAShot(target, outcome)) return;
@@ -444,6 +442,7 @@ Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& tar
     return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }
 
+// Returns whether the aim may go to the target, although a shot might not hurt him now.
 bool Crosshair::IsWorthAShot(const Candidate& target, Outcome outcome) const {
     if (target.isDeadLock) return true;
     if (outcome == Outcome::Blocked) return target.isLock && IsLockFresh(); // he may soon come out again

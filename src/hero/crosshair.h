@@ -81,7 +81,7 @@ private:
     void ShowParts();
     void FollowPointer();
     void ShowComboShields();
-    void ReadStick();
+    void FollowStick();
     void TurnRoundWithHero();
     void UpdateAim();
     void AgeLock();

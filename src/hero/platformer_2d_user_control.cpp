@@ -244,8 +244,7 @@ bool Platformer2DUserControl::DropsByCrouch() const {
 
 // The button for a jump lets a crouching hero drop through a one-way floor.
 void Platformer2DUserControl::JumpOrDrop() {
-    // W and Up jump, but also end a crouch. So whoever crouched until now drops, too, unless he does that without a
-    // jump.
+    // W and Up jump, but also end a crouch. So one that ends with this press counts, too, if a drop needs the press.
     const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
     const bool isDown = crouch || (wasCrouch && !dropsByCrouch);
     if (isDown && character->isOnOneWayCollision)
@@ -492,7 +491,7 @@ bool Platformer2DUserControl::CanDash() const {
     if (hero.isDashing || hero.isStomping || !HasDashLeft()) return false;
 
     const bool isNewPress = !wasDashInput;
-    const bool jumpsNow = hero.isOnGround && hero.HasJustJumped(); // with the same press: the jump comes first
+    const bool jumpsNow = hero.isOnGround && hero.HasJustJumped(); // in this frame, and that comes first
     if (isNewPress && !jumpsNow) return true;
 
     const bool hasJumped = wasJumpInput && hero.didActuallyJump;

@@ -32,7 +32,7 @@ void HeadRotation::LevelStart() {
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     if (isInvertGravity) return TurnUpsideDown(aim);
     const bool isUpward = aim >= 0;
-    const float left = isUpward ? 180 : -180; // angles go from there over 0, which is right, to the other one
+    const float left = isUpward ? 180 : -180; // degrees, seen from above and from below
     const float fromAhead = facingRight ? aim : aim - left;
     return Rotation(fromAhead * (isUpward ? kPartOfWayUp : kPartOfWayDown));
 }
