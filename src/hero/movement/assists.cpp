@@ -20,6 +20,7 @@ constexpr float kReachAbove = 1.2f;                // above the head: higher top
 constexpr float kFreeAhead = 3, kLedgeAway = 2.9f; // units: a column of two is still a ledge
 constexpr float kLedgeBelow = 5;                   // units from the probe down to the lowest ledge
 constexpr float kLowestLedge = 0.1f;               // units above the feet
+constexpr float kClearOfTop = 0.2f;                // units that the feet rise above the top
 constexpr float kSpeedFromGround = 29;             // units a second
 constexpr float kFreshJump = 0.15f;                // seconds in which a jump still goes on by itself
 constexpr float kJumpFromAbove = 1.5f;             // units below the top; a jump from higher up needs no stopping
@@ -27,6 +28,7 @@ constexpr float kJumpFromAbove = 1.5f;             // units below the top; a jum
 // Help onto an edge that a fall would just miss.
 constexpr float kLookAhead[] = {0.15f, 0.35f, 0.55f};    // seconds
 constexpr float kLookEvery = 0.0025f;                    // seconds
+constexpr float kRoundingOfStep = 1e-4f;                 // seconds
 constexpr float kSmallerShares[] = {0.25f, 0.5f, 0.75f}; // of the help, if that is enough
 
 // Help past the edge of an opening above the head.
@@ -44,11 +46,13 @@ constexpr float kLongestFrame = 1 / 30.f;                  // seconds
 constexpr float kSlideOffSpeed = 20; // units a second, from solid ground onto a floor to drop through
 constexpr float kLongestEntry = 2;   // seconds of the lift into a room from below
 constexpr float kEntrySpeed = 10;
+constexpr float kDeepestFloor = 100;  // units below the feet
 constexpr float kRoomEdge = 1;        // units: so high is the edge of a room, below which all is rock
 constexpr float kStopEntry = 1111.5f; // so many times slower: it hangs for a moment
 constexpr float kShin = 0.3f;
-constexpr float kDeepestRoom = 110; // units
-constexpr float kStepLift = 30, kStepEnd = 2, kStepIgnored = 0.2f;
+constexpr float kDeepestRoom = 110;                                  // units
+constexpr float kStepLift = 30, kStepEnd = 2;                        // units a second, up a step and at its top
+constexpr float kStepWithoutLanding = 0.5f, kStepWithoutFall = 0.2f; // seconds
 
 float Sign(float value) {
     if (value == 0) return 0;
@@ -88,24 +92,34 @@ struct Slide {
     float target = 0;   // x of the hero where it ends
 };
 
-// Returns how a hero slides past the rock that he would hit at `corner`, to the opening on that `side` of it. `rising`
-// is his speed, and `delay` the time until he may begin.
-Slide FindSlide(Vec2 feet, float rising, float delay, Vec2 corner, float side) {
-    const float room = corner.y - feet.y - kHeight - kClearOfRock; // above the head
-    const float secondsToRock = room / rising;
-    const float secondsLeft = secondsToRock - kReaction - delay;
-    if (room <= kLeastRoom || secondsLeft <= kSoonest) return {};
+// Returns the side of the rock that the head would hit at `corner`. It is looked for from inside the opening, which is
+// on that `side` of the corner.
+RayHit FindEdgeOfRock(Vec2 corner, float side) {
+    constexpr float kIntoOpening = 2, kAboveCorner = 1, kWidestRock = 3; // units
+    return Physics::Ray(corner + Vec2(side * kIntoOpening, kAboveCorner), {-side, 0}, kWidestRock, kWalls);
+}
 
-    // The edge of the rock is looked for from inside the opening.
-    const RayHit edge = Physics::Ray(corner + Vec2(2 * side, 1), {-side, 0}, 3, kWalls);
+// Returns how a hero who rises with the speed `rising` slides past the rock that he would hit at `corner`, to the
+// opening on that `side` of it. `delay` is the time until he may begin.
+Slide FindSlide(Vec2 feet, float rising, float delay, Vec2 corner, float side) {
+    const float wayUp = corner.y - feet.y - kHeight - kClearOfRock; // from the head to the rock
+    const float secondsToRock = wayUp / rising;
+    const float secondsLeft = secondsToRock - kReaction - delay;
+    const bool isTooLate = wayUp <= kLeastRoom || secondsLeft <= kSoonest;
+    if (isTooLate) return {};
+
+    const RayHit edge = FindEdgeOfRock(corner, side);
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge);
-    const float way = toEdge + kClearOfRock * direction;
-    const bool isTooFar = std::abs(room / way) <= 1 || std::abs(way / secondsLeft) >= kFastestSlide;
-    if (isTooFar) return {};
-    return {.velocity = way / (secondsToRock - std::min(Time::Delta(), kLongestFrame)),
-            .target = edge.point.x + kBesideEdge * direction};
+    const float wayAside = toEdge + direction * kClearOfRock;
+    const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
+    const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
+    if (goesMoreAsideThanUp || isTooFast) return {};
+
+    const float secondsOfSlide =
+        secondsToRock - std::min(Time::Delta(), kLongestFrame); // it begins with the next frame
+    return {.velocity = wayAside / secondsOfSlide, .target = edge.point.x + direction * kBesideEdge};
 }
 
 // Looks for rock above both sides of the head, as far as the jump will `rise`. Rock above only one of them has an
@@ -121,43 +135,83 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float rise, float delay) {
 
 // Helps a hero who runs against a wall up onto it, if its top is nearly in reach. Called in every fixed step.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
-    if (wasWallAssistUsed) return ContinueWallAssist();
+    const bool isOnWayUp = wasWallAssistUsed;
+    if (isOnWayUp) {
+        ContinueWallAssist();
+        return;
+    }
     timeSinceWallAssistUsed += Time::FixedDelta();
-    const float intent = userControl->wasDashInput ? float(dashDirection) : movementInput;
-    UpdateBlockedTime(intent, isActuallyMoving);
-    const bool isBlocked = isBlockedByWallTime > 0;
-    const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
-    const bool isFallingPast = !runsOrDashes && thisRigidbody->velocity.y <= 0;
-    if (!isBlocked || isFallingPast) return;
-
-    const bool needsTwoSteps = runsOrDashes || didActuallyJump; // however long a step is
-    const float needed = needsTwoSteps ? std::max(Time::FixedDelta(), kBlockedTime) : kBlockedTime;
-    if (isBlockedByWallTime > needed / bulletTimeModifier && GameOptions::FindInstance()->wallAssistEnabled)
-        TryWallAssist(intent);
+    const float direction = userControl->wasDashInput ? float(dashDirection) : movementInput;
+    UpdateBlockedTime(direction, isActuallyMoving);
+    if (GameOptions::FindInstance()->wallAssistEnabled && NeedsHelpUpWall()) TryWallAssist(direction);
 }
 
-// Counts how long the hero has been running against the same wall.
-void HeroMovement::UpdateBlockedTime(float intent, bool isActuallyMoving) {
-    const bool hasTurned = intent != wallAssistMovementIntent;
-    wallAssistMovementIntent = intent;
+// Counts for how many seconds the hero has been running against the same wall.
+void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
+    const bool hasTurned = direction != wallAssistMovementIntent;
+    const float secondsBefore = hasTurned ? 0 : isBlockedByWallTime;
+    const bool isBlocked = direction != 0 && !isActuallyMoving && MayClimbWall();
+    isBlockedByWallTime = isBlocked ? secondsBefore + Time::FixedDelta() : 0;
+    wallAssistMovementIntent = direction;
+}
+
+bool HeroMovement::MayClimbWall() const {
     const bool wasJustHelped = timeSinceWallAssistUsed <= Time::FixedDelta();
     const bool isInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    const bool mayClimb = !isStomping && !userControl->crouch && !wasJustHelped && !isInOpening;
-    const bool isBlocked = intent != 0 && !isActuallyMoving && mayClimb;
-    if (!isBlocked || hasTurned) isBlockedByWallTime = 0;
-    if (isBlocked) isBlockedByWallTime += Time::FixedDelta();
+    return !isStomping && !userControl->crouch && !wasJustHelped && !isInOpening;
+}
+
+// Returns true when the hero has run against a wall for long enough. Whoever only falls past it isn't helped.
+bool HeroMovement::NeedsHelpUpWall() const {
+    const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
+    const bool isRising = thisRigidbody->velocity.y > 0;
+    if (!runsOrDashes && !isRising) return false;
+    const bool needsTwoSteps = runsOrDashes || didActuallyJump; // however long a step is
+    const float longEnough = needsTwoSteps ? std::max(Time::FixedDelta(), kBlockedTime) : kBlockedTime;
+    return isBlockedByWallTime > longEnough / bulletTimeModifier;
+}
+
+// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
+void HeroMovement::TryWallAssist(float direction) {
+    const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
+    if (!top || IsZoneAround(top.point)) return;
+    const float speedToTop = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
+    const bool isFromDash = isDashing || wasDashing;
+    const bool isInFlight = !isOnGround && !isFromDash;
+    float& rising = thisRigidbody->velocity.y;
+    const bool getsUpByItself = isInFlight && rising >= speedToTop;
+    if (getsUpByItself) return;
+
+    if (isInFlight)
+        rising = speedToTop;
+    else // he is thrown up, however low the wall is
+        rising = std::max(rising, (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier);
+    BeginWallAssist(top.point.y, isFromDash);
+}
+
+void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
+    wasWallAssistUsed = true;
+    wallAssistFromDash = isFromDash;
+    wasWallAssistFromGround = isOnGround;
+    wallAssistPositionYUsed = Position().y;
+    wallAssistTargetPositionY = topHeight;
+    jumpCountNow = 0;                       // he may jump on from up there
+    if (isOnGround) didActuallyJump = true; // he leaves the ground as by a jump
+    UpdateGravity();                        // a dash had none
 }
 
 // Ends the help when the hero is over the top, or stands again where he was.
 void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
-    if (!IsBesideClimbedWall(side)) return EndWallAssistOnTop(side);
-    const bool stands = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (!stands) return;
+    const bool isOverTop = !IsBesideClimbedWall(side);
+    const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
+    if (!isOverTop && !hasFallenBack) return;
     wasWallAssistUsed = false;
-    wallAssistFromDash = false;
     timeSinceWallAssistUsed = 0;
+    if (!isOverTop) return;
+    isBlockedByWallTime = 0;
+    StopAboveLedge(side);
 }
 
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
@@ -167,59 +221,28 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
 }
 
-// Stops the rise, so that the hero steps onto the ledge and isn't thrown over it. A jump that would have got up there
-// by itself goes on.
-void HeroMovement::EndWallAssistOnTop(Vec2 side) {
-    wasWallAssistUsed = false;
-    timeSinceWallAssistUsed = 0;
-    isBlockedByWallTime = 0;
+// Stops the rise of a hero who was thrown up a wall, so that he steps onto the ledge and doesn't fly over it. He flies
+// on when a door or a trap is ahead.
+void HeroMovement::StopAboveLedge(Vec2 side) {
     const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash;
     const bool hasRisen = Position().y > wallAssistPositionYUsed;
-    const bool jumpsOn =
-        timeSinceLastJump <= kFreshJump && lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
-    if (!wasThrownUp || !hasRisen || jumpsOn) return;
+    if (!wasThrownUp || !hasRisen) return;
+    const bool hasJustJumped = timeSinceLastJump <= kFreshJump;
+    const bool jumpReachesTop = lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
+    if (hasJustJumped && jumpReachesTop) return; // he would have got up by himself, and his jump goes on
     if (!IsZoneAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
-}
-
-// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
-void HeroMovement::TryWallAssist(float intent) {
-    const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(intent), 0});
-    if (!top || IsZoneAround(top.point)) return;
-    const float needed = SpeedToRise(top.point.y - Feet().y + 0.2f);
-    const bool isFromDash = isDashing || wasDashing;
-    float& rising = thisRigidbody->velocity.y;
-    const bool getsUpByItself = rising >= needed && !isOnGround && !isFromDash;
-    if (getsUpByItself) return;
-
-    float speed = needed;
-    if (isOnGround) speed = kSpeedFromGround * bulletTimeModifier;
-    if (isFromDash) speed = dashSpeed * bulletTimeModifier;
-    rising = std::max(speed, rising);
-    jumpCountNow = 0;
-    if (isOnGround) didActuallyJump = true;
-    wasWallAssistUsed = true;
-    wasWallAssistFromGround = isOnGround;
-    wallAssistFromDash = isFromDash;
-    wallAssistPositionYUsed = Position().y;
-    wallAssistTargetPositionY = top.point.y;
-    UpdateGravity(); // a dash had none
 }
 
 // Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
 void HeroMovement::UpdateEdgeAssist() {
-    const bool isFalling = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
+    const bool fallsForward = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
     if (wasEdgeAssistUsed) {
         edgeAssistTimer -= Time::FixedDelta();
         const bool hasTurned = edgeAssistVelocity * movementInput < 0;
-        if (!isFalling || edgeAssistTimer <= 0 || hasTurned) EndEdgeAssist();
+        if (!fallsForward || edgeAssistTimer <= 0 || hasTurned) EndEdgeAssist();
     }
-    if (!isFalling || wasEdgeAssistUsed) return; // a help that runs would be counted twice
-
-    // All lengths are tried, and for the whole of the step that follows: else the hero would meet other ledges at other
-    // frame rates.
-    for (float seconds : kLookAhead)
-        for (float later = 0; later < Time::FixedDelta() - 1e-4f; later += kLookEvery)
-            if (TryEdgeAssist(seconds + later)) return;
+    const bool isStillPushed = wasEdgeAssistUsed;
+    if (fallsForward && !isStillPushed) LookForMissedEdge();
 }
 
 void HeroMovement::EndEdgeAssist() {
@@ -228,24 +251,36 @@ void HeroMovement::EndEdgeAssist() {
     thisRigidbody->gravityScale = originalGravityScale;
 }
 
+// Looks a short, a medium and a long time ahead, and begins the help for the first edge that the hero would just miss.
+void HeroMovement::LookForMissedEdge() {
+    // Each fall is followed through the whole of the next step: else the hero would meet other edges at other frame
+    // rates.
+    const float stepEnd = Time::FixedDelta() - kRoundingOfStep;
+    for (float seconds : kLookAhead)
+        for (float later = 0; later < stepEnd; later += kLookEvery)
+            if (TryEdgeAssist(seconds + later)) return;
+}
+
 // Begins the help if only that gets the hero onto ground after so many seconds. Returns whether it does.
 bool HeroMovement::TryEdgeAssist(float seconds) {
-    const Vec2 unhelped = predictFallPosition(false, seconds), helped = predictFallPosition(true, seconds);
-    if (!LandsAt(helped)) return false;
-    const bool needsNoHelp = FindLanding(unhelped) || FindLanding(unhelped + Vec2(0, kShin));
+    constexpr bool kPushed = true, kUnaided = false;
+    const Vec2 unaided = predictFallPosition(kUnaided, seconds), pushed = predictFallPosition(kPushed, seconds);
+    if (!LandsAt(pushed)) return false;
+    const bool needsNoHelp = FindLanding(unaided) || FindLanding(unaided + Vec2(0, kShin));
     if (needsNoHelp) return false;
 
-    float share = 1;
-    for (float smaller : kSmallerShares) {
-        if (!LandsAt(Lerp(unhelped, helped, smaller))) continue;
-        share = smaller;
-        break;
-    }
     wasEdgeAssistUsed = true;
-    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * share;
+    edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * LeastShareThatLands(unaided, pushed);
     edgeAssistTimer = seconds;
     thisRigidbody->gravityScale = originalGravityScale;
     return true;
+}
+
+// Returns how much of the push is enough to get the hero onto the ground that the whole of it reaches.
+float HeroMovement::LeastShareThatLands(Vec2 unaided, Vec2 pushed) const {
+    for (float share : kSmallerShares)
+        if (LandsAt(Lerp(unaided, pushed, share))) return share;
+    return 1;
 }
 
 RayHit HeroMovement::FindLanding(Vec2 feet) const {
@@ -263,18 +298,28 @@ void HeroMovement::UpdateEntranceUpAssist() {
     const bool isJumping = !isOnGround && jumpInput && velocity.y > 0;
     if (!isJumping) return EndEntranceUpAssist();
 
-    // Short steps notice earlier that the feet have left the ground. The reach is the same for all.
-    const bool isFromGround = timeWasNotOnGround < timeSinceLastJump;
-    const float delay = isFromGround ? std::max(0.f, kTakeOff - (timeSinceLastJump - Time::Delta())) : 0;
-    const float rise = velocity.Length() * velocity.y / (2 * thisRigidbody->gravityScale * Physics::kGravity);
-    const Slide slide = FindSlideIntoOpening(Position(), velocity, rise, delay);
-    if (slide.velocity != 0) {
-        upAssistVelocity = slide.velocity;
-        upAssistTargetPosition = slide.target;
+    const Slide found = FindSlideIntoOpening(Position(), velocity, WayToPeakOfJump(), TimeUntilLookingUp());
+    if (found.velocity != 0) {
+        upAssistVelocity = found.velocity;
+        upAssistTargetPosition = found.target;
         wasUpAssistVelocityUsed = true;
     }
-    const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
-    if (!isStillOnWay) EndEntranceUpAssist();
+    // A slide that began in an earlier frame goes on until the hero is where it leads.
+    const bool hasArrived = (upAssistTargetPosition - Position().x) * upAssistVelocity <= 0;
+    if (hasArrived) EndEntranceUpAssist();
+}
+
+// Returns how far it is, straight along his velocity, up to the height at which the hero will stop rising.
+float HeroMovement::WayToPeakOfJump() const {
+    const Vec2 velocity = thisRigidbody->velocity;
+    return velocity.Length() * velocity.y / (2 * thisRigidbody->gravityScale * Physics::kGravity);
+}
+
+// A jump from the ground looks for openings a moment after it began. Short steps notice earlier that the feet have left
+// the ground, and without this moment they would find more openings than long ones.
+float HeroMovement::TimeUntilLookingUp() const {
+    const bool isFromGround = timeWasNotOnGround < timeSinceLastJump;
+    return isFromGround ? std::max(0.f, kTakeOff - (timeSinceLastJump - Time::Delta())) : 0;
 }
 
 void HeroMovement::EndEntranceUpAssist() {
@@ -294,21 +339,30 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isRightOnRock && !isLeftOnRock) jumpDownAssistVelocity = -kSlideOffSpeed;
 }
 
-// Carries the hero up through the floor of a room, until there is something to stand on, be it beside the opening.
+// Carries a hero who comes from the room below up through the floor, until there is something to stand on, be it beside
+// the opening. Called once a frame.
 void HeroMovement::CheckStopAtOneWayPlatform() {
     if (!stopAtOneWayPlatform) return;
     stopAtOneWayPlatformTime += Time::Delta();
+    const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
     float& rising = thisRigidbody->velocity.y;
-    const RayHit below = Physics::Ray(Feet() + Vec2(0, -1), {0, -1}, 100, whatIsGround);
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isOverFloor = below && (!room || below.point.y > room->lowestColliderYPosition + kRoomEdge);
-    if (!isOverFloor && stopAtOneWayPlatformTime <= kLongestEntry) {
+    if (IsAboveFloorOfRoom() || takesTooLong)
+        EndEntryFromBelow();
+    else
         rising = std::max(kEntrySpeed, rising);
-        return;
-    }
-    rising /= kStopEntry;
+}
+
+bool HeroMovement::IsAboveFloorOfRoom() const {
+    const RayHit below = Physics::Ray(Feet() + Vec2(0, -1), {0, -1}, kDeepestFloor, whatIsGround);
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return below && (!room || below.point.y > room->lowestColliderYPosition + kRoomEdge);
+}
+
+// Lets the hero hang in the air for a moment, and then drop onto the floor.
+void HeroMovement::EndEntryFromBelow() {
     stopAtOneWayPlatform = false;
-    lastUserJumpHeight = kNowhere;
+    thisRigidbody->velocity.y /= kStopEntry;
+    lastUserJumpHeight = kNowhere; // it was no jump of his own that brought him here
     userControl->enteringLevelBlockStomp = false;
 }
 
@@ -359,22 +413,25 @@ void HeroMovement::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shift;
 }
 
-// Lifts the hero over a step that is too low to be a wall.
+// Gives the hero the speed that gets him over a step that is too low to be a wall. When there is none any more, the
+// rise ends.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
-    const float way = movementInput + (isDashing ? float(dashDirection) : 0);
-    const Vec2 feet = Position(), knee = feet + Vec2(0, singleStepJumpHeight);
-    const bool isStep = bool(Physics::Ray(feet, {1.5f * way, 0}, singleStepJumpHeight, kWalls));
-    const bool isWall = bool(Physics::Ray(knee, {way, 0}, singleStepJumpHeight, kWalls));
+    const Vec2 ahead{Sign(movementInput + (isDashing ? float(dashDirection) : 0)), 0};
+    const Vec2 feet = Position(), aboveStep = feet + Vec2(0, singleStepJumpHeight);
+    const bool isBlocked = bool(Physics::Ray(feet, ahead, singleStepJumpHeight, kWalls));
+    const bool isWall = bool(Physics::Ray(aboveStep, ahead, singleStepJumpHeight, kWalls));
     const bool isRising = thisRigidbody->velocity.y > kStill;
-    if (!isStep || isWall || isRising) return StopMovingUpWhileBlockedByLowGround();
+    const bool isBeforeStep = isBlocked && !isWall;
+    if (!isBeforeStep || isRising) return StopMovingUpWhileBlockedByLowGround();
     thisRigidbody->velocity.y = kStepLift;
     movingUpBlockedOnSmallPlatform = true;
 }
 
+// Ends the rise over a step. What is left of it is shown neither as a fall nor as a landing.
 void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!movingUpBlockedOnSmallPlatform) return;
     movingUpBlockedOnSmallPlatform = false;
     thisRigidbody->velocity.y = kStepEnd;
-    timeWasNotOnGround = -0.5f; // the next half second doesn't count as a fall
-    ignoreFallTime = kStepIgnored;
+    timeWasNotOnGround = -kStepWithoutLanding; // a landing is shown only when this is above 0
+    ignoreFallTime = kStepWithoutFall;
 }

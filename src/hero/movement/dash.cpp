@@ -13,26 +13,25 @@
 namespace {
 constexpr float kDashPace = 0.75f; // the dash is so much slower and longer than its numbers
 constexpr float kLinesAlpha = 0.7f, kLinesSize = 2.487817f, kLinesSizeCrouched = 2;
-constexpr float kGap = 3.5f;                                       // units: a gap so wide is dashed across
-constexpr float kGapDepth = 3, kEdgeDepth = 2;                     // how far down the other side and the edge may lie
-constexpr float kBridgeTime = 0.1f;                                // seconds more, as often as it takes
-constexpr float kStretch = 4.3f, kShrink = 8, kMostStretch = 1.5f; // of the air behind the hero
-constexpr float kWallSoundPause = 99991;                           // seconds: in fact until the hero has moved again
+constexpr float kGap = 3.5f;                          // units: a gap so wide is dashed across
+constexpr float kGapDepth = 3, kEdgeDepth = 2;        // how far down the other side and the edge may lie
+constexpr float kBridgeTime = 0.1f;                   // seconds more, as often as it takes
+constexpr float kStretch = 4.3f, kMostStretch = 1.5f; // of the air behind the hero
+constexpr float kShrink = 16, kShrinkOfDead = 8;      // each second, when he has stopped
+constexpr float kWallSoundPause = 99991;              // seconds: in fact until the hero has moved again
 }
 
+// Begins a dash, or a dash that runs anew. In the air the help up a wall goes first.
 void HeroMovement::StartDash() {
     if (!isOnGround && wasWallAssistUsed) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
-    ResetDashTime();
     isDashing = true;
-    ++isDashingAllowed;
+    isDashingAllowed += 1; // in fact the number of dashes
     dashDirectionNow = dashDirection;
+    ResetDashTime();
     ShowDashStart();
-
-    // The speed is that of the dash from now on, but no step of it has been made yet.
-    const float wholeTime = dashTimeLeft;
-    DashPlayer();
-    dashTimeLeft = wholeTime;
+    dashDistortionScaling += Time::FixedDelta();
+    if (!wasWallAssistUsed) SetDashSpeed(); // at once, and not only in the next fixed step
 }
 
 void HeroMovement::ShowDashStart() {
@@ -54,19 +53,27 @@ void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
-// Makes a fixed step of the dash, and ends it when its time is over.
+// Makes a fixed step of the dash, and ends it when its time is over. Before a gap it goes on to the other side.
 void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
-    if (dashTimeLeft > 0 && !wasWallAssistUsed) PushByDash();
-    if (dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap()) dashTimeLeft = kBridgeTime;
+    if (dashTimeLeft > 0 && !wasWallAssistUsed) {
+        SetDashSpeed();
+        dashTimeLeft -= DashTimeOfStep();
+    }
+    const bool endsSoon = dashTimeLeft < kBridgeTime;
+    if (endsSoon && HasMoved() && IsOverGap()) dashTimeLeft = kBridgeTime;
     if (dashTimeLeft <= 0) StopDash();
 }
 
-// Sets the speed for the next step, and takes the step from the time that is left.
-void HeroMovement::PushByDash() {
-    // The last step is as long as the time that is left: so the way is the same at any frame rate.
-    const float spent = kDashPace * Time::FixedDelta(), part = std::min(1.f, dashTimeLeft / spent);
-    dashTimeLeft -= spent;
+// Returns how much of the dash's time a fixed step takes.
+float HeroMovement::DashTimeOfStep() {
+    return kDashPace * Time::FixedDelta();
+}
+
+// Sets the speed for the next fixed step of the dash.
+void HeroMovement::SetDashSpeed() {
+    // Of the last step only a part belongs to the dash: so the way is the same at any frame rate.
+    const float part = std::min(1.f, dashTimeLeft / DashTimeOfStep());
     const bool isInAir = !isOnGround || IsTakingOff();
     const bool fliesLevel = isInAir && !movingUpBlockedOnSmallPlatform; // on the ground it follows the hills
     if (fliesLevel) thisRigidbody->velocity.y = 0;
@@ -99,39 +106,44 @@ void HeroMovement::ShowSpeedLines(const Ref<SceneObject>& lines, bool isShown) {
     if (lines) lines->GetComponent<SpriteRenderer>()->materialColor.a = isShown ? kLinesAlpha : 0;
 }
 
-// Called in every fixed step, also while there is no dash.
+// Lets a dash go on, and the air behind the hero with it. Called in every fixed step, also while there is no dash.
 void HeroMovement::UpdateDashMotion() {
     const bool isHeldOnGround = isDashing && isOnGround && userControl->wasDashInput;
     if (isHeldOnGround) ResetDashTime(); // so it lasts as long as the button is held
     if (isDashing) DashPlayer();
-    if (!isDashing || isBlockedByWallTime != 0) dashDistortionScaling = 0;
-    ScaleDashDistortion();
-    if (!isDead) ScaleDashDistortion(); // the air behind a living hero comes to rest twice as fast
+    StretchAirBehind();
 }
 
-// Stretches the air behind the hero with the length of the dash, and lets it shrink afterwards.
-void HeroMovement::ScaleDashDistortion() {
+// Stretches the air behind the hero with the length of the dash, and lets it shrink when he stops.
+void HeroMovement::StretchAirBehind() {
+    const bool isBlocked = isBlockedByWallTime != 0;
+    if (!isDashing || isBlocked) dashDistortionScaling = 0;
+    const float shrinking = (isDead ? kShrinkOfDead : kShrink) * Time::FixedDelta();
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
-        const float stretched = kStretch * dashDistortionScaling;
-        const float shrunk = air->LocalScale().x - kShrink * Time::FixedDelta();
-        air->SetLocalScale({std::clamp(std::max(stretched, shrunk), 0.f, kMostStretch), 1, 1});
+        const float size = std::max(kStretch * dashDistortionScaling, air->LocalScale().x - shrinking);
+        air->SetLocalScale({std::clamp(size, 0.f, kMostStretch), 1, 1});
     }
 }
 
-// Called in every fixed step, also while there is no dash: then it takes the poses back.
+// Shows the dash. Called in every fixed step, also while there is no dash: then it takes the poses back.
 void HeroMovement::ShowDash(bool isMoving) {
+    const bool isStuck = isDashing && !isMoving; // a wall is in the way, or the dash has only just begun
+    // Only this step's request for the pose in the air counts.
     anim->ResetTrigger("AirDash");
     upperBodyAnimator->ResetTrigger("AirDash");
-    wallHitSoundTimer -= Time::FixedDelta();
-    const bool isStuck = isDashing && !isMoving; // a wall is in the way, or the dash has only just begun
-    if (isStuck) return ShowDashAgainstWall();
-    ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
-    ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
-    if (isDashing) ShowMovingDash();
+    if (isStuck) {
+        ShowDashAgainstWall();
+    } else {
+        ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
+        ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
+        if (isDashing) ShowMovingDash();
+    }
 }
 
+// Hides the lines of the dash, but leaves the hero in his pose. The blow against the wall is heard once.
 void HeroMovement::ShowDashAgainstWall() {
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
+    wallHitSoundTimer -= Time::FixedDelta();
     const bool hasOnlyBegun = !wasDashing;
     if (hasOnlyBegun || wallHitSoundTimer > 0) return;
     if (soundWallHit) soundWallHit->Play();

@@ -30,12 +30,12 @@ void HeroMovement::TakeDustOfWorld() {
     if (isOtherBook) {
         previouslyLoadedWorld = world->worldIndex;
         ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-        dashDustTemplate = {}; // so that the dash gets its own in a moment
+        dashDustTemplate = {}; // has the dust of the dash replaced, too
     }
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())
         fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), 1);
-    timeSinceAlignedWithGround = 0; // nobody lands who has just come in
+    timeSinceAlignedWithGround = 0; // whoever has just come in raises no dust as he touches the ground
 }
 
 // Puts a copy of that template in the place of the effect.
@@ -51,20 +51,28 @@ void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
-    const bool isSketch = world->isSketchbook;
-    const Ref<SceneObject> debris =
-        isSketch ? templates->secretStompDebrisEffectPrefab : templates->playerStompDebrisEffectPrefab;
-    if (debris != stompDebris) {
-        stompDebris = debris;
-        const Ref<ObjectPool> pool = ObjectPool::Get();
-        stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, !isSketch) : -1;
+    if (world->isSketchbook) {
+        constexpr bool endsWithRoom = false;
+        TakeStompDebris(templates->secretStompDebrisEffectPrefab, endsWithRoom);
+        TakeDashDust(templates->secretGroundDashEffectPrefab);
+    } else {
+        constexpr bool endsWithRoom = true;
+        TakeStompDebris(templates->playerStompDebrisEffectPrefab, endsWithRoom);
+        TakeDashDust(templates->playerGroundDashEffectPrefab);
     }
-    const Ref<SceneObject> dust =
-        isSketch ? templates->secretGroundDashEffectPrefab : templates->playerGroundDashEffectPrefab;
-    if (dust != dashDustTemplate) {
-        dashDustTemplate = dust;
-        ReplaceDust(fxGroundDash, dust);
-    }
+}
+
+void HeroMovement::TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom) {
+    if (debris == stompDebris) return;
+    stompDebris = debris;
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    stompDebrisPoolIdx = pool && debris ? pool->CreatePrefabsPoolIfNeeded(debris, 1, endsWithRoom) : -1;
+}
+
+void HeroMovement::TakeDashDust(const Ref<SceneObject>& dust) {
+    if (dust == dashDustTemplate) return;
+    dashDustTemplate = dust;
+    ReplaceDust(fxGroundDash, dust);
 }
 
 void HeroMovement::ShowRunDust() {

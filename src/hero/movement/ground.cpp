@@ -7,6 +7,7 @@
 namespace {
 constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
 constexpr float kBesideWall = 0.04f;  // so far inside the box nothing steep reaches below the feet
+constexpr float kNearCorner = 0.98f;  // of the way from the middle of the box to its side
 constexpr float kKnee = 0.6f;         // above the feet: from there the ground is looked for
 constexpr float kStepSpeed = 24;      // units a second, up and down small steps
 constexpr float kFollowedDown = 0.8f; // below the feet: the ground may fall away so much in a step before it is left
@@ -17,23 +18,27 @@ constexpr float kLevelStandingGap = 0.02f; // on level ground, so that every jum
 constexpr float kLevelNormal = 0.05f;      // width of a normal: less is no slope
 }
 
-// Decides whether the hero stands on the ground.
-void HeroMovement::FindGround() {
+// Finds out whether the hero stands on the ground, and on what.
+void HeroMovement::UpdateGround() {
     footing = FindFooting();
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
+
     const bool isTakingOff = IsTakingOff();
-    // Whoever stood on the ground also follows it where it falls away.
-    const bool followsGround = isOnGround && footing.isFound && !isTakingOff;
+    const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround) {
+    if (!isNearGround)
         isOnGround = false;
-    } else if (!isTakingOff) {
-        if (!isOnGround) EndFlight(); // here, as the landing may be over by the end of the frame, or come with a press
-        isOnGround = true;
-        didActuallyJump = false;
-        lastUserJumpHeight = kNowhere;
-    }
+    else if (!isTakingOff) // until he is clear of the ground, he is where he was
+        StandOnGround();
+}
+
+void HeroMovement::StandOnGround() {
+    const bool hasJustLanded = !isOnGround;
+    if (hasJustLanded) EndFlight(); // at once: by the end of the frame he may be in the air again
+    isOnGround = true;
+    didActuallyJump = false;
+    lastUserJumpHeight = kNowhere;
 }
 
 // Gives back what the hero has once in the air.
@@ -72,18 +77,19 @@ bool HeroMovement::IsGroundBeside(float toSide) const {
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);
 }
 
-// The box stands on what is highest below it: on a slope that is under one of its corners.
+// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners.
 HeroMovement::Footing HeroMovement::FindFooting() const {
+    const float toCorner = kNearCorner * initColliderSize.x / 2;
     Footing highest;
-    for (float side : {0.f, -0.98f, 0.98f}) {
-        const Footing found = FindFootingAt(side * initColliderSize.x / 2);
+    for (float toSide : {0.f, -toCorner, toCorner}) {
+        const Footing found = FindFootingAt(toSide);
         const bool isHigher = found.isFound && (!highest.isFound || found.gap < highest.gap);
         if (isHigher) highest = found;
     }
     if (!isOnGround) return highest;
-    const float groundHeight = highest.isFound ? -highest.gap : 0, rampHeight = FindStepAhead();
-    if (rampHeight > groundHeight) return {.isFound = true, .gap = -rampHeight};
-    return highest;
+    const Footing ramp = FindRampAhead();
+    const bool isRampHigher = ramp.isFound && ramp.gap < (highest.isFound ? highest.gap : 0);
+    return isRampHigher ? ramp : highest;
 }
 
 // Looks for ground from the height of the knees down, so far to the side of the hero's middle.
@@ -99,47 +105,58 @@ HeroMovement::Footing HeroMovement::FindFootingAt(float toSide) const {
     return {};
 }
 
-// A low step is run over as if a ramp led up to it. Returns how high above his feet the hero will be on that ramp after
-// this fixed step, or kNowhere.
-float HeroMovement::FindStepAhead() const {
+// A low step is run over as if a ramp led up to it, which rises by one unit for each. Returns the part of that ramp on
+// which the hero will be after this fixed step, if there is a step ahead.
+HeroMovement::Footing HeroMovement::FindRampAhead() const {
     constexpr float kEvery = 0.2f; // units between two looks
     const float running = thisRigidbody->velocity.x;
-    if (std::abs(running) < 1) return kNowhere;
+    if (std::abs(running) < 1) return {};
     const float side = std::copysign(1.f, running);
     // Where the leading corner of his box will be.
     const Vec2 nextCorner = Vec2(Position()) + Vec2(side * initColliderSize.x / 2 + running * Time::FixedDelta(), 0);
-    float height = kNowhere;
+    float rampHeight = kNowhere;
     for (float ahead = 0; ahead < singleStepJumpHeight + kEvery; ahead += kEvery) {
-        const Vec2 above = nextCorner + Vec2(side * ahead, singleStepJumpHeight);
-        const RayHit top = Physics::Ray(above, {0, -1}, singleStepJumpHeight, kWalls);
-        const bool isWall = top && top.distance == 0;
+        const Vec2 aboveStep = nextCorner + Vec2(side * ahead, singleStepJumpHeight);
+        const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
+        const bool isWall = top && top.distance == 0; // it is higher than a step
         if (isWall) break;
         const bool isStep = top && top.normal.y > kWallNormal;
         if (!isStep) continue;
-        const float rampLength = std::max(0.f, ahead - kEvery); // it rises by one unit for each
-        height = std::max(height, top.point.y - Position().y - rampLength);
+        const float toStep = std::max(0.f, ahead - kEvery); // it may have begun right after the look before
+        rampHeight = std::max(rampHeight, top.point.y - Position().y - toStep);
     }
-    return height;
+    if (rampHeight == kNowhere) return {};
+    return {.isFound = true, .gap = -rampHeight};
 }
 
 // Turns the hero's speed along the ground. Without this he would hop down every slope, and slide down it while he
 // stands. Returns false for a hero in free flight.
 bool HeroMovement::FollowGround() {
-    const bool isLifted = wasWallAssistUsed || movingUpBlockedOnSmallPlatform || IsTakingOff();
+    const bool isTakingOff = IsTakingOff(); // which compares with the climb of the step before
+    climbSpeed = 0;
+    const bool isLifted = wasWallAssistUsed || movingUpBlockedOnSmallPlatform || isTakingOff;
     const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
-    climbSpeed = 0; // only now, because IsTakingOff compares with that of the last step
-    if (isStomping) SlowStompAboveGround();
-    if (!isOnGround || !footing.isFound || isLifted || isDropping) return false;
+    const bool standsOnGround = isOnGround && footing.isFound;
+    if (!standsOnGround || isLifted || isDropping) return false;
 
+    Vec2& velocity = thisRigidbody->velocity;
+    climbSpeed = footing.ClimbSpeed(velocity.x) - SpeedDownToGround();
+    velocity.y = climbSpeed + PullOfStep(); // which the physics will take away again
+    return true;
+}
+
+// Returns how fast the hero must sink to stand right on the ground after this fixed step. Below 0 he must rise.
+float HeroMovement::SpeedDownToGround() const {
     const bool isLevel = std::abs(footing.normal.x) < kLevelNormal;
     const float widestGap = isLevel ? kLevelStandingGap : kStandingGap;
-    const bool isOffGround = footing.gap > widestGap || footing.gap < -kStandingGap;
-    const float backToGround = isOffGround ? footing.gap / Time::FixedDelta() : 0;
-    Vec2& velocity = thisRigidbody->velocity;
-    climbSpeed = footing.ClimbSpeed(velocity.x) - std::clamp(backToGround, -kStepSpeed, kStepSpeed);
-    // The physics will take away again what gravity does in a step.
-    velocity.y = climbSpeed + Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
-    return true;
+    const bool isCloseEnough = footing.gap <= widestGap && footing.gap >= -kStandingGap;
+    if (isCloseEnough) return 0;
+    return std::clamp(footing.gap / Time::FixedDelta(), -kStepSpeed, kStepSpeed);
+}
+
+// Returns the speed that gravity adds to a fall in a fixed step.
+float HeroMovement::PullOfStep() const {
+    return Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
 }
 
 // A stomp ends where it comes down, and doesn't glance off a slope.

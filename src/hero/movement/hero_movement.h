@@ -116,22 +116,26 @@ private:
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
     bool UpdateCrouch(bool wantsToCrouch);
+    void ShowCrouch(bool isCrouched, bool wasCrouched);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
     void StopMoveAnimation();
     void ShowWalk(float forward);
     void Run(float move, bool isCrouched, bool isDashInput);
+    float SpeedOfRun(float move, bool isCrouched, bool isDashInput) const;
     float PushOfLastHit() const;
     float SpeedInMelee(float speed) const;
     Vec2 CalculateKnockback() const;
     void RenewJumpsAndDashes(bool isJumpPressed);
     void JumpIfAsked(bool isPressed);
+    bool MayJump() const;
     void ApplyJump();
     void CountJump();
     void ShowJumpInAir();
     void CutJump();
     float SpeedToRise(float height) const;
     void UpdateMovements();
+    void ShowMovement(bool isMoving);
     void SpinCorpse();
     void ShowLanding();
     void UpdateAirTime();
@@ -140,6 +144,7 @@ private:
     void PlayFootsteps();
     void PlayAudioFootsteps();
     void NoteUsualMeasures();
+    void ForgetOpening();
     void UpdateGravity();
     void UpdateCollider();
     bool HasRoomToStretch() const;
@@ -148,6 +153,7 @@ private:
     float fallSpeed = 0;                     // downward, before the ground stopped it
     float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
     Routine MakeStep();
+    void Arrive();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
     bool IsHeldUpByCorner(Vec2 expected) const;
@@ -171,15 +177,18 @@ private:
     float climbSpeed = 0; // upward along the slope it runs on
     Vec2 Feet() const { return groundCheckPoints.at(0)->Position(); }
     bool IsAnySolid(std::span<const Ref<Collider>> things) const;
-    void FindGround();
+    void UpdateGround();
+    void StandOnGround();
     void EndFlight();
     bool IsTakingOff() const;
     bool IsGroundBelow() const;
     bool IsGroundBeside(float toSide) const;
     Footing FindFooting() const;
     Footing FindFootingAt(float toSide) const;
-    float FindStepAhead() const;
+    Footing FindRampAhead() const;
     bool FollowGround();
+    float SpeedDownToGround() const;
+    float PullOfStep() const;
     void SlowStompAboveGround();
 
     // One-way floors.
@@ -189,10 +198,13 @@ private:
     void CheckGround();
     void PassFloorsAbove();
     void LiftOntoFloor();
+    bool NearlyReaches(float speedToFloor) const;
     void PressOntoPassedFloor();
     void FinishPassingFloor();
+    void LandOnPassedFloor(float floorHeight);
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
+    bool WantsThroughFloors() const;
     void DropThroughFloor();
 
     // The dash.
@@ -206,9 +218,10 @@ private:
     void UpdateDashMotion();
     void ResetDashTime();
     void DashPlayer();
-    void PushByDash();
+    static float DashTimeOfStep();
+    void SetDashSpeed();
     bool IsOverGap() const;
-    void ScaleDashDistortion();
+    void StretchAirBehind();
     void ShowDash(bool isMoving);
     void ShowDashAgainstWall();
     void ShowMovingDash();
@@ -245,21 +258,30 @@ private:
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
     void FixedUpdateWallAssist(bool isActuallyMoving);
-    void UpdateBlockedTime(float intent, bool isActuallyMoving);
-    bool IsHelpedUpWall() const;
-    void TryWallAssist(float intent);
+    void UpdateBlockedTime(float direction, bool isActuallyMoving);
+    bool MayClimbWall() const;
+    bool NeedsHelpUpWall() const;
+    void TryWallAssist(float direction);
+    void BeginWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
     bool IsBesideClimbedWall(Vec2 side) const;
-    void EndWallAssistOnTop(Vec2 side);
+    void StopAboveLedge(Vec2 side);
+    bool IsHelpedUpWall() const;
     void UpdateEdgeAssist();
-    bool TryEdgeAssist(float seconds);
     void EndEdgeAssist();
+    void LookForMissedEdge();
+    bool TryEdgeAssist(float seconds);
+    float LeastShareThatLands(Vec2 unaided, Vec2 pushed) const;
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;
+    float WayToPeakOfJump() const;
+    float TimeUntilLookingUp() const;
     void EndEntranceUpAssist();
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
     void UpdateJumpDownAssist();
     void CheckStopAtOneWayPlatform();
+    bool IsAboveFloorOfRoom() const;
+    void EndEntryFromBelow();
     void AlignWithGround();
 
     // Dust.
@@ -267,6 +289,8 @@ private:
     int fxLandPoolIdx = -1, previouslyLoadedWorld = -1;
     Ref<SceneObject> dashDustTemplate; // the template of the current ground-dash dust
     void ReplaceDust(Ref<ParticleSystem>& effect, const Ref<SceneObject>& original);
+    void TakeStompDebris(const Ref<SceneObject>& debris, bool endsWithRoom);
+    void TakeDashDust(const Ref<SceneObject>& dust);
     void ShowRunDust();
     void ShowGroundDashDust();
 };

@@ -8,16 +8,20 @@ namespace {
 constexpr float kProbe = 0.3f;                       // below the feet: from there floors are looked for
 constexpr float kSides[] = {0, 2, -2};               // of the three probes
 constexpr float kFarAbove = 8.3f, kNearAbove = 4.3f; // units
-constexpr float kReach = 4.4f;     // units around the middle, as far as the probes and a step at full speed go
-constexpr float kUnderfoot = 0.1f; // above the feet: the floor that it stands on is not above
-constexpr float kOnLine = 0.03f;   // units
-constexpr float kMargin = 0.5f;    // above the floor, for a hero that is lifted onto it
-constexpr float kMostLift = 10;    // units a second: a jump that misses by more has missed
-constexpr float kLiftAfter = 0.4f; // seconds in the air
-constexpr float kOwnJump = 1.5f;   // below the floor: a jump from higher up reached it by itself
-constexpr float kPassPause = 0.2f; // seconds in which the hero is held down onto the floor it has passed
-constexpr float kPress = 800;      // units a second, each second
-constexpr float kBelow = 2.5f;     // units: solid ground so near below a floor means no dropping
+constexpr float kReach = 4.4f;        // units around the middle, as far as the probes and a step at full speed go
+constexpr float kUnderfoot = 0.1f;    // above the feet: the floor that it stands on is not above
+constexpr float kOnLine = 0.03f;      // units
+constexpr float kMargin = 0.5f;       // above the floor, for a hero that is lifted onto it
+constexpr float kMostLift = 10;       // units a second: a jump that misses by more has missed
+constexpr float kSpareSpeed = 0.2f;   // units a second more than a lift needs
+constexpr float kLiftAfter = 0.4f;    // seconds in the air
+constexpr float kLeastFlight = 0.2f;  // seconds in the air before a floor counts as passed
+constexpr float kOwnJump = 1.5f;      // below the floor: a jump from higher up reached it by itself
+constexpr float kPassPause = 0.2f;    // seconds in which the hero is held down onto the floor it has passed
+constexpr float kPress = 800;         // units a second, each second
+constexpr float kJumpsOn = 35;        // units a second for each second left of the pause: who rises faster jumps on
+constexpr float kLateLanding = 0.05f; // seconds after the pause in which the hero may still touch down
+constexpr float kBelow = 2.5f;        // units: solid ground so near below a floor means no dropping
 
 // Returns true when no rock hangs between a probe and the floor above it.
 bool IsWayFree(Vec2 probe, float floorHeight) {
@@ -30,13 +34,14 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// All that floors do to the hero in a fixed step.
+// All that one-way floors do to the hero in a fixed step. On his way up he passes them, and may be lifted onto one and
+// held down there. On his way down they hold him, or let him drop.
 void HeroMovement::CheckGround() {
     PassFloorsAbove();
     if (!isOnGround) LiftOntoFloor();
     PressOntoPassedFloor();
-    const bool hasComeThrough = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
-    if (hasComeThrough && timeWasNotOnGround > 0.2f) FinishPassingFloor();
+    const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
+    if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
 
     const float rising = thisRigidbody->velocity.y;
     if (std::abs(rising) < kStill) wasOneWayAssistUsed = false;
@@ -56,62 +61,81 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// A jump that nearly reaches a floor is helped, once. Also notes the floor that it passes.
+// Notes the floor that the hero is about to pass on his way up. If his jump nearly reaches one, he is lifted onto it,
+// once.
 void HeroMovement::LiftOntoFloor() {
-    if (wasOneWayAssistUsed) return;
     float& rising = thisRigidbody->velocity.y;
-    const bool isLateInJump = rising > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier;
-    const bool mayLift = isLateInJump && !stopAtOneWayPlatform;
+    if (rising < 0 || wasOneWayAssistUsed) return;
     int probesBelowFloors = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
-        RayHit floors[10];
-        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
+        RayHit hits[10];
+        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, hits);
         if (count == 0) continue;
         ++probesBelowFloors;
-        if (probesBelowFloors < 2) continue; // a floor that only one probe finds is beside the hero
-        for (const RayHit& floor : std::span(floors, size_t(count))) {
-            const float needed = SpeedToRise(floor.point.y - foot.y + kMargin);
-            const bool nearlyReachesIt = needed > rising && needed < rising + kMostLift;
-            if (mayLift && nearlyReachesIt && IsWayFree(probe, floors[0].point.y)) {
-                rising = needed + 0.2f;
-                wasOneWayAssistUsed = true;
-            }
-            if (rising >= 0) oneWayPassingHeight = floor.point.y;
-            if (wasOneWayAssistUsed) return;
+        const bool isBesideHero = probesBelowFloors < 2; // only one probe has found a floor
+        if (isBesideHero) continue;
+
+        const std::span floors(hits, size_t(count));
+        for (const RayHit& floor : floors) {
+            oneWayPassingHeight = floor.point.y;
+            const float speedToFloor = SpeedToRise(floor.point.y - foot.y + kMargin);
+            const bool isLifted = NearlyReaches(speedToFloor) && IsWayFree(probe, floors.front().point.y);
+            if (!isLifted) continue;
+            rising = speedToFloor + kSpareSpeed;
+            wasOneWayAssistUsed = true;
+            return;
         }
     }
 }
 
-// Holds a hero down for a moment who has just come up through a floor, unless he jumps on.
+// Returns true for a hero late in his jump who would get onto a floor if he were a little faster.
+bool HeroMovement::NearlyReaches(float speedToFloor) const {
+    const float rising = thisRigidbody->velocity.y;
+    const bool isLateInJump = rising > 1 && timeWasNotOnGround > kLiftAfter / bulletTimeModifier;
+    const bool isCarriedIntoRoom = stopAtOneWayPlatform;
+    const bool isNearlyFastEnough = speedToFloor > rising && speedToFloor < rising + kMostLift;
+    return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
+}
+
+// Holds a hero down for a moment who has just come up through a floor, so that he lands on it. If he jumps on, he may.
 void HeroMovement::PressOntoPassedFloor() {
-    oneWayPassingParticleCooldown -= Time::FixedDelta();
+    float& secondsLeft = oneWayPassingParticleCooldown; // the dust of the landing comes once in this time, too
+    secondsLeft -= Time::FixedDelta();
+    const bool isOver = secondsLeft < -kLateLanding;
+    if (isOver) return;
+
     float& rising = thisRigidbody->velocity.y;
     const float height = Feet().y;
-    const bool isAboveFloor = height > lastOneWayPassingHeight, isBackOnFloor = height < lastOneWayPassingHeight;
-    const bool jumpsOn = rising >= 35 * oneWayPassingParticleCooldown + 1;
-    if (oneWayPassingParticleCooldown > 0 && isAboveFloor && !jumpsOn) rising -= kPress * Time::FixedDelta();
-    if (oneWayPassingParticleCooldown >= -0.05f && isBackOnFloor) {
-        lastOneWayPassingHeight = kNowhere;
+    const bool hasLanded = height < lastOneWayPassingHeight;
+    if (hasLanded) {
         rising = 0;
-        oneWayPassingParticleCooldown = 0;
+        secondsLeft = 0;
+        lastOneWayPassingHeight = kNowhere;
+        return;
     }
+    const bool jumpsOn = rising >= 1 + kJumpsOn * secondsLeft;
+    const bool isAboveFloor = height > lastOneWayPassingHeight;
+    if (secondsLeft > 0 && isAboveFloor && !jumpsOn) rising -= kPress * Time::FixedDelta();
 }
 
-// Whoever came up through a floor is set down on it, and has used one jump.
+// The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor() {
     const float floorHeight = FindFloorNearFeet();
-    const bool jumpedByHimself = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
-    if (floorHeight != kNowhere && !jumpedByHimself) {
-        wasOneWayAssistUsed = false;
-        jumpCountNow = 1;
-        if (oneWayPassingParticleCooldown < 0) {
-            ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
-            oneWayPassingParticleCooldown = kPassPause;
-        }
-    }
+    const bool jumpsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
+    if (floorHeight != kNowhere && !jumpsFarAbove) LandOnPassedFloor(floorHeight);
     lastOneWayPassingHeight = oneWayPassingHeight;
     oneWayPassingHeight = kNowhere;
+}
+
+// Shows the landing, and has the hero pressed down onto the floor until he stands there.
+void HeroMovement::LandOnPassedFloor(float floorHeight) {
+    wasOneWayAssistUsed = false;
+    jumpCountNow = 1;
+    const bool isBeingPressed = oneWayPassingParticleCooldown >= 0;
+    if (isBeingPressed) return;
+    ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
+    oneWayPassingParticleCooldown = kPassPause;
 }
 
 // Returns the height of the first floor from just below the feet up, or kNowhere. One that only one of the three probes
@@ -131,11 +155,9 @@ float HeroMovement::FindFloorNearFeet() const {
 
 // Decides for each floor below whether it holds the hero or lets him drop.
 void HeroMovement::ChooseFloorsToStandOn() {
+    const bool wantsDown = WantsThroughFloors();
     isOnOneWayCollision = false;
-    // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
-    const bool fallsInDash = isDashing && !isOnGround;
-    const bool wantsDown = !isStomping && (oneWayPlatformFallingTime > 0 || fallsInDash);
-    bool isRockBelow = false; // below this foot, or one of those before
+    bool isRockBelow = false; // from the first foot on that has rock below it, floors hold him: he couldn't drop far
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit hits[10];
         // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
@@ -146,7 +168,15 @@ void HeroMovement::ChooseFloorsToStandOn() {
         for (const RayHit& hit : below) {
             if (IsRock(hit)) continue;
             if (!isRockBelow) isOnOneWayCollision = true;
-            thisCollider->Ignore(hit.collider, wantsDown && !isRockBelow);
+            const bool letsHimDrop = wantsDown && !isRockBelow;
+            thisCollider->Ignore(hit.collider, letsHimDrop);
         }
     }
+}
+
+// A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.
+bool HeroMovement::WantsThroughFloors() const {
+    const bool fallsInDash = isDashing && !isOnGround;
+    const bool wasAskedToDrop = oneWayPlatformFallingTime > 0;
+    return !isStomping && (wasAskedToDrop || fallsInDash);
 }

@@ -30,6 +30,7 @@ constexpr float kFootstepTime = 0.3f;   // seconds between two footsteps
 constexpr float kCorpseSpin = 40;       // degrees a second
 constexpr float kCreepSpeed = 0.6f;     // units a second
 constexpr float kLetGoSpeed = 1, kLetGoTime = 0.1f; // units a second away from a wall, and seconds
+constexpr float kStepOfBlow = 0.8f;                 // units a second
 constexpr float kNearWall = 0.1f;                   // units
 constexpr float kTurnsBehind = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
 constexpr float kStickTurnsBehind = 0.1f; // of a stick's whole way
@@ -38,6 +39,15 @@ constexpr float kRests = 0.2f;            // units a second, and of a stick's wh
 
 constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "CrouchDash_Front",
                                           "CrouchDash_Back", "CrouchToMove", "CrouchToIdle"};
+
+// Returns how fast a hero moves so many seconds after the beginning of his blow, as a part of his usual speed.
+float PaceInBlow(float seconds) {
+    constexpr float kStands = 0.04f, kThrown = 0.07f, kRunsOn = 0.16f;       // when each part of the blow begins
+    if (seconds < kStands) return 1 - 0.8f * seconds / 0.04f;                // he slows down,
+    if (seconds < kThrown) return 0.2f;                                      // nearly stands,
+    if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / 0.09f; // is thrown forward
+    return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / 0.04f);         // and runs on
+}
 }
 
 // Makes the hero act on a frame of input. `jump` is a press, and `jetpack` says whether the button is still held.
@@ -68,13 +78,20 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
 
 // Returns whether the hero is crouched, which also lasts as long as there is no room to get up.
 bool HeroMovement::UpdateCrouch(bool wantsToCrouch) {
-    const bool wasCrouched = anim->GetBool("Crouch");
+    const bool wasCrouched = anim->GetBool("Crouch"); // off in the air, where he stretches
     const bool isCrouched = wantsToCrouch || (wasCrouched && IsCeilingLow());
-    const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
-    if ((isCrouched && !isShown) || !wasCrouched) anim->SetTrigger("InitCrouch");
-    if (isShown) anim->ResetTrigger("InitCrouch");
-    anim->SetBool("Crouch", isCrouched && !anim->GetBool("Jump") && !anim->GetBool("Fall"));
+    ShowCrouch(isCrouched, wasCrouched);
     return isCrouched;
+}
+
+void HeroMovement::ShowCrouch(bool isCrouched, bool wasCrouched) {
+    const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
+    if (isShown)
+        anim->ResetTrigger("InitCrouch");
+    else if (isCrouched || !wasCrouched)
+        anim->SetTrigger("InitCrouch");
+    const bool isInAir = anim->GetBool("Jump") || anim->GetBool("Fall");
+    anim->SetBool("Crouch", isCrouched && !isInAir);
 }
 
 bool HeroMovement::IsCeilingLow() const {
@@ -104,23 +121,29 @@ void HeroMovement::ShowWalk(float forward) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
 }
 
-// Sets the speed sideways, which is the sum of all that pushes the hero.
+// Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot.
 void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
     if (!horizontalControl) {
         if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
         return;
     }
-    if (isOnGround && isCrouched) move *= crouchSpeed;
-    if (move == 0 && isDashInput) move = float(dashDirectionNow);
-    const float speed = SpeedInMelee(bulletTimeModifier * airSpeed * move * maxSpeed * kRunBonus);
-
+    const float ownSpeed = SpeedOfRun(move, isCrouched, isDashInput);
     const bool hasLanded = isOnGround && velocity.y <= 0;
-    const bool isSwinging = isUsingRope && !hasLanded;
-    if (isSwinging && speed == 0) return;
+    const bool isMovedByRope = isUsingRope && !hasLanded && ownSpeed == 0;
+    if (isMovedByRope) return;
     isUsingRope = false;
-    velocity.x = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity + speed + PushOfLastHit();
+    const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
+    velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();
+}
+
+// Returns how fast the hero runs by himself. Below 0 it is to the left.
+float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) const {
+    const bool crouchesOnGround = isOnGround && isCrouched;
+    float direction = crouchesOnGround ? move * crouchSpeed : move;
+    if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
+    return SpeedInMelee(bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus);
 }
 
 // Returns the speed sideways that is left of the last hit.
@@ -131,15 +154,11 @@ float HeroMovement::PushOfLastHit() const {
     return (1 - std::min(1.f, sinceHit / kHitFadeTime)) * externalHitVelocity.x;
 }
 
-// Returns what a melee attack makes of the speed at which the hero runs.
+// Returns what a melee attack makes of the speed at which the hero runs. Whoever stands takes a small step forward.
 float HeroMovement::SpeedInMelee(float speed) const {
     if (!playerWeaponController->isAttackingMelee) return speed;
-    if (speed == 0) speed = facingRight ? 0.8f : -0.8f;
-    const float t = playerWeaponController->timeSinceLastMeleeAttack;  // seconds
-    if (t < 0.04f) return speed * (1 - 0.8f * t / 0.04f);              // he slows down,
-    if (t < 0.07f) return speed * 0.2f;                                // nearly stands,
-    if (t < 0.16f) return speed * (0.2f + 1.6f * (t - 0.07f) / 0.09f); // is thrown forward
-    return speed * (1.7f - 0.7f * std::min(1.f, (t - 0.16f) / 0.04f)); // and runs on
+    const float smallStep = facingRight ? kStepOfBlow : -kStepOfBlow;
+    return (speed == 0 ? smallStep : speed) * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
 }
 
 // Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
@@ -167,17 +186,19 @@ void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
 // Jumps at a press, or on the ground for a press that came just before landing.
 void HeroMovement::JumpIfAsked(bool isPressed) {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    if (isPressed && isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall())
-        userControl->queuedJumpTime = kJumpWaitTime;
+    const bool isFallingFreely = isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
+    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime;
     // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
     const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
     const bool isAsked = isPressed || (isPressWaiting && isOnGround);
-    if (!isAsked) return;
+    if (isAsked && MayJump()) ApplyJump();
+}
 
+// Returns true when the hero has a jump left. While he drops through a floor, the player's settings must allow it, too.
+bool HeroMovement::MayJump() const {
     const bool hasJumpLeft = float(jumpCountNow) < float(jumpCount) + (*inventory)[Modifier::MultiplyJump];
     const bool isDropping = oneWayPlatformFallingTime > 0;
-    const bool mayJumpInDrop = GameOptions::FindInstance()->autoJumpDownEnabled;
-    if (hasJumpLeft && (!isDropping || mayJumpInDrop)) ApplyJump();
+    return hasJumpLeft && (!isDropping || GameOptions::FindInstance()->autoJumpDownEnabled);
 }
 
 // Returns true also for a moment after the help up a wall.
@@ -229,10 +250,13 @@ void HeroMovement::CutJump() {
     if (rising > 0 && !isLifted && !isInDash) rising /= 2;
 }
 
-// A stomp that begins right above the floor becomes a drop; from higher up it lands there.
+// Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;
+// from higher up it lands there.
 void HeroMovement::DropThroughFloor() {
     if (isStomping) {
-        const bool isRightAbove = bool(Physics::Ray(Feet() + Vec2(0, 1), {0, -1}, 2, oneWayMask));
+        constexpr float kRightAbove = 1; // unit
+        const Vec2 from = Feet() + Vec2(0, kRightAbove);
+        const bool isRightAbove = bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
         if (!isRightAbove) return;
         StopStompPlayer(kWithoutShake, kWithShockwave);
     }
@@ -243,35 +267,41 @@ void HeroMovement::DropThroughFloor() {
     ChooseFloorsToStandOn();
 }
 
-// Everything below happens in every fixed step, in this order.
+// Called in every fixed step: finds out where the hero stands, helps him, shows what he does, and moves him.
 void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
-    FindGround();
+    UpdateGround();
     if (isDead) SpinCorpse();
-    ShowLanding();
-    timeSinceAlignedWithGround += Time::FixedDelta();
+    ShowLanding(); // first, because the assists may change his speed, and UpdateAirTime forgets the flight
 
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
     if (!isDead) {
         FixedUpdateWallAssist(isMoving);
         UpdateEdgeAssist();
     }
-    ShowDash(isMoving);
-    ShowRunDust();
+    ShowMovement(isMoving);
     UpdateAirTime();
-    ShowRest();
-    ShowJumpOrFall();
     CheckGround();
-    PlayFootsteps();
 
-    previousPosition = Position();
-    if (isDashing && !wasDashing) Vibrate(0.1f, 0.1f);
     wasDashing = isDashing;
+    previousPosition = Position();
     StartRoutine(MakeStep());
 }
 
+// Shows on the figure, with dust, sounds and the pad how the hero moves.
+void HeroMovement::ShowMovement(bool isMoving) {
+    ShowDash(isMoving);
+    ShowRunDust();
+    ShowRest();
+    ShowJumpOrFall();
+    PlayFootsteps();
+    const bool hasBegunDash = isDashing && !wasDashing;
+    if (hasBegunDash) Vibrate(0.1f, 0.1f);
+}
+
+// A hero who has fallen turns round and round in the air.
 void HeroMovement::SpinCorpse() {
     isOnGround = false;
     const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
@@ -281,30 +311,31 @@ void HeroMovement::SpinCorpse() {
 // Moves the hero by a fixed step. The physics moves him in the middle of it. What comes right before and right after
 // sees to it that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
-    Vec2& velocity = thisRigidbody->velocity;
+    if (isStomping) SlowStompAboveGround();
     const bool isOnFoot = FollowGround();
     MoveAwayFromCorner();
+    Vec2& velocity = thisRigidbody->velocity;
     fallSpeed = -velocity.y;
     // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
-    const float pull = Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
-    if (!isOnFoot) velocity.y += pull / 2;
+    const float pull = PullOfStep();
+    const float putOff = isOnFoot ? 0 : pull / 2;
+    velocity.y += putOff;
     const Vec2 expected = velocity - Vec2(0, pull); // if nothing is in the way
 
     co_await NextFixedStep();
     if (IsHeldUpByCorner(expected)) LetGoOfCorner();
     KeepSpeedAlongRock(expected);
     const bool wasFree = std::abs(velocity.y - expected.y) < kStill;
-    if (wasFree && isOnFoot) {
-        climbSpeed = footing.ClimbSpeed(expected.x);
-        velocity.y = climbSpeed;
-    } else if (wasFree) {
-        velocity.y = expected.y - pull / 2; // the half that was put off
-    }
-    if (isDead) co_return;
+    if (wasFree && isOnFoot) climbSpeed = footing.ClimbSpeed(expected.x);
+    if (wasFree) velocity.y = isOnFoot ? climbSpeed : expected.y - putOff;
+    if (!isDead) Arrive();
+}
 
-    // The next keys find the hero where he has arrived.
-    if (velocity.y <= kStill) ChooseFloorsToStandOn();
-    FindGround();
+// Finds out where a fixed step has led the hero, so that the next keys find him there.
+void HeroMovement::Arrive() {
+    const bool isRising = thisRigidbody->velocity.y > kStill;
+    if (!isRising) ChooseFloorsToStandOn();
+    UpdateGround();
     if (isStomping && isOnGround) StompPlayer();
     UpdateGravity();
 }
@@ -336,11 +367,13 @@ bool HeroMovement::IsWallAt(float side) const {
 
 // Rock that was in the way in this step must not change where a hero goes who is steered by his player.
 void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
-    const bool isSteered = isInControl && !isDead && !isUsingRope && timeSinceWasHit > 0;
+    const bool wasHitInThisFrame = timeSinceWasHit <= 0;
+    const bool isSteered = isInControl && !isDead && !isUsingRope && !wasHitInThisFrame;
     if (!isSteered) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
-    if (isFlying && !blockVerticalVelocityModification) velocity.y = RiseAlongRock(velocity, expected);
+    const bool wasLaunched = blockVerticalVelocityModification;
+    if (isFlying && !wasLaunched) velocity.y = RiseAlongRock(velocity, expected);
     velocity.x = expected.x; // the frame's command holds for all of its steps
 }
 
@@ -348,12 +381,14 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
 // a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
-    const bool wasHeldBack = lost.x * expected.x > kStill;
-    if (!wasHeldBack) return turned.y;
-    const bool wasThrownUp = lost.y < 0;
+    const bool ranAgainstRock = lost.x * expected.x > kStill;
+    if (!ranAgainstRock) return turned.y;
+
+    const bool wasThrownUp = turned.y > expected.y;
     if (wasThrownUp) return std::min(turned.y, std::max(0.f, expected.y));
-    const bool slidesUpRock = lost.y < std::abs(lost.x) && turned.y > kCreepSpeed;
-    return slidesUpRock ? expected.y : turned.y;
+    const bool isSteepOverhang = lost.y < std::abs(lost.x); // a flatter one stops him like a ceiling
+    const bool isStillRising = turned.y > kCreepSpeed;
+    return isSteepOverhang && isStillRising ? expected.y : turned.y;
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -374,7 +409,9 @@ void HeroMovement::ShowLanding() {
     upperBodyAnimator->SetTrigger("Land");
 }
 
+// Counts for how long the hero has been in the air.
 void HeroMovement::UpdateAirTime() {
+    timeSinceAlignedWithGround += Time::FixedDelta();
     if (isOnGround) {
         timeWasNotOnGround = 0;
         wasAirDashSinceGrounded = false;
@@ -524,14 +561,19 @@ float HeroMovement::SpeedToRise(float height) const {
 // Called once a frame, for all that needn't happen in every fixed step.
 void HeroMovement::UpdateBetweenSteps() {
     UpdateGravity();
-    playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
-    if (isOnGround || thisRigidbody->velocity.y > 0) jumpPeakHeight = Position().y;
+    const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
+    if (!isFalling) jumpPeakHeight = Position().y;
     ShowGroundDashDust();
     CheckStopAtOneWayPlatform();
     UpdateCollider();
-    // An opening that holds the hero says so anew in every frame.
+    playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
+    ForgetOpening();
+}
+
+// An opening that holds the hero back says so anew in every frame. What it said in the last one still counts in this.
+void HeroMovement::ForgetOpening() {
     wantedToLeaveLevel = wantsToLeaveLevel;
     wantsToLeaveLevel = false;
 }
