@@ -19,7 +19,7 @@ void ReplacePower(PlatformerCharacter2D& hero, const SuperPowerParameters& param
     const bool hasPower = !hero.superPowers.empty() && hero.superPowers[0];
     if (hasPower) hero.superPowers[0]->EndPower();
     hero.SetSuperPower(parameters.power);
-    parameters.AssignNewSuperPower(parameters.power, hero);
+    parameters.AssignNewSuperPower(hero);
 }
 
 // The hero's blades are seen on his back, unless he holds a gun in one hand.

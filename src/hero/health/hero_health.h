@@ -74,6 +74,8 @@ private:
     static bool IsInSecretRoom();
     bool IsBeyondHarm(DamageSource attacker) const;
     bool TryToEscape(bool isChaosDamage);
+    bool IsSafeForNow() const;
+    void BeginAvoidance();
     void UseComboShield();
     void NoteHitInBossRoom();
     void TakeHit(const Hit& hit);
@@ -110,9 +112,10 @@ private:
     // Numbers.
     void ShowDamageNumber(int loss);
     void ShowArmorNumber(int worn);
+    void ShowWornArmor() const;
     Ref<Animator> ArmorIcon() const;
     Ref<SceneObject> ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text, Color color,
-                                float size, bool hasGround) const;
+                                float size, bool hasPicture) const;
 
     float mapInvulnerabilityCooldown = 0;
     Ref<SceneObject> comboAura, comboAuraStart;

@@ -14,7 +14,8 @@ constexpr float kNumberSize = 0.6f;
 constexpr float kShared = 0.3f;                                 // seconds in which further hits are added to a number
 constexpr int kHitNumbers = 15, kArmorNumbers = 5;              // that are seen at the same time
 constexpr float kNumberAside = 0.75f, kArmorNumberAside = 1.5f; // the two numbers of one hit stand beside each other
-constexpr std::string_view kNumberGround = "Player_HitNumber_Bgr";
+constexpr std::string_view kNumberPicture = "Player_HitNumber_Bgr"; // behind the number
+constexpr bool kWithPicture = true, kWithoutPicture = false;
 
 Ref<HitNumber> NumberOn(const Ref<SceneObject>& object) {
     return object ? object->GetComponent<HitNumber>() : nullptr;
@@ -48,19 +49,21 @@ void HeroHealth::ShowDamageNumber(int loss) {
         return;
     }
     lastHitNumberTime = Time::GameNow();
-    lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, true);
+    lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, kWithPicture);
 }
 
-// Shows how many points of armour a hit has worn off, beside the number for the health that it took.
+// Shows how many points of armour a hit has worn off, beside the number for the health that it took. Hits that follow
+// soon are added to both numbers.
 void HeroHealth::ShowArmorNumber(int worn) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
     const Ref<HitNumber> healthNumber = NumberOn(lastHitNumberInstance);
-    if (healthNumber && healthNumber->beside) {
-        healthNumber->beside->Raise(worn);
+    const Ref<HitNumber> lastArmorNumber = healthNumber ? healthNumber->beside : nullptr;
+    if (lastArmorNumber) {
+        lastArmorNumber->Raise(worn);
         return;
     }
     const Ref<SceneObject> shown =
-        ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, true);
+        ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, kWithPicture);
     if (!shown) {
         LogError("!armorHitNumberInstance");
         return;
@@ -70,7 +73,7 @@ void HeroHealth::ShowArmorNumber(int worn) {
 
 // Takes a number of this kind from the pool and puts it on the hero; none when there is no such kind.
 Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text,
-                                        Color color, float size, bool hasGround) const {
+                                        Color color, float size, bool hasPicture) const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!kind || !pool) return {};
     const Ref<SceneObject>& place = hitNumberPoint ? hitNumberPoint : playerCenter;
@@ -81,7 +84,7 @@ Ref<SceneObject> HeroHealth::ShowNumber(const Ref<SceneObject>& kind, int& poolI
     number.color = color;
     number.size = size;
     number.UpdateTxt();
-    if (Ref<SceneObject> ground = shown->FindChild(kNumberGround)) ground->SetActive(hasGround);
+    if (Ref<SceneObject> picture = shown->FindChild(kNumberPicture)) picture->SetActive(hasPicture);
     return shown;
 }
 
@@ -94,7 +97,7 @@ Routine HeroHealth::ShowPickupAmount(int amount, bool delayed, bool isGold, Colo
     std::string text = Join(sign ? "+" : "-", amount);
     if (maxhp && !isGold) text += LocalizedText("PickupText.MAXHP");
     const Ref<SceneObject> number =
-        ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, false);
+        ShowNumber(hitNumber, hitNumberPoolIdx, text, color, isGold ? kGoldSize : kSize, kWithoutPicture);
     const bool hasTitle = title && title->Object().IsActive();
     if (!number || !hasTitle) co_return;
     number->SetPosition(title->Position() - Vec3(0, kBelowTitle));

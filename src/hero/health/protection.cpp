@@ -33,25 +33,42 @@ void TakeArmorPoint(ItemInfo& item) {
     if (!item.GetProperty(Modifier::ArmorDamage)) item.properties.push_back({Modifier::ArmorDamage, 0});
     ++item.GetProperty(Modifier::ArmorDamage)->modifierValue;
 }
+
+// Takes each point from any of the items that have one left. Returns how many there were to take.
+int TakeArmorPoints(const Inventory& inventory, int wanted) {
+    for (int taken = 0; taken < wanted; ++taken) {
+        const std::vector<Ref<ItemInfo>> items = FindItemsWithArmor(inventory);
+        if (items.empty()) return taken;
+        TakeArmorPoint(*RandomOf(items));
+    }
+    return wanted;
+}
 }
 
-// Returns true if the hit misses, by anything that can make it miss, in the order in which it is used up. Only the
-// hero's own device tries, because luck and time differ on the other one.
+// Lets the hero escape from a hit, if anything protects him or he is lucky, and returns whether he does. A hit that
+// lands protects him from those that follow at once. Only the hero's own device asks, because luck and time differ on
+// the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
-    const Inventory& items = *inventory;
     if (isInvulnerable) return true;
-    if (!isChaosDamage) { // which passes whatever only protects for a while
-        const bool isSafeForNow =
-            invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
-        if (isSafeForNow) return true;
-        const float safeAfterHit = items[Modifier::TemporaryDamageAvoidanceDuration];
-        if (safeAfterHit > 0) damageTimeAvoidance = safeAfterHit;
+    const bool passesProtection = isChaosDamage;
+    if (!passesProtection) {
+        if (IsSafeForNow()) return true;
+        BeginAvoidance();
     }
-    const int roll = Random(0, 100);
-    const bool isEvaded = !isChaosDamage && items[Modifier::DamageEvasionChance] > float(roll);
-    if (isEvaded) return true;
-    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
+    const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
+    if (isLucky && !passesProtection) return true;
+    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow; // the second hit in a row makes him safe
     return false;
+}
+
+bool HeroHealth::IsSafeForNow() const {
+    return invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
+}
+
+// Some items keep the hero safe for a while after an attack.
+void HeroHealth::BeginAvoidance() {
+    const float seconds = (*inventory)[Modifier::TemporaryDamageAvoidanceDuration];
+    if (seconds > 0) damageTimeAvoidance = seconds;
 }
 
 // Spends a combo shield, which takes the whole hit.
@@ -88,24 +105,21 @@ int HeroHealth::ReduceDamage(int damage, bool isChaosDamage) const {
 void HeroHealth::ProcessArmorDamage() {
     const int damageAPoint = SkillLevel(Skill::ArmorDurability) * kArmorLastsPerLevel + kArmorLasts;
     const int due = armorDamageCounter / damageAPoint;
-    int worn = 0;
-    while (worn < due) {
-        std::vector<Ref<ItemInfo>> items = FindItemsWithArmor(*inventory);
-        if (items.empty()) {
-            armorDamageCounter = 0;
-            break;
-        }
-        TakeArmorPoint(*RandomOf(items));
-        ++worn;
-    }
+    if (due < 1) return;
+    const int worn = TakeArmorPoints(*inventory, due);
+    const bool isAllGone = worn < due;
+    armorDamageCounter = isAllGone ? 0 : armorDamageCounter % damageAPoint;
     if (worn == 0) return;
-    armorDamageCounter = std::max(0, armorDamageCounter - worn * damageAPoint);
+    ShowWornArmor();
+    inventory->RecalculateModifiers();
+    ShowArmorNumber(worn);
+}
+
+void HeroHealth::ShowWornArmor() const {
     if (const Ref<Animator> icon = ArmorIcon())
         icon->SetTrigger("Update");
     else
         LogError("!GameMaster.gm.inGameUi.armorShield[playerIndex]");
-    inventory->RecalculateModifiers();
-    ShowArmorNumber(worn);
 }
 
 // Returns this hero's shield on the HUD, where there is one.

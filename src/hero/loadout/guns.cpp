@@ -12,6 +12,9 @@
 namespace {
 using TemplateList = std::vector<Ref<SceneObject>>;
 
+constexpr size_t kShotgun = 1, kSniperRifle = 2, kBazooka = 3; // in the list of guns, after the one for everybody
+constexpr size_t kFireGrenade = 1;                             // in the list of grenades
+
 // Makes one of `all` selectable once the player has bought its skill. A client may choose any.
 void Unlock(Skill skill, const TemplateList& all, size_t index, TemplateList& unlocked) {
     const bool isGranted = SkillLevel(skill) > 0 || TorvexMultiplayer::IsClient();
@@ -20,55 +23,71 @@ void Unlock(Skill skill, const TemplateList& all, size_t index, TemplateList& un
     if (!isUnlocked) unlocked.push_back(all[index]);
 }
 
-void ShowPicture(const Firearm& gun, std::string_view partName) {
+// Without a choice the player begins with the first gun.
+void LimitChoiceOfGun(GameData::PlayerCustomizable& choice, const TemplateList& all, const TemplateList& unlocked) {
+    choice.numElements = int(all.size());
+    const bool hasChoice = unlocked.size() > 1;
+    if (!hasChoice) choice.value = 0;
+}
+
+// Takes all guns out of the hero's hands, and destroys them unless he goes on with one.
+void EmptyHands(PlayerWeaponController& hands, const Ref<Firearm>& kept) {
+    const std::vector<Ref<Firearm>> held = hands.firearms;
+    hands.firearms.clear();
+    for (const Ref<Firearm>& gun : held) {
+        if (!gun || gun == kept) continue;
+        gun->Object().SetActive(false);
+        Destroy(gun->Object());
+    }
+}
+
+void ShowPart(const Firearm& gun, std::string_view partName) {
     const Ref<SceneObject> part = gun.Object().FindChild(partName);
     if (!part) return;
     if (const Ref<SpriteRenderer> picture = part->GetComponent<SpriteRenderer>()) picture->SetEnabled(true);
 }
 }
 
-// Makes the weapons selectable whose skills the player has bought.
+// Makes the guns and grenades selectable whose skills the player has bought.
 void HeroLoadout::UnlockWeapons() {
-    unlockedGranades.resize(std::min<size_t>(1, unlockedGranades.size())); // the skill may have been sold or lost
-    Unlock(Skill::UnlockShotgun, defaultFirearm, 1, unlockedFirearms);
-    Unlock(Skill::UnlockSniperRifle, defaultFirearm, 2, unlockedFirearms);
-    Unlock(Skill::UnlockBazooka, defaultFirearm, 3, unlockedFirearms);
-    Unlock(Skill::UnlockIncendiaryGranade, defaultGrenades, 1, unlockedGranades);
-    GameData::PlayerCustomizable& choice = GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon);
-    choice.numElements = int(defaultFirearm.size());
-    const bool hasNoChoice = unlockedFirearms.size() <= 1;
-    if (hasNoChoice) choice.value = 0;
+    Unlock(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
+    Unlock(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
+    Unlock(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
+    LimitChoiceOfGun(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm, unlockedFirearms);
+
+    if (unlockedGranades.size() > 1) unlockedGranades.resize(1); // the skill may have been sold or lost
+    Unlock(Skill::UnlockIncendiaryGranade, defaultGrenades, kFireGrenade, unlockedGranades);
+}
+
+// Returns the damage that a weapon of the first comic book has in this one.
+int HeroLoadout::ScaledToBook(int damage) {
+    return GameMaster::gm ? int(float(damage) * GameMaster::gm->playerWorldScaledDamage()) : damage;
 }
 
 // Gives the hero the gun that the player has chosen to begin with, as strong as this comic book needs it.
 void HeroLoadout::ResetDefaultWeapon() {
-    if (defaultFirearm.empty() || !genderRootTransform) return;
-    if (isLocalPlayer) UnlockWeapons();
+    const bool hasFigure = bool(genderRootTransform); // which holds the gun
+    if (!hasFigure || defaultFirearm.empty()) return;
+    if (isLocalPlayer) UnlockWeapons(); // skills may have been bought since the last time
     const Ref<SceneObject> chosen = ChosenOf(defaultFirearm, GameData::PlayerCustomizableType::Weapon);
     defaultWeapon = Instantiate(chosen, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
-    if (GameMaster::gm) gun->SetDamage(int(float(gun->damage) * GameMaster::gm->playerWorldScaledDamage()));
+    gun->SetDamage(ScaledToBook(gun->damage));
     ChangeWeaponTo(defaultWeapon);
     if (inventory) inventory->RecalculateModifiers();
 }
 
-// Puts another gun into the hero's hands and destroys what they held.
+// Puts another gun into the hero's hands and destroys what they held. The one in his backpack stays there.
 void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     PlayerWeaponController& hands = *playerWeaponController;
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
-    std::vector<Ref<Firearm>> heldBefore;
-    heldBefore.swap(hands.firearms);
-    for (const Ref<Firearm>& old : heldBefore) {
-        if (!old || old == gun) continue;
-        old->Object().SetActive(false);
-        Destroy(old->Object());
-    }
+    EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
-    const int freeSlot = hands.GetFirearm(1) ? 2 : 1; // the backpack may have the other one
-    hands.AssignNewWeapon(gun, freeSlot);
-    for (const Ref<Firearm>& held : hands.firearms) {
-        ShowPicture(*held, "Gun_01");
-        ShowPicture(*held, "Hand_02");
+    const bool isFirstSlotInBackpack = bool(hands.GetFirearm(1));
+    hands.AssignNewWeapon(gun, isFirstSlotInBackpack ? 2 : 1);
+    for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
+        ShowPart(*held, "Gun_01");
+        ShowPart(*held, "Hand_02");
     }
 }
 

@@ -26,6 +26,7 @@ constexpr float kGrenadeDamage = 60; // in the first comic book
 constexpr int kTeleports = 3, kTeleportsInEpilogue = 5;
 constexpr int kTeleportsAnUpgradeWhenHard = 3;
 constexpr bool kStartItem = true, kFoundItem = false;
+constexpr int kNoPoolYet = -1; // the next throw looks for the pool of the new grenade
 
 Ref<SuperPower> AddPowerTo(SceneObject& hero, Powers kind) {
     switch (kind) {
@@ -79,7 +80,7 @@ void HeroLoadout::SetDefaultMeleeWeapon() {
     defaultMeleeWeapon = ChosenOf(defaultMeleeWeapons, GameData::PlayerCustomizableType::Melee);
     const Ref<SceneObject> weapon = Instantiate(defaultMeleeWeapon);
     int& damage = weapon->GetComponent<MeleeWeapon>()->meleeAttackDamage;
-    if (GameMaster::gm) damage = int(float(damage) * GameMaster::gm->playerWorldScaledDamage());
+    damage = ScaledToBook(damage);
     inventory->Wear(weapon->GetComponent<InventoryItem>(), kStartItem);
 }
 
@@ -99,25 +100,25 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
 // Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;
-    // Another device has looked at its own skills.
+    // The profile here knows the skills of its own player only. A friend's device has looked at his.
     const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
-    const auto& offered = isChosenHere ? unlockedGranades : defaultGrenades;
+    const std::vector<Ref<SceneObject>>& offered = isChosenHere ? unlockedGranades : defaultGrenades;
     const Ref<SceneObject> grenade = Instantiate(ChosenOf(offered, GameData::PlayerCustomizableType::Grenade));
-    const float scale = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
-    grenade->GetComponent<Explosion>()->SetDamage(int(kGrenadeDamage * scale * scale));
+    const float growthOfGuns = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
+    const float damage = kGrenadeDamage * growthOfGuns * growthOfGuns; // from book to book grenades gain more than guns
+    grenade->GetComponent<Explosion>()->SetDamage(int(damage));
     ChangeGrenades(grenade);
 }
 
-// The new grenade waits below the hero, switched off, as the pattern of those that are thrown.
+// Replaces the grenade that waits below the hero, switched off, as the pattern of those that he throws.
 void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
-    Granades& holder = *GetComponent<Granades>();
-    if (holder.usedGranade && holder.usedGranade != grenades) Destroy(holder.usedGranade);
-    holder.usedGranade = grenades;
-    holder.grenadesPoolIdx = -1;
-    for (const Ref<Explosion>& other : GetComponentsInChildren<Explosion>(kInactiveToo))
-        if (grenades != &other->Object()) Destroy(other->Object());
+    for (const Ref<Explosion>& old : GetComponentsInChildren<Explosion>(kInactiveToo))
+        if (grenades != &old->Object()) Destroy(old->Object());
     grenades->SetActive(false);
     grenades->SetParent(Object(), false);
+    Granades& holder = *GetComponent<Granades>();
+    holder.usedGranade = grenades;
+    holder.grenadesPoolIdx = kNoPoolYet;
     playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
 }
 
@@ -145,25 +146,27 @@ void HeroLoadout::StartWithGranades() {
 // Gives the hero the power that the player has chosen to begin with.
 void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
-        if (running->isActive && running->kind != Powers::Granades) running->EndPower();
+        if (running->isActive) running->EndPower();
     int chosen = 0;
     if (!playerCustomizables.empty())
         chosen = GetPlayerCustomizable(GameData::PlayerCustomizableType::SuperPower).GetMPAdjustedValue(playerIndex);
     power = PowerOf(chosen);
-    SetSuperPowers();
+    SetSuperPowers(); // which gives him `power`
 }
 
-// Replaces all of the hero's powers by the chosen one and the grenades.
+// Replaces all of the hero's powers: `power` comes into the first slot, and the grenades into the second.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
     AddPower(power);
     power2 = Powers::Granades;
     AddPower(power2);
+    // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
-// Grenades are added themselves. Any other power comes with its item, which puts it into the first slot.
+// Grenades are added themselves. Any other power comes with an item: when the hero puts that on, it calls
+// SetSuperPower.
 void HeroLoadout::AddPower(Powers kind) {
     if (kind == Powers::Granades)
         superPowers.push_back(CreateSuperpower(kind));
@@ -178,12 +181,11 @@ void HeroLoadout::SetSuperPower(Powers kind) {
     superPowers[0] = CreateSuperpower(kind);
 }
 
-// Makes the component that does what the power does. Grenades also need their first kind.
+// Gives the hero the component that does what the power does. Whoever has no power gets the ice blast.
 Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
-    if (kind == Powers::None) kind = Powers::IceBlast;
-    const Ref<SuperPower> created = AddPowerTo(Object(), kind);
+    const Ref<SuperPower> created = AddPowerTo(Object(), kind == Powers::None ? Powers::IceBlast : kind);
     if (kind == Powers::Granades) {
-        if (hasBeenInitialized) created->Start();
+        if (hasBeenInitialized) created->Start(); // their number is needed before the next frame
         ResetGrenade();
     }
     return created;

@@ -87,6 +87,7 @@ protected:
 private:
     // Steps of equipping.
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
+    static int ScaledToBook(int damage);
     void FindMeleeParts();
     void AddPower(Powers kind);                    // also adds the item that gives the power
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
@@ -94,6 +95,8 @@ private:
     Ref<SceneObject> defaultWeapon;      // the gun that this run began with
     Ref<SceneObject> defaultMeleeWeapon; // a template
     Ref<SceneObject> savedWeapon, savedGrenades;
+
+    void FadeInkNumber();
     int recentlyConsumedInk = 0;
     float timeSinceLastInkConsumed = 0;
     Ref<SceneObject> recentlyConsumedInkInfo;

@@ -47,28 +47,28 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const int combo = comboSystem->actualCombo;
-    const bool isComboOver = combo < 0 || (combo < 1 && timeSinceLastInkConsumed >= kInkShown);
-    if (recentlyConsumedInk < 1 || isComboOver) {
+    const bool isShownLongEnough = timeSinceLastInkConsumed >= kInkShown;
+    const bool isComboOver = combo < 0 || (combo == 0 && isShownLongEnough);
+    if (recentlyConsumedInk < 1 || isComboOver)
         ResetRecentlyConsumedInk();
-        return;
-    }
-    if (recentlyConsumedInkInfo)
+    else if (recentlyConsumedInkInfo)
         recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
 }
 
-// Adds the ink of this combo to the player's, and lets its number fade out.
+// Pays the player the ink of this combo, and lets its number fade out.
 void HeroLoadout::ResetRecentlyConsumedInk() {
-    if (recentlyConsumedInkInfo) {
-        recentlyConsumedInkAnimator->SetBool("Visible", false);
-        recentlyConsumedInkAnimator->ResetTrigger("Update");
-        recentlyConsumedInkAnimator->speed = 0.5f;
-        recentlyConsumedInkInfo->AddComponent<ObjectTimeDestroy>()->lifeTime = kInkStays;
-    }
-    if (recentlyConsumedInk != 0) {
-        int& ink = GameData::FindInstance()->ink();
-        ink = CappedSum(ink, recentlyConsumedInk);
-    }
+    if (recentlyConsumedInkInfo) FadeInkNumber();
+    if (recentlyConsumedInk == 0) return;
+    int& ink = GameData::FindInstance()->ink();
+    ink = CappedSum(ink, recentlyConsumedInk);
+    recentlyConsumedInk = 0;
+}
+
+void HeroLoadout::FadeInkNumber() {
+    recentlyConsumedInkAnimator->SetBool("Visible", false);
+    recentlyConsumedInkAnimator->ResetTrigger("Update");
+    recentlyConsumedInkAnimator->speed = 0.5f;
+    recentlyConsumedInkInfo->AddComponent<ObjectTimeDestroy>()->lifeTime = kInkStays;
     recentlyConsumedInkInfo = nullptr;
     recentlyConsumedInkAnimator = nullptr;
-    recentlyConsumedInk = 0;
 }

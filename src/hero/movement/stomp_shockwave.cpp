@@ -42,13 +42,15 @@ bool StompShockwave::StunsEnemies() const {
     return stompDistance > kStunningFall && SkillLevel(Skill::StompStunShockwave) > 0;
 }
 
+// Sends the wave out from where the hero has landed.
 void StompShockwave::GenerateShockwave() {
+    startPosition = Position();
     actualXShift = 0;
     onGround = {true, true};
+    propagationFrequency = invokeTime / radius; // seconds for each unit of the radius
+    const float secondsAStep = propagationFrequency / kStepsAUnit;
+    wave_ = CallRepeatedly(0, secondsAStep, [this] { Shockwave(); });
     hasBeenStarted = true;
-    propagationFrequency = invokeTime / radius;
-    startPosition = Position();
-    wave_ = CallRepeatedly(0, propagationFrequency / kStepsAUnit, [this] { Shockwave(); });
 }
 
 // Moves both fronts of the wave a step outward.

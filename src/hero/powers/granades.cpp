@@ -163,7 +163,7 @@ void Granades::ShowStock() {
         onBelt->SetEnabled(availableUsages > 0);
 
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
-    FindSlot(count);
+    TakeSlot(count);
     if (count) {
         count->text = std::to_string(availableUsages);
         count->color = CheckIfMaxGrenades() ? kFull : kFilling;

@@ -10,16 +10,18 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-// Copies a power that no item gives: its template carries the power itself.
+// Gives the hero a power that no item gives: its template carries the power itself. The item that gave him his last one
+// goes with it.
 void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
-    Ref<SuperPower>& slot = hero.superPowers.at(0);
-    DestroyNow(Ref<Component>(slot));
+    DestroyNow(Ref<Component>(hero.superPowers.at(0)));
     hero.inventory->Remove(hero.inventory->GetItemByType(ItemInfo::ItemType::SuperPower));
-    slot = *As<SuperPower>(&hero.Object().AddComponent(original.Class()));
-    slot->duration = original.duration;
-    slot->numRequiredCharges = original.numRequiredCharges;
-    slot->soundSuperPowerStart = original.soundSuperPowerStart;
-    slot->soundSuperPowerEnd = original.soundSuperPowerEnd;
+
+    const Ref<SuperPower> copy = *As<SuperPower>(&hero.Object().AddComponent(original.Class()));
+    copy->duration = original.duration;
+    copy->numRequiredCharges = original.numRequiredCharges;
+    copy->soundSuperPowerStart = original.soundSuperPowerStart;
+    copy->soundSuperPowerEnd = original.soundSuperPowerEnd;
+    hero.superPowers.at(0) = copy;
     if (const Ref<InGameUI> hud = Hud())
         hud->SuperPowerGui(Powers::None, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
 }

@@ -10,15 +10,16 @@ constexpr int kStep = 3;         // units
 constexpr float kLaterWaves = 1; // seconds that each takes after the first one
 }
 
-// Sends out a wave. The ice blast is never active: the hero's death doesn't end it.
+// Sends out a wave. `isActive` stays off, so that the hero's death doesn't end the frost.
 void IceBlast::ApplyPower() {
-    actualDuration = Duration() + invokeTime;
+    const float secondsOfWave = invokeTime;
+    invokeTime = kLaterWaves;
+    actualDuration = secondsOfWave + Duration(); // until those thaw whom the wave reaches last
     FlashFrame();
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
     StopRoutine(spreading);
-    spreading = StartRoutine(Spread(invokeTime));
-    invokeTime = kLaterWaves;
+    spreading = StartRoutine(Spread(secondsOfWave));
     BeginAfterEffect();
 }
 

@@ -61,14 +61,18 @@ void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
     soundNewCharge = player->soundNewCharge;
-    availableUsages = IsTutorial() ? 0 : MaxUsages();
     if (IsContinuingRun()) {
         availableUsages = player->onSaveAvailableUsages;
         chargingCounter = player->onSaveCharges;
+    } else {
+        availableUsages = IsTutorial() ? 0 : MaxUsages();
     }
     ShowWhetherFull();
-    const bool hasItem = kind != Powers::None;
-    if (!hasItem || isPickedUp) return;
+    if (kind != Powers::None && !isPickedUp) TellItemDuration();
+}
+
+// The item of a power that hasn't taken the item's values takes the power's.
+void SuperPower::TellItemDuration() const {
     if (const Ref<SuperPowerParameters> item = GetComponentInChildren<SuperPowerParameters>())
         item->duration = int(duration);
 }
@@ -85,14 +89,19 @@ void SuperPower::Update() {
 void SuperPower::CountRequiredCharges() {
     const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
     const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
-    const int before = actualRequiredCharges;
+    const int requiredBefore = actualRequiredCharges;
     actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));
 
     const bool haveItemsChanged = std::abs(readinessOfItems - inventoryChargesModifierOld) > kNoticeableChange;
     inventoryChargesModifierOld = readinessOfItems;
-    // The power stays as full as it was. The charges of a stored run are scaled already.
-    if (haveItemsChanged && before > 0 && !IsContinuingRun())
-        chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(before));
+    if (haveItemsChanged) KeepAsFullAsWith(requiredBefore);
+}
+
+// The hero has changed his items, and now a usage takes more or fewer kills than before. He keeps the same part of it.
+void SuperPower::KeepAsFullAsWith(int requiredBefore) {
+    const bool isScaledAlready = IsContinuingRun(); // the count of a stored run was stored with these items
+    if (isScaledAlready || requiredBefore <= 0) return;
+    chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(requiredBefore));
 }
 
 // The player has pressed the power's button.
@@ -227,16 +236,26 @@ void SuperPower::SetAfterEffect(bool isOn) const {
 // Counts a kill by this hit. Enough of them give a usage.
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     if (!player) return;
+    // Kills don't add up while a stored run is still being loaded, and its count has to be taken up.
     if (IsContinuingRun()) chargingCounter = player->onSaveCharges;
-    if (availableUsages >= MaxUsages()) return;
-    const float stompBonus = Item(Modifier::StompBonusSuperpowerCharge);
-    const bool countsMore = damageInfo.type == DamageType::Stomp && stompBonus > 0;
-    chargingCounter += countsMore ? int(stompBonus) : 1;
-    if (chargingCounter < actualRequiredCharges) return;
+    const bool isFull = availableUsages >= MaxUsages();
+    if (isFull) return;
+    chargingCounter += ChargesFor(damageInfo);
+    if (chargingCounter >= actualRequiredCharges) GainUsage();
+}
 
+// Returns how many kills one by this hit counts for. An item makes stomps count more.
+int SuperPower::ChargesFor(const DamageInfo& damageInfo) const {
+    const float forStomp = Item(Modifier::StompBonusSuperpowerCharge);
+    const bool countsMore = damageInfo.type == DamageType::Stomp && forStomp > 0;
+    return countsMore ? int(forStomp) : 1;
+}
+
+void SuperPower::GainUsage() {
     chargingCounter -= actualRequiredCharges;
-    if (availableUsages == 0) AnnounceReady();
+    const bool wasEmpty = availableUsages == 0;
     ++availableUsages;
+    if (wasEmpty) AnnounceReady();
     AnnounceUsage();
 }
 

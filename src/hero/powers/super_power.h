@@ -71,7 +71,7 @@ protected:
         return playerIndex < ssize(ofAll) ? ofAll[size_t(playerIndex)] : nullptr;
     }
     virtual void ShowWhetherFull() const;        // by the rays behind the slot
-    void FindSlot(const Ref<Component>& widget); // its animator is on the widget's parent
+    void TakeSlot(const Ref<Component>& widget); // its animator is on the widget's parent
     void TellSlot(AnimatorName trigger) const;
     static void Tell(const Ref<SceneObject>& widget, AnimatorName trigger);
     static constexpr Color kFilling{1, 170 / 255.f, 6 / 255.f, 1}, kFull{0, 1, 0, 1};
@@ -87,8 +87,13 @@ protected:
 private:
     void TakeSounds();
     void GrantBonuses();
+    void TellItemDuration() const;
     void CountRequiredCharges();
+    void KeepAsFullAsWith(int requiredBefore);
+    int ChargesFor(const DamageInfo& damageInfo) const;
+    void GainUsage();
     void ShowCharges(bool isRunning);
+    void ShowCounter(bool isRunning, bool isFull) const;
     void ShowUsages() const;
     void AnnounceUsage();
     void AnnounceReady();

@@ -18,10 +18,12 @@ std::string InTenths(float seconds) {
 }
 }
 
-// Finds the animator of the power's corner on the HUD. A new one, as of touch controls, is shown first.
-void SuperPower::FindSlot(const Ref<Component>& widget) {
+// Remembers the animator of the power's corner on the HUD, in which this widget is. Touch controls have a corner of
+// their own, which has to be shown when it takes the place of the other.
+void SuperPower::TakeSlot(const Ref<Component>& widget) {
     const Ref<Animator> slot = widget ? widget->Object().Parent()->GetComponent<Animator>() : nullptr;
-    if (slot && slot != guiAnimator) slot->SetBool("Visible", true);
+    const bool isNew = slot && slot != guiAnimator;
+    if (isNew) slot->SetBool("Visible", true);
     guiAnimator = slot;
 }
 
@@ -41,20 +43,31 @@ void SuperPower::Tell(const Ref<SceneObject>& widget, AnimatorName trigger) {
     animator->SetTrigger(trigger);
 }
 
-// One number tells the seconds while the power runs, and after that the kills until the next usage.
+// Shows on the HUD how soon the power can be used again.
 void SuperPower::ShowCharges(bool isRunning) {
     const bool isFull = !isRunning && availableUsages >= MaxUsages();
     ShowUsages();
-    if (const Ref<Text> counter = Own(&InGameUI::superPowerChargesCounter)) {
-        counter->Object().SetActive(!isFull);
-        counter->color = isRunning ? kFull : kFilling;
-        counter->text = isRunning ? InTenths(actualDuration) : std::to_string(actualRequiredCharges - chargingCounter);
-    }
+    ShowCounter(isRunning, isFull);
     const Ref<Image> icon = Own(&InGameUI::superPowerTypeIcon);
     if (icon && isFull) icon->color = Color();
-    const Ref<Image> cooldown = Own(&InGameUI::superPowerCooldown);
-    if (cooldown) cooldown->fillAmount = isFull ? 1 : float(chargingCounter) / float(actualRequiredCharges);
-    FindSlot(cooldown);
+    const Ref<Image> charge = Own(&InGameUI::superPowerCooldown);
+    if (charge) charge->fillAmount = isFull ? 1 : float(chargingCounter) / float(actualRequiredCharges);
+    TakeSlot(charge);
+}
+
+// One number tells the seconds that are left while the power runs, and after that how many kills are missing for the
+// next usage.
+void SuperPower::ShowCounter(bool isRunning, bool isFull) const {
+    const Ref<Text> counter = Own(&InGameUI::superPowerChargesCounter);
+    if (!counter) return;
+    counter->Object().SetActive(!isFull);
+    if (isRunning) {
+        counter->color = kFull;
+        counter->text = InTenths(actualDuration);
+    } else {
+        counter->color = kFilling;
+        counter->text = std::to_string(actualRequiredCharges - chargingCounter);
+    }
 }
 
 void SuperPower::ShowUsages() const {
@@ -88,16 +101,18 @@ void SuperPower::ShowFrame() const {
     frame->anim->Play("Appear"); // it may be blinking for the use before
 }
 
-// Lets the frame flash for a power that acts at once. A friend's power that is still running keeps it.
+// Lets the frame round the screen flash for a power that acts at once. While a friend's power runs, it goes on in the
+// colour of that one.
 void SuperPower::FlashFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
-    if (const Ref<SuperPower> friends = RunningPowerOfPartner()) {
-        frame->SetActualSuperPower(friends->kind);
-        return;
+    const Ref<SuperPower> friends = RunningPowerOfPartner();
+    if (friends) {
+        frame->SetActualSuperPower(friends->kind); // TakeSounds has given it this power's colour
+    } else {
+        frame->anim->ResetTrigger("Warning");
+        frame->anim->SetTrigger("Blast");
     }
-    frame->anim->ResetTrigger("Warning");
-    frame->anim->SetTrigger("Blast");
 }
 
 // Hides the frame, or leaves it to a friend's power that is still running.

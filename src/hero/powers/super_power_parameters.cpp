@@ -18,17 +18,23 @@ int SuperPowerParameters::turretScaledDamage() const {
     return int(GameMaster::gm->worldScaledDamage() * float(turretDamage));
 }
 
-// Called when the hero has put on the item: shows the power on the HUD, and makes it as strong as the item says.
-void SuperPowerParameters::AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const {
-    if (const Ref<GameMaster> master = GameMaster::gm) {
-        if (master->inGameUi) master->inGameUi->SuperPowerGui(power, inGameUiIcon, player->playerIndex);
-        if (master->guiCamera && master->guiCamera->superPowerUi)
-            master->guiCamera->superPowerUi->SetSuperPowerColor(superPower, superPowerCameraOverlayColor);
-    }
-    const Ref<SuperPower> chosen = player->superPowers.empty() ? nullptr : player->superPowers[0];
-    if (chosen && chosen->kind == superPower) GiveValuesTo(*chosen);
+// Called when the hero has put on the item and has its power: shows that on the HUD, and makes it as strong as the item
+// says.
+void SuperPowerParameters::AssignNewSuperPower(const Ref<PlatformerCharacter2D>& player) const {
+    ShowOnHud(player->playerIndex);
+    const Ref<SuperPower> given = player->superPowers.empty() ? nullptr : player->superPowers[0];
+    if (given && given->kind == power) GiveValuesTo(*given);
 }
 
+void SuperPowerParameters::ShowOnHud(int playerIndex) const {
+    const Ref<GameMaster> master = GameMaster::gm;
+    if (!master) return;
+    if (master->inGameUi) master->inGameUi->SuperPowerGui(power, inGameUiIcon, playerIndex);
+    const Ref<SuperPowerUI> frame = master->guiCamera ? master->guiCamera->superPowerUi : nullptr;
+    if (frame) frame->SetSuperPowerColor(power, superPowerCameraOverlayColor);
+}
+
+// Makes the power as strong as the item says. Some values belong to one kind of power only.
 void SuperPowerParameters::GiveValuesTo(SuperPower& chosen) const {
     chosen.isPickedUp = true;
     chosen.duration = float(duration);

@@ -26,9 +26,10 @@ public:
     int droneScaledDamage() const;
     int turretScaledDamage() const;
 
-    void AssignNewSuperPower(Powers superPower, const Ref<PlatformerCharacter2D>& player) const;
+    void AssignNewSuperPower(const Ref<PlatformerCharacter2D>& player) const;
     void CopyUniqueValues(const SuperPowerParameters& superPower);
 
 private:
+    void ShowOnHud(int playerIndex) const;
     void GiveValuesTo(SuperPower& chosen) const;
 };

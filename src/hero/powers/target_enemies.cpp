@@ -19,16 +19,16 @@ constexpr float kBodyDown = -30, kBodyUp = 45; // degrees
 constexpr float kGunDown = -30, kGunUp = 15;   // degrees from the body's line
 constexpr float kWarning = 2;                  // seconds before the end
 
-// Returns whether no wall stands between them. The ends of the line may lie in one.
+// Returns whether no wall stands between them. Either end may be a little inside one: a muzzle pokes through it, or an
+// enemy leans against it.
 bool IsInSight(Vec2 from, const Collider& thing) {
     const Vec2 way = thing.Center() - from, ahead = way.Unit();
-    const float length = way.Length() - kMargin;
-    if (length <= 0) return true;
-    const RayHit wall = Physics::Ray(from, ahead, length, kWalls);
-    if (!wall) return true;
-    const bool beginsInWall = wall.distance == 0;
-    if (!beginsInWall) return false;
-    return length <= kMargin || !Physics::Ray(from + ahead * kMargin, ahead, length - kMargin, kWalls);
+    const float toThing = way.Length() - kMargin; // a ray without length hits nothing
+    const RayHit wall = Physics::Ray(from, ahead, toThing, kWalls);
+    const bool beginsInWall = wall && wall.distance == 0;
+    if (!beginsInWall) return !wall;
+    const Vec2 behindWall = from + ahead * kMargin;
+    return !Physics::Ray(behindWall, ahead, toThing - kMargin, kWalls);
 }
 
 bool CanBeHurt(const DamageableObjectEnemy& enemy) {
@@ -43,7 +43,8 @@ float Elevation(Vec2 way) {
 
 // The gun comes to life. A drone does so anew each time that it is launched.
 void TargetEnemies::Start() {
-    if (lifeTime > 0) return; // the drone's power has done it
+    const bool wasStartedByPower = lifeTime > 0; // which does it by hand as it launches the drone
+    if (wasStartedByPower) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
@@ -77,9 +78,10 @@ void TargetEnemies::ColorGunlight() const {
 // Looks for a target, turns to it and shoots, until its time is up or its hero has left the game.
 void TargetEnemies::Update() {
     if (Time::IsPaused()) return;
+    // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
-    LookAround();
+    FindThingsNear();
     ChooseTarget(EnemiesInRange());
     if (target) {
         const bool isOnTarget = TurnToTarget();
@@ -88,14 +90,18 @@ void TargetEnemies::Update() {
         Rest();
     }
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
+
     const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
-    const bool isTurret = firearm->weaponType == WeaponType::Turret; // a drone is used again
-    if (lifeTime < 0 || isLeftAlone) DestroyAutoShooter(isTurret, true);
+    if (lifeTime >= 0 && !isLeftAlone) return;
+    constexpr bool kWithEffects = true;
+    const bool isUsedUp = firearm->weaponType == WeaponType::Turret; // a drone is launched again
+    DestroyAutoShooter(isUsedUp, kWithEffects);
 }
 
-// Finds all things around once a frame, for the searches that follow.
-void TargetEnemies::LookAround() {
-    near = std::span(found).first(size_t(Physics::InCircle(Position(), sight, whatToHit, found)));
+// Fills `near` with all things around, once a frame, for the searches that follow.
+void TargetEnemies::FindThingsNear() {
+    const int count = Physics::InCircle(Position(), sight, whatToHit, found);
+    near = std::span(found).first(size_t(count));
 }
 
 // Returns each enemy whom a shot could hurt.
@@ -134,15 +140,16 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
     return {};
 }
 
-// The gun stays with one enemy as long as it can, but shots that can be shot down come first.
+// The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first.
 void TargetEnemies::ChooseTarget(const Enemies& enemies) {
-    if (target) {
-        const bool isStillSeen = std::ranges::count(enemies, target->GetComponentInParent<DamageableObjectEnemy>()) > 0;
-        if (!isStillSeen) target = nullptr;
-    }
-    if (enemies.empty()) return;
-    if (const Ref<Collider> shot = FindDestroyableEnemyAmmo()) target = shot;
-    if (!target) target = closestEnemy(enemies);
+    const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo();
+    const Ref<DamageableObjectEnemy> lastEnemy =
+        target ? target->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
+    const bool isStillSeen = std::ranges::count(enemies, lastEnemy) > 0;
+    if (shot)
+        target = shot;
+    else if (!isStillSeen)
+        target = closestEnemy(enemies);
 }
 
 // Turns the gun level, and the body toward the hero.
@@ -155,20 +162,23 @@ void TargetEnemies::Rest() {
     RotateToTarget(0, most);
 }
 
-// Turns the gun toward the target and returns whether it points there now. A figure that can flip does so and leans,
-// and the gun only turns a little further.
+// Turns the gun toward the target and returns whether it points there now.
 bool TargetEnemies::TurnToTarget() {
     const float most = Time::Delta() * float(rotationSpeed);
     SceneObject& gun = firearm->Object();
-    const Vec2 center = target->Center();
-    Rotation wanted((center - gun.Position()).Angle());
-    if (isFlipable) {
-        FlipToTarget(center);
-        RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
-        wanted = Rotation(std::clamp(Elevation(center - gun.Position()) - tilt, kGunDown, kGunUp));
-    }
+    const Rotation wanted =
+        isFlipable ? LeanToTarget(most) : Rotation((target->Center() - Vec2(gun.Position())).Angle());
     gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, most));
     return gun.LocalRotation() == wanted;
+}
+
+// Turns the body toward the target, as far as it can lean. Returns by how much the gun has to be turned from the body.
+Rotation TargetEnemies::LeanToTarget(float most) {
+    const Vec2 center = target->Center();
+    FlipToTarget(center);
+    RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
+    const float fromBody = Elevation(center - firearm->Position()) - tilt;
+    return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }
 
 void TargetEnemies::FlipToTarget(Vec2 place) {
@@ -190,17 +200,19 @@ void TargetEnemies::Shoot() {
     firearm->InitShoot();
 }
 
-// Ends it. Without `doDestroy` it is only switched off, to be used again.
+// Ends turret or drone. Without `doDestroy` it is only switched off, to be used again.
 void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
-    if (withEffects) {
-        for (const Ref<IOnDestroy>& listener : Object().GetComponents<IOnDestroy>()) listener->OnDestroyCustom();
-        if (destroyParticleSystem) Instantiate(destroyParticleSystem, Position());
-        if (soundDestroy) soundDestroy->Play(Object());
-    }
+    if (withEffects) ShowEnd();
     lifeTime = 0;
     tilt = 0;
     target = nullptr;
     Object().SetActive(false);
     if (doDestroy) Destroy(Object());
+}
+
+void TargetEnemies::ShowEnd() const {
+    for (const Ref<IOnDestroy>& effect : Object().GetComponents<IOnDestroy>()) effect->OnDestroyCustom();
+    if (destroyParticleSystem) Instantiate(destroyParticleSystem, Position());
+    if (soundDestroy) soundDestroy->Play(Object());
 }
 COMPONENT(TargetEnemies)

@@ -40,7 +40,7 @@ private:
     void Arm();
     void ColorGunlight() const;
 
-    void LookAround();
+    void FindThingsNear();
     const Enemies& EnemiesInRange();
     Ref<Collider> closestEnemy(const Enemies& enemies) const;
     Ref<Collider> FindDestroyableEnemyAmmo() const;
@@ -48,9 +48,11 @@ private:
 
     void Rest();
     bool TurnToTarget();
+    Rotation LeanToTarget(float most);
     void FlipToTarget(Vec2 place);
     void RotateToTarget(float degrees, float most);
     void Shoot();
+    void ShowEnd() const;
 
     float timeToFireNow = 0;
     float tilt = 0; // degrees of the body, nose up
