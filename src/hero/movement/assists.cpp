@@ -117,8 +117,8 @@ Slide FindSlide(Vec2 feet, float rising, float delay, Vec2 corner, float side) {
     const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
     if (goesMoreAsideThanUp || isTooFast) return {};
 
-    const float secondsOfSlide =
-        secondsToRock - std::min(Time::Delta(), kLongestFrame); // it begins with the next frame
+    // The slide begins with the next frame.
+    const float secondsOfSlide = secondsToRock - std::min(Time::Delta(), kLongestFrame);
     return {.velocity = wayAside / secondsOfSlide, .target = edge.point.x + direction * kBesideEdge};
 }
 
@@ -210,7 +210,7 @@ void HeroMovement::ContinueWallAssist() {
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
     if (!isOverTop) return;
-    isBlockedByWallTime = 0;
+    isBlockedByWallTime = 0; // no wall is before him any more
     StopAboveLedge(side);
 }
 
@@ -236,13 +236,14 @@ void HeroMovement::StopAboveLedge(Vec2 side) {
 // Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
 void HeroMovement::UpdateEdgeAssist() {
     const bool fallsForward = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
-    if (wasEdgeAssistUsed) {
+    const bool isBeingPushed = wasEdgeAssistUsed;
+    if (isBeingPushed) {
         edgeAssistTimer -= Time::FixedDelta();
         const bool hasTurned = edgeAssistVelocity * movementInput < 0;
         if (!fallsForward || edgeAssistTimer <= 0 || hasTurned) EndEdgeAssist();
     }
-    const bool isStillPushed = wasEdgeAssistUsed;
-    if (fallsForward && !isStillPushed) LookForMissedEdge();
+    const bool isFree = !wasEdgeAssistUsed; // also right after a push has ended
+    if (fallsForward && isFree) LookForMissedEdge();
 }
 
 void HeroMovement::EndEdgeAssist() {
@@ -272,7 +273,7 @@ bool HeroMovement::TryEdgeAssist(float seconds) {
     wasEdgeAssistUsed = true;
     edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * LeastShareThatLands(unaided, pushed);
     edgeAssistTimer = seconds;
-    thisRigidbody->gravityScale = originalGravityScale;
+    thisRigidbody->gravityScale = originalGravityScale; // he falls as usual meanwhile
     return true;
 }
 

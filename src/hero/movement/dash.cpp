@@ -30,8 +30,9 @@ void HeroMovement::StartDash() {
     dashDirectionNow = dashDirection;
     ResetDashTime();
     ShowDashStart();
+    // Speed and air are those of a dash at once, and not only from the next fixed step on.
     dashDistortionScaling += Time::FixedDelta();
-    if (!wasWallAssistUsed) SetDashSpeed(); // at once, and not only in the next fixed step
+    if (!wasWallAssistUsed) SetDashSpeed();
 }
 
 void HeroMovement::ShowDashStart() {

@@ -8,6 +8,7 @@ namespace {
 constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
 constexpr float kBesideWall = 0.04f;  // so far inside the box nothing steep reaches below the feet
 constexpr float kNearCorner = 0.98f;  // of the way from the middle of the box to its side
+constexpr float kAnkle = 0.05f;       // above the feet
 constexpr float kKnee = 0.6f;         // above the feet: from there the ground is looked for
 constexpr float kStepSpeed = 24;      // units a second, up and down small steps
 constexpr float kFollowedDown = 0.8f; // below the feet: the ground may fall away so much in a step before it is left
@@ -45,7 +46,7 @@ void HeroMovement::StandOnGround() {
 void HeroMovement::EndFlight() {
     HeroStats::CleanStatValue(StatsNames::AirKills);
     jumpCountNow = 0;
-    isDashingAllowed = 0;
+    isDashingAllowed = 0; // so many has he used
 }
 
 // Whoever runs up a slope and over its top rises without leaving the ground.
@@ -72,7 +73,7 @@ bool HeroMovement::IsGroundBelow() const {
 }
 
 bool HeroMovement::IsGroundBeside(float toSide) const {
-    const RayHit ground = Physics::Ray(Feet() + Vec2(toSide, 0.05f), {0, -1}, 0.05f + kRestGap, whatIsGround);
+    const RayHit ground = Physics::Ray(Feet() + Vec2(toSide, kAnkle), {0, -1}, kAnkle + kRestGap, whatIsGround);
     const bool isWall = ground && ground.distance == 0; // it reaches above the feet
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);
 }

@@ -198,6 +198,7 @@ private:
     void CheckGround();
     void PassFloorsAbove();
     void LiftOntoFloor();
+    bool LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe);
     bool NearlyReaches(float speedToFloor) const;
     void PressOntoPassedFloor();
     void FinishPassingFloor();

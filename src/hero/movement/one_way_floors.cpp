@@ -61,32 +61,35 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// Notes the floor that the hero is about to pass on his way up. If his jump nearly reaches one, he is lifted onto it,
-// once.
+// A jump that nearly reaches a floor is helped, once.
 void HeroMovement::LiftOntoFloor() {
-    float& rising = thisRigidbody->velocity.y;
-    if (rising < 0 || wasOneWayAssistUsed) return;
+    const bool isRising = thisRigidbody->velocity.y >= 0;
+    if (!isRising || wasOneWayAssistUsed) return;
     int probesBelowFloors = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
-        RayHit hits[10];
-        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, hits);
+        RayHit floors[10];
+        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
         if (count == 0) continue;
         ++probesBelowFloors;
-        const bool isBesideHero = probesBelowFloors < 2; // only one probe has found a floor
-        if (isBesideHero) continue;
-
-        const std::span floors(hits, size_t(count));
-        for (const RayHit& floor : floors) {
-            oneWayPassingHeight = floor.point.y;
-            const float speedToFloor = SpeedToRise(floor.point.y - foot.y + kMargin);
-            const bool isLifted = NearlyReaches(speedToFloor) && IsWayFree(probe, floors.front().point.y);
-            if (!isLifted) continue;
-            rising = speedToFloor + kSpareSpeed;
-            wasOneWayAssistUsed = true;
-            return;
-        }
+        const bool areAboveHero = probesBelowFloors > 1; // floors that only one probe finds are beside him
+        if (areAboveHero && LiftOntoOneOf({floors, size_t(count)}, foot, probe)) return;
     }
+}
+
+// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. Also notes
+// which floor he passes next.
+bool HeroMovement::LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) {
+    for (const RayHit& floor : floors) {
+        oneWayPassingHeight = floor.point.y;
+        const float speedToFloor = SpeedToRise(floor.point.y - foot.y + kMargin);
+        const bool isInReach = NearlyReaches(speedToFloor) && IsWayFree(probe, floors.front().point.y);
+        if (!isInReach) continue;
+        thisRigidbody->velocity.y = speedToFloor + kSpareSpeed;
+        wasOneWayAssistUsed = true;
+        return true;
+    }
+    return false;
 }
 
 // Returns true for a hero late in his jump who would get onto a floor if he were a little faster.

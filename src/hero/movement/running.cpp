@@ -174,7 +174,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
 
 // Gives a hero on the ground his dashes and jumps back.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
-    isDashingAllowed = 0;
+    isDashingAllowed = 0; // so many has he used
     userControl->enteringLevelBlockStomp = false;
     // Right after the jump the feet are still near the ground.
     const bool isJumpingOff = isJumpPressed || didActuallyJump;
@@ -326,8 +326,12 @@ Routine HeroMovement::MakeStep() {
     if (IsHeldUpByCorner(expected)) LetGoOfCorner();
     KeepSpeedAlongRock(expected);
     const bool wasFree = std::abs(velocity.y - expected.y) < kStill;
-    if (wasFree && isOnFoot) climbSpeed = footing.ClimbSpeed(expected.x);
-    if (wasFree) velocity.y = isOnFoot ? climbSpeed : expected.y - putOff;
+    if (wasFree && isOnFoot) {
+        climbSpeed = footing.ClimbSpeed(expected.x);
+        velocity.y = climbSpeed;
+    } else if (wasFree) {
+        velocity.y = expected.y - putOff;
+    }
     if (!isDead) Arrive();
 }
 
@@ -409,7 +413,7 @@ void HeroMovement::ShowLanding() {
     upperBodyAnimator->SetTrigger("Land");
 }
 
-// Counts for how long the hero has been in the air.
+// Counts for how long the hero has been in the air. That decides which jumps, dashes and landings he has.
 void HeroMovement::UpdateAirTime() {
     timeSinceAlignedWithGround += Time::FixedDelta();
     if (isOnGround) {
