@@ -31,6 +31,7 @@ constexpr float kCorpseSpin = 40;       // degrees a second
 constexpr float kCreepSpeed = 0.6f;     // units a second
 constexpr float kLetGoSpeed = 1, kLetGoTime = 0.1f; // units a second away from a wall, and seconds
 constexpr float kStepOfBlow = 0.8f;                 // units a second
+constexpr float kSteepAim = 65;                     // degrees above the level
 constexpr float kNearWall = 0.1f;                   // units
 constexpr float kTurnsBehind = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
 constexpr float kStickTurnsBehind = 0.1f; // of a stick's whole way
@@ -166,7 +167,8 @@ Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
-    const bool isSteep = facingRight ? aim > 65 && aim <= 90 : aim >= 270 && aim < 295;
+    const float aboveLevel = facingRight ? aim : 360 - aim;
+    const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
     if (isSteep) return {};
     const float push = gun.GetRecoil() * (facingRight ? -1.f : 1.f) * kForceStep * TimeManager::LegacyForceMultiplier;
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
@@ -206,23 +208,25 @@ bool HeroMovement::IsHelpedUpWall() const {
     return wasWallAssistUsed || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
 }
 
+// Begins a jump, which ends whatever else the hero does in the air.
 void HeroMovement::ApplyJump() {
     if (isDashing) StopDash();
     if (isStomping) {
-        jumpCountNow = 1;
+        jumpCountNow = 1; // what follows is a jump in the air
         StopStompPlayer(kWithoutShake, kWithShockwave);
     }
+    wasWallAssistUsed = false;
     CountJump();
     thisRigidbody->velocity.y = jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier *
                                 bulletTimeModifier / thisRigidbody->mass;
     if (soundJump) soundJump->Play();
-    userControl->jumpCancelCount = 0;
-    userControl->wasJumpInput = true;
-    userControl->queuedJumpTime = 0;
+
     didActuallyJump = true;
     timeSinceLastJump = 0;
     lastUserJumpHeight = Position().y;
-    wasWallAssistUsed = false;
+    userControl->wasJumpInput = true;
+    userControl->queuedJumpTime = 0;  // the press has had its effect
+    userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
 }
 
 void HeroMovement::CountJump() {
@@ -400,12 +404,13 @@ bool HeroMovement::HasMoved() const {
     return std::abs(Position().x - previousPosition.x) > kCreepSpeed * Time::FixedDelta();
 }
 
-// Shows that the hero comes down from a fall.
+// Shows that the hero comes down from a fall. A stomp has a landing of its own, and a step needs none.
 void HeroMovement::ShowLanding() {
     const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
-    const bool isHard = std::min(thisRigidbody->velocity.y, -fallSpeed) < -kHardLandingSpeed;
     const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
-    if (!hasJustLanded || !isHard || wasPutThere || isStomping || movingUpBlockedOnSmallPlatform) return;
+    if (!hasJustLanded || wasPutThere || isStomping || movingUpBlockedOnSmallPlatform) return;
+    const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
+    if (speed <= kHardLandingSpeed) return;
     ShowEffect(fxPlayerLand, Position() + Vec3(0, -0.3f), fxLandPoolIdx);
     if (soundLand) soundLand->Play();
     Vibrate(0.075f, 0.02f, 0.1f);

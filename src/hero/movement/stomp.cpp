@@ -185,10 +185,9 @@ void HeroMovement::StompDestroyDestruItems() {
 void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    if (isStomping && enemy) {
-        if (enemy->isDead) return;
-        HitFromAbove(enemy);
-    }
+    const bool isHitByStomp = isStomping && enemy;
+    if (isHitByStomp && enemy->isDead) return;
+    if (isHitByStomp) HitFromAbove(enemy);
     if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
 }
 
