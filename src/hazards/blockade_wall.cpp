@@ -38,13 +38,16 @@ void BlockadeWall::DestroyBlockade() {
     Effects::Show(hideParticles, Position());
 }
 
-void BlockadeWall::CheckRoom() {
+void BlockadeWall::OpenRoomIfNoneStands() {
     const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->isGoingToBeDestroyed; };
     if (std::ranges::any_of(FindAllIn<BlockadeWall>(Scenes::Active()), stands)) return;
     CurrentRoom()->hasBlockedEnterances = false;
     // The rock's own collider runs across the openings of a boss's room, and of the room that teaches the map.
-    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active()))
-        if (!std::exchange(rock->excluded, {}).empty()) rock->Rebuild();
+    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
+        if (rock->excluded.empty()) continue;
+        rock->excluded.clear();
+        rock->Rebuild();
+    }
 }
 
 bool BlockadeWall::IsFightOver() const {
@@ -55,12 +58,14 @@ bool BlockadeWall::IsFightOver() const {
 }
 
 void BlockadeWall::Update() {
-    if (anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition()) Destroy(Object());
+    const bool hasOpened = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
+    if (hasOpened) Destroy(Object());
     if (!isGoingToBeDestroyed && IsFightOver()) {
         DestroyBlockade();
-        CheckRoom();
+        OpenRoomIfNoneStands();
     }
-    if (!levelEntrance || levelEntrance->isDisabled || isGoingToBeDestroyed) return;
+    const bool isShut = levelEntrance && !levelEntrance->isDisabled && !isGoingToBeDestroyed;
+    if (!isShut) return;
     levelEntrance->KeepHeroesInside();
     EmptyCorridor();
 }

@@ -22,7 +22,7 @@ public:
 
     static Vec2 StepInside(Direction side); // from a blockade on that side to where a hero is clear of it
     void DestroyBlockade();                 // lets everybody through at once, and is gone when it has been seen to open
-    static void CheckRoom();                // the room is open once none of them stands
+    static void OpenRoomIfNoneStands();     // call it after opening some of them
 
     void Enabled() override;
     void Start() override;

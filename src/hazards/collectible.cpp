@@ -34,6 +34,7 @@ constexpr float kFirstPageLasts = 15; // and all of them longer where a player i
 constexpr float kForever = 1000000;   // seconds
 constexpr float kRests = 0.1f;        // units a second
 constexpr float kAbsorbTime = 2;      // seconds
+constexpr float kFlightAhead = 0.01f; // seconds that its flight begins ahead
 constexpr float kPull = 88;           // times the square of the seconds since: slowly at first, then a gulp
 constexpr float kComboBonus = 0.3f;   // seconds
 constexpr Color kHealthColor{0, 1, 0, 1}, kGoldColor{1, 0.7490196f, 0, 1};
@@ -119,7 +120,11 @@ void Collectible::Enabled() {
     rigidbody2D->isSimulated = true;
     animator->Object().SetActive(true);
     if (light) light->SetActive(true);
-    if (TorvexMultiplayer::IsHost()) Launch();
+    if (TorvexMultiplayer::IsHost()) {
+        if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
+        LengthenLife();
+        ThrowOut();
+    }
     if (isHealer && !collector && !Living().empty()) collector = Living()[0];
     ArmAcid();
 }
@@ -129,15 +134,20 @@ void Collectible::Disabled() {
     ps = nullptr;
 }
 
-void Collectible::Launch() {
-    if (isHealer && !hasBeenHealthAmountSet) RollHealth();
+void Collectible::LengthenLife() {
     const World& world = *World::FindInstance();
-    maxLifeTime += Random(0.f, 0.5f) + (world.worldIndex == kJungle && world.worldSubIndex == 0 ? kFirstPageLasts : 0);
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+    maxLifeTime += Random(0.f, 0.5f);
+    if (isFirstPage) maxLifeTime += kFirstPageLasts;
     if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
+}
+
+void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-void Collectible::RollHealth() {
+// A heart whose dropper has given it no value: any hero gets it, whose items may make it bigger.
+void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (collector)
@@ -160,33 +170,51 @@ void Collectible::ArmAcid() {
 }
 
 void Collectible::Update() {
-    if (TorvexMultiplayer::IsHost()) Announce();
+    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
     if (timeToEnableCollection > 0) return;
-    if (autoCollection && timeToAutoCollection < 0) autoCollect = true;
 
-    if (!isCollected && !landPlayed && rigidbody2D->velocity.Length() < kRests) {
+    if (!isCollected) WaitForHeroes();
+    if (isCollected) FlyToCollector(); // begins in the same frame
+}
+
+// It lies there until a hero comes near, or its time is up.
+void Collectible::WaitForHeroes() {
+    if (autoCollection && timeToAutoCollection < 0) autoCollect = true;
+    if (!landPlayed && rigidbody2D->velocity.Length() < kRests) {
         landPlayed = true;
         if (!isGolden) animator->Play("Ink_Land");
     }
-    if (!isCollected) LookForHeroes();
-    if (!isCollected) return Age();
-    if (!std::exchange(hasBurst, true)) Burst();
+    CollectIfInReach();
+    if (!isCollected) Age();
+}
+
+void Collectible::FlyToCollector() {
+    if (!hasBurst) {
+        hasBurst = true;
+        Consume();
+        Burst();
+    }
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
     if (timeSinceCollected > kAbsorbTime) Object().SetActive(false);
 }
 
-// Both devices must mean the same hero, or a drop heals nobody.
+// The host tells the client of a new drop, once. Both devices must mean the same hero by a heart that flies by itself,
+// or it heals nobody. So the host chooses him first.
 void Collectible::Announce() {
-    if (std::exchange(multiplayerMsgSent, true)) return;
-    if (isHealer && autoCollection && !overwrittenAutoCollectingPlayer) overwrittenAutoCollectingPlayer = NextInTurn();
+    multiplayerMsgSent = true;
+    const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
+    if (needsTarget) overwrittenAutoCollectingPlayer = GiveTurnWithHearts();
+
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
-    DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, isHealer ? bonusHealth : ink, scale,
-                                 maxLifeTime + extraLifeTime, autoCollection, timeToEnableCollection,
-                                 timeToAutoCollection, IndexOf(collector), IndexOf(overwrittenAutoCollectingPlayer));
+    const int worth = isHealer ? bonusHealth : ink;
+    const float lasts = maxLifeTime + extraLifeTime;
+    DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, worth, scale, lasts, autoCollection,
+                                 timeToEnableCollection, timeToAutoCollection, IndexOf(collector),
+                                 IndexOf(overwrittenAutoCollectingPlayer));
 }
 
 void DropCollecitbleMessage::Process() {
@@ -214,37 +242,54 @@ void DropCollecitbleMessage::Process() {
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Two heroes take turns with the hearts that fly to them.
-Ref<PlatformerCharacter2D> Collectible::NextInTurn() const {
-    for (const Hero& hero : Living())
-        if (!std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false) && !IsLeftToOther(hero)) {
-            hero->hasBeenTargetOfCollecitbleAutoCollection = true;
-            return hero;
-        }
+// Two heroes take turns with the hearts that fly to them. Who had the last one passes his turn on.
+Ref<PlatformerCharacter2D> Collectible::GiveTurnWithHearts() const {
+    for (const Hero& hero : Living()) {
+        const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;
+        hero->hasBeenTargetOfCollecitbleAutoCollection = false;
+        if (hadLast || IsLeftToOther(hero)) continue;
+        hero->hasBeenTargetOfCollecitbleAutoCollection = true;
+        return hero;
+    }
     return Living().empty() ? nullptr : Living()[0];
 }
 
-void Collectible::LookForHeroes() {
+// The first hero in reach gets it. Two heroes take turns with ink and gold that fly to them, so who had the last of it
+// sits this one out.
+void Collectible::CollectIfInReach() {
     const bool takesTurns = !isHealer && Living().size() > 1;
     for (const Hero& hero : Living()) {
-        if (!hero->Object().IsActive() || IsLeftToOther(hero)) continue;
-        const Inventory& items = *hero->inventory;
-        const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
-        const bool isNeeded = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
-        const bool isDrawn = autoCollect || (isNeeded && distance < items[Modifier::HealthDropCollectionRange]);
-        if (!isDrawn && distance >= PickupRange(*hero) && !(hero->isDead && items[Modifier::PlayerExplode] > 0))
+        if (!IsInReachOf(hero)) continue;
+        if (takesTurns && hero->hasBeenTargetOfCollecitbleAutoCollection) {
+            hero->hasBeenTargetOfCollecitbleAutoCollection = false;
             continue;
-        // Whoever got the last ink or gold that came by itself sits this one out.
-        if (takesTurns && std::exchange(hero->hasBeenTargetOfCollecitbleAutoCollection, false)) continue;
-        const Hero& meant = overwrittenAutoCollectingPlayer;
-        const bool isMeant = !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
-        collector = isMeant ? meant : hero;
+        }
+        collector = IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero;
         if (takesTurns && autoCollect)
             for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
-        MarkCollected();
+        isCollected = true;
+        rigidbody2D->isSimulated = false;
         if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
         return;
     }
+}
+
+bool Collectible::IsInReachOf(const Hero& hero) const {
+    if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
+    const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
+    if (autoCollect || distance < PickupRange(*hero)) return true;
+
+    const Inventory& items = *hero->inventory;
+    const bool isNeeded = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
+    if (isNeeded && distance < items[Modifier::HealthDropCollectionRange]) return true;
+    const bool hasExploded = hero->isDead && items[Modifier::PlayerExplode] > 0;
+    return hasExploded; // he gets everything, however far away
+}
+
+// Ink and gold that fly by themselves may be for whoever earned them, unless he had the last of it.
+bool Collectible::IsMeantForAnother() const {
+    const Hero& meant = overwrittenAutoCollectingPlayer;
+    return !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
 }
 
 // A heart is for who is hurt. If both are, it is for whom it was dropped.
@@ -252,11 +297,6 @@ bool Collectible::IsLeftToOther(const Hero& hero) const {
     const Hero other = isHealer ? SessionData::FindInstance()->GetOtherAlivePlayer(hero) : nullptr;
     if (!other || !other->Object().IsActive()) return false;
     return IsUnhurt(hero) != IsUnhurt(other) ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
-}
-
-void Collectible::MarkCollected() {
-    isCollected = true;
-    rigidbody2D->isSimulated = false;
 }
 
 bool Collectible::NeverFade() {
@@ -274,7 +314,6 @@ void Collectible::Age() {
 }
 
 void Collectible::Burst() {
-    if (timeSinceCollected == 0) Consume();
     ps = Show(particleConsumed, Object());
     Show(particleOnConsumption, Object());
     animator->Object().SetActive(false);
@@ -294,32 +333,44 @@ void Collectible::StreamIntoCollector() {
     }
 }
 
-// Online each device delivers its own copies, so the host announces a drop first.
 void Collectible::Deliver() {
-    for (const Ref<Collectible>& drop : FindAll<Collectible>()) {
-        if (drop->isCollected) continue;
-        if (TorvexMultiplayer::IsHost()) drop->Announce();
-        drop->autoCollect = drop->autoCollection;
-        for (size_t turn = 0; turn <= Living().size() && !drop->isCollected; ++turn) drop->LookForHeroes();
-        if (!drop->isCollected && !drop->autoCollection) continue;
-        const bool isInk = !drop->isHealer && !drop->isGolden;
-        if (!drop->isCollected && isInk) drop->collector = OrFirstHero(drop->collector); // who fell with his boss
-        if (drop->isCollected || isInk) drop->Consume();
-        drop->Object().SetActive(false);
-    }
+    for (const Ref<Collectible>& drop : FindAll<Collectible>())
+        if (!drop->isCollected) drop->DeliverNow();
 }
 
+// What neither flies by itself nor lies beside a hero stays behind.
+void Collectible::DeliverNow() {
+    // Online each device delivers its own copies, so the host announces a drop first.
+    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
+    autoCollect = autoCollection;
+    // Heroes may sit out a turn each before one takes it.
+    for (size_t turn = 0; turn <= Living().size() && !isCollected; ++turn) CollectIfInReach();
+    if (!isCollected && !autoCollection) return;
+
+    const bool isInk = !isHealer && !isGolden;
+    if (!isCollected && isInk) collector = OrFirstHero(collector); // who fell with his boss
+    if (isCollected || isInk) Consume();
+    Object().SetActive(false);
+}
+
+// Credits it to its collector. The droplets that fly to him are only to be seen.
 void Collectible::Consume() {
-    timeSinceCollected = 0.01f;
+    timeSinceCollected = kFlightAhead;
     if (!collector) collector = overwrittenAutoCollectingPlayer;
     if (!collector || (isHealer && collector->isDead)) return;
     if (isHealer) {
         Heal();
     } else {
         collector->ConsumeInk(ink, isGolden);
-        if (isGolden) collector->StartRoutine(collector->ShowPickupAmount(ink, true, true, kGoldColor, true, false));
+        if (isGolden) ShowGain(ink, kGoldColor);
     }
     collector->comboSystem->Addtime(kComboBonus);
+}
+
+// Shows above the collector how much he got, a moment later.
+void Collectible::ShowGain(int amount, Color color) const {
+    constexpr bool kIsDelayed = true, kIsGain = true, kIsMaximum = false;
+    collector->StartRoutine(collector->ShowPickupAmount(amount, kIsDelayed, isGolden, color, kIsGain, kIsMaximum));
 }
 
 // Kits are left out: they heal as much as their text says.
@@ -328,12 +379,11 @@ int Collectible::HealthFrom(int bonus) {
 }
 
 void Collectible::Heal() const {
-    SessionData& session = *SessionData::FindInstance();
     const int health = HealthFrom(bonusHealth);
-    collector->StartRoutine(collector->ShowPickupAmount(health, true, false, kHealthColor, true, false));
+    ShowGain(health, kHealthColor);
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_Health Drop");
     const int before = collector->playerData.Health;
-    session.AddHP(collector, health);
+    SessionData::FindInstance()->AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
     if (gained < health && HasRoomInBottle(collector))
         HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);

@@ -50,17 +50,27 @@ public:
     void Disabled() override;
 
 private:
-    void Launch();
-    void RollHealth();
+    // What only the host rolls, as a drop appears.
+    void MakeUsualHeart();
+    void LengthenLife();
+    void ThrowOut();
+
     void ArmAcid();
     void Announce();
-    void LookForHeroes();
-    Ref<PlatformerCharacter2D> NextInTurn() const;
+    Ref<PlatformerCharacter2D> GiveTurnWithHearts() const;
+
+    void WaitForHeroes();
+    void CollectIfInReach();
+    bool IsInReachOf(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsLeftToOther(const Ref<PlatformerCharacter2D>& hero) const;
-    void MarkCollected();
+    bool IsMeantForAnother() const;
     void Age();
+
+    void FlyToCollector();
     void Burst();
     void StreamIntoCollector();
+    void DeliverNow();
+    void ShowGain(int amount, Color color) const;
     void Heal() const;
     void SetSize(float size);
 

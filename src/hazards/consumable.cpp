@@ -86,20 +86,24 @@ void Consumable::Update() {
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
     if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;
-    if (canBeCollected) Consume(character, false);
-    // A bought potion works only once it hangs on its hero, as one from the floor does.
-    if (boughtInPackage && isActive && !alreadyActive && typeOfConsumable == ConsumableType::Potion) {
+
+    if (canBeCollected) WaitForHero();
+    const bool isPotion = typeOfConsumable == ConsumableType::Potion;
+    const bool isJustBought = boughtInPackage && isActive && !alreadyActive;
+    if (isJustBought && isPotion) { // it works only once it hangs on its hero, as one from the floor does
         SetPosition(character->FindPlayerCenterPoint()->Position());
-        Consume(character, true);
+        Consume(character);
     }
-    if (canBeDestroyedByUse) OfferToSmash();
-    if (isActive) {
-        canBeCollected = false;
-        if (typeOfConsumable == ConsumableType::RepairKit) return RepairArmor();
-        if (typeOfConsumable == ConsumableType::MedKit) return Heal();
-        RunPotion();
-    }
+    if (isActive && typeOfConsumable == ConsumableType::RepairKit) return RepairArmor();
+    if (isActive && typeOfConsumable == ConsumableType::MedKit) return Heal();
+    if (isActive) RunPotion();
     if (isFlyingToPlayer) FlyToPlayer(character);
+}
+
+void Consumable::WaitForHero() {
+    const Vec2 toHero = character->GetCollectionPoint() - Position();
+    if (toHero.Length() < consumable::kTakenWithin) Consume(character);
+    if (canBeDestroyedByUse) OfferToSmash();
 }
 
 void Consumable::RepairArmor() {
@@ -111,107 +115,134 @@ void Consumable::RepairArmor() {
 }
 
 void Consumable::Heal() {
+    constexpr bool kIsDelayed = true, kIsGold = false, kIsGain = true, kIsMaximum = false;
     if (character->isLocalPlayer) // a friend's device tells of his health
         SessionData::FindInstance()->AddHP(character, healingAmount);
-    character->StartRoutine(
-        character->ShowPickupAmount(healingAmount, true, false, consumable::kHealedColor, true, false, pickUpText));
+    character->StartRoutine(character->ShowPickupAmount(healingAmount, kIsDelayed, kIsGold, consumable::kHealedColor,
+                                                        kIsGain, kIsMaximum, pickUpText));
     Destroy(Object());
 }
 
-void Consumable::Consume(const Hero& player, bool ignoreRange) {
-    flyingStartPosition = Position();
-    if (!ignoreRange && Vec2(player->GetCollectionPoint() - Position()).Length() >= consumable::kTakenWithin) return;
-    character = player;
+void Consumable::Consume(const Hero& player) {
     if (typeOfConsumable == ConsumableType::GrenadesPack)
-        TakeGrenades(player);
+        GiveGrenades(player);
     else
         Take(player);
 }
 
 // Each device sees the other's hero where he was a moment ago, so the host decides who takes it.
-bool Consumable::IsDecided(const Hero& player) const {
-    if (boughtInPackage || isHostsWord) return true;
-    if (TorvexMultiplayer::IsHost()) ItemCollectedMessage::Send(Object().name, Position(), player->playerIndex);
-    return TorvexMultiplayer::IsHost();
+bool Consumable::IsLeftToHost() const {
+    return TorvexMultiplayer::IsClient() && !boughtInPackage && !isHostsWord;
+}
+
+void Consumable::AnnounceTaker(const Hero& player) const {
+    if (TorvexMultiplayer::IsHost() && !boughtInPackage)
+        ItemCollectedMessage::Send(Object().name, Position(), player->playerIndex);
 }
 
 // On this device it may be in the air and far from there: what counts is that it is the nearest of its kind.
 void ItemCollectedMessage::Process() {
     std::vector<Ref<Consumable>> lying = FindAll<Consumable>();
     std::erase_if(lying, [&](const auto& one) { return !one->canBeCollected || one->Object().name != name; });
+    if (lying.empty()) return LogWarning("The host's hero takes something that isn't there");
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
-    const Ref<Consumable> taken = lying.empty() ? nullptr : *std::ranges::min_element(lying, {}, distance);
-    if (!taken) return LogWarning("The host's hero takes something that isn't there");
+    const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
     taken->isHostsWord = true;
-    taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)), true);
+    taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
 // Grenades that this hero has no room for go to the other one, or else stay.
-void Consumable::TakeGrenades(const Hero& player) {
+void Consumable::GiveGrenades(const Hero& player) {
     using namespace consumable;
-    if (!HasRoomForGrenades(player)) {
-        const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
-        if (HasRoomForGrenades(other)) return Consume(other, true);
-        canBeCollected = canBeDestroyedByUse = true;
-        if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
-        return;
-    }
-    if (!IsDecided(player)) return;
+    character = player;
+    if (HasRoomForGrenades(player)) return TakeGrenades(player);
+    const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
+    if (HasRoomForGrenades(other)) return TakeGrenades(other);
+    canBeDestroyedByUse = true;
+    if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
+}
+
+void Consumable::TakeGrenades(const Hero& player) {
+    character = player;
+    if (IsLeftToHost()) return;
+    AnnounceTaker(player);
     canBeCollected = canBeDestroyedByUse = false;
-    isFlyingToPlayer = true;
+    BeginFlight();
     if (contour) contour->SetActive(false);
     if (actionPopUp) actionPopUp->DisablePopUp();
     player->GetComponent<Granades>()->AddGrenades(restoredGrenades);
-    player->comboSystem->Addtime(kComboSeconds);
-    GeneratePickUpText(player, true);
+    player->comboSystem->Addtime(consumable::kComboSeconds);
+    GeneratePickUpText(Join("+", restoredGrenades));
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
+// A kit acts in the next frame. A potion acts from when it hangs on its hero, unless it only lengthens one that does.
 void Consumable::Take(const Hero& player) {
-    using namespace consumable;
-    if (!IsDecided(player)) return;
+    character = player;
+    if (IsLeftToHost()) return;
+    AnnounceTaker(player);
     canBeCollected = false;
-    isActive = isFlyingToPlayer = true;
-    JoinRunningPotions(player);
+    isActive = true;
+    BeginFlight();
+    const bool isUsedUp = JoinRunningPotions(player);
+    if (isUsedUp) isActive = false;
+    if (isActive && typeOfConsumable == ConsumableType::Potion) CountOnHero();
+    ShowThatItIsTaken();
+    player->comboSystem->Addtime(consumable::kComboSeconds);
+    if (isActive) HangOn(player);
+}
 
-    if (isActive && typeOfConsumable == ConsumableType::Potion) {
-        countsOnHero = true;
-        HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, 1);
-        if (SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers] >= kPotionsOfAnAddict)
-            GameData::FindInstance()->achievements[Index(GameData::AchievementName::Addicted)].conditionMet = true;
-    }
+void Consumable::BeginFlight() {
+    isFlyingToPlayer = true;
+    flyingStartPosition = Position();
+}
+
+void Consumable::CountOnHero() {
+    countsOnHero = true;
+    HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, 1);
+    const int running = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
+    if (running >= consumable::kPotionsOfAnAddict)
+        GameData::FindInstance()->achievements[Index(GameData::AchievementName::Addicted)].conditionMet = true;
+}
+
+void Consumable::ShowThatItIsTaken() {
     Effects::Show(collectParticle, Position());
     if (GameData::FindInstance()->BuildVersion()->useAudioMiddleware)
         PrefabReference::GetInstance()->soundTriggerCollectConsumable->Play(Object());
     else
-        PlayTrigger("TriggerPotionCollect", Object());
-    pickUpText = GeneratePickUpText(player, false);
-    player->comboSystem->Addtime(kComboSeconds);
-
+        consumable::PlayTrigger("TriggerPotionCollect", Object());
+    pickUpText = GeneratePickUpText(LocalizedText("PickUpText." + playerPickUpString));
     if (const Ref<ParticleSystem> sparkle = GetComponentInChildren<ParticleSystem>()) sparkle->Stop();
-    if (!isActive) return;
+}
+
+// The inventory counts the potions below its hero.
+void Consumable::HangOn(const Hero& player) {
     if (bubblesParticle) playerBubbles = Instantiate(bubblesParticle, player->FindPlayerCenterPoint());
     GetComponent<Collider>()->SetEnabled(false);
     Object().SetParent(player->Object());
 }
 
-// The same potion again makes the running one last longer. Another element takes the place of one, and its time.
-void Consumable::JoinRunningPotions(const Hero& player) {
+// The same potion again only makes the running one last longer, and returns true: it is used up. Another element takes
+// the place of one, and its time.
+bool Consumable::JoinRunningPotions(const Hero& player) {
     for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>())
         for (const ConsumableProperty& had : running->bonusProperties)
             for (const ConsumableProperty& brought : bonusProperties) {
                 if (had.bonusModifier == brought.bonusModifier) {
-                    running->duration = running->activeTime += duration;
-                    isActive = false;
-                    return;
+                    running->activeTime += duration;
+                    running->duration = running->activeTime;
+                    return true;
                 }
                 if (consumable::IsElemental(had.bonusModifier) && consumable::IsElemental(brought.bonusModifier)) {
-                    activeTime = duration += running->activeTime;
+                    duration += running->activeTime;
+                    activeTime = duration;
                     running->DestroyConsumable(player);
                 }
             }
+    return false;
 }
 
+// A strike at grenades that no hero has room for turns them into ink.
 void Consumable::OfferToSmash() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     const bool isInReach = toHero.Length() < consumable::kSmashedWithin;
@@ -242,9 +273,15 @@ void Consumable::Smash() {
 }
 
 void Consumable::RunPotion() {
-    if (!std::exchange(alreadyActive, true)) character->inventory->RecalculateModifiers();
+    if (!alreadyActive) {
+        alreadyActive = true;
+        character->inventory->RecalculateModifiers();
+    }
     // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
-    SessionData::FindInstance()->IsCoOp() ? LeaveHudSlot() : TakeHudSlot();
+    if (SessionData::FindInstance()->IsCoOp())
+        LeaveHudSlot();
+    else
+        TakeHudSlot();
     activeTime -= Time::Delta();
     if (interfaceImage)
         interfaceImage->FindChild("Progres_01")->GetComponent<Image>()->fillAmount = activeTime / duration;
@@ -265,7 +302,8 @@ void Consumable::TakeHudSlot() {
 }
 
 void Consumable::LeaveHudSlot() {
-    if (interfaceImage) std::exchange(interfaceImage, nullptr)->GetComponent<Animator>()->SetBool("Visible", false);
+    if (interfaceImage) interfaceImage->GetComponent<Animator>()->SetBool("Visible", false);
+    interfaceImage = nullptr;
 }
 
 // Flies slowly at first, then into the hero.
@@ -300,8 +338,9 @@ void Consumable::LeaveNoTrace() {
     LeaveHudSlot();
     if (playerBubbles) Destroy(playerBubbles);
     if (!GameData::instance || !SessionData::instance) return;
-    if (std::exchange(countsAsDropped, false)) HeroStats::DecrementStat(StatsNames::ActivePotions);
-    if (std::exchange(countsOnHero, false)) HeroStats::DecrementStat(StatsNames::ActualPotionsActiveOnPlayers);
+    if (countsAsDropped) HeroStats::DecrementStat(StatsNames::ActivePotions);
+    if (countsOnHero) HeroStats::DecrementStat(StatsNames::ActualPotionsActiveOnPlayers);
+    countsAsDropped = countsOnHero = false;
 }
 
 Ref<HitNumber> Consumable::ShowText(const std::string& text, Vec3 place) const {
@@ -313,12 +352,14 @@ Ref<HitNumber> Consumable::ShowText(const std::string& text, Vec3 place) const {
     return sign;
 }
 
-Ref<HitNumber> Consumable::GeneratePickUpText(const Hero& player, bool grenade) const {
-    const Ref<SceneObject> above = player->hitNumberPoint ? player->hitNumberPoint : player->FindPlayerCenterPoint();
-    return ShowText(grenade ? Join("+", restoredGrenades) : LocalizedText("PickUpText." + playerPickUpString),
-                    above->Position());
+// Shows a text that rises above the hero who has taken it.
+Ref<HitNumber> Consumable::GeneratePickUpText(const std::string& text) const {
+    const Ref<SceneObject> above =
+        character->hitNumberPoint ? character->hitNumberPoint : character->FindPlayerCenterPoint();
+    return ShowText(text, above->Position());
 }
 
+// Names what lies there and can't be taken, but not in every frame.
 Routine Consumable::PickUpTextOnceUponTime(float time) {
     ShowText(LocalizedText("PickUpText." + playerPickUpString), Position());
     textGenerated = true;

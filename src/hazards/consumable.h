@@ -45,7 +45,7 @@ public:
     bool countsAsDropped = false; // in the statistic ActivePotions, which limits how many drop
     bool countsOnHero = false;    // in ActualPotionsActiveOnPlayers
 
-    void Consume(const Hero& player, bool ignoreRange);
+    void Consume(const Hero& player);           // gives it to that hero, or his friend, wherever they are
     void DestroyConsumable(const Hero& player); // ends a potion
     void RefreshTime() { activeTime = duration; }
     int GetHealingAmount() const { return healingAmount; }
@@ -59,10 +59,16 @@ public:
     void Destroyed() override { LeaveNoTrace(); }
 
 private:
-    bool IsDecided(const Hero& player) const;
+    void WaitForHero();
+    bool IsLeftToHost() const;
+    void AnnounceTaker(const Hero& player) const;
+    void GiveGrenades(const Hero& player);
     void TakeGrenades(const Hero& player);
     void Take(const Hero& player);
-    void JoinRunningPotions(const Hero& player);
+    bool JoinRunningPotions(const Hero& player);
+    void CountOnHero();
+    void ShowThatItIsTaken();
+    void HangOn(const Hero& player);
     void OfferToSmash();
     void Smash();
     void RepairArmor();
@@ -70,10 +76,11 @@ private:
     void RunPotion();
     void TakeHudSlot();
     void LeaveHudSlot();
+    void BeginFlight();
     void FlyToPlayer(const Hero& player);
     void LeaveNoTrace();
     Ref<HitNumber> ShowText(const std::string& text, Vec3 place) const;
-    Ref<HitNumber> GeneratePickUpText(const Hero& player, bool grenade) const;
+    Ref<HitNumber> GeneratePickUpText(const std::string& text) const;
     Routine PickUpTextOnceUponTime(float time);
 
     bool alreadyActive = false;

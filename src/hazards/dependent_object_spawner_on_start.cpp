@@ -22,6 +22,10 @@ constexpr int kMostPlaceDraws = 200;
 constexpr float kAwayFromEntrances = 6;                // units
 constexpr float kHalfFoot = 0.6f, kLongestDrop = 2.5f; // units: what a thing stands on, and how far it may fall there
 
+bool IsAwayFromEntrances(Vec2 place) {
+    return !GameplayTools::CheckIfPositionIsOutsideOfEnterance(place, kAwayFromEntrances);
+}
+
 void ShutRoomFrom(SceneObject& object) {
     if (!object.GetComponent<RoomClosing>()) object.AddComponent<RoomClosing>()->sketchBlockade = true;
 }
@@ -34,10 +38,12 @@ void ToughenForBook(const SceneObject& spawned) {
 }
 
 void DependentObjectSpawnerOnStart::Start() {
+    if (TorvexMultiplayer::IsClient() || alreadySpawned) return;
+    // The companions of a stored enemy are stored, too. Only a grenadier may have been stored before he had any.
     const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
-    const bool stillOwesThem = owner && !owner->dependantSpawnerAlreadySpawned &&
-                               owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
-    if (TorvexMultiplayer::IsHost() && !alreadySpawned && (!loadedFromSave || stillOwesThem)) Spawn();
+    const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
+    const bool stillOwesThem = isGrenadier && !owner->dependantSpawnerAlreadySpawned;
+    if (!loadedFromSave || stillOwesThem) Spawn();
 }
 
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
@@ -109,17 +115,12 @@ int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     return firstTry;
 }
 
+// Draws places until one is away from walls and openings. After too many it takes the last.
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
+    const auto isClear = [this](Vec2 place) { return IsClearOfWalls(place) && IsAwayFromEntrances(place); };
     Vec3 place = firstTry;
-    for (int draws = 0;
-         !IsClearOfWalls(place) || GameplayTools::CheckIfPositionIsOutsideOfEnterance(place, kAwayFromEntrances);
-         ++draws) {
-        if (draws == kMostPlaceDraws) {
-            LogWarning("DependentObjectSpawnerOnStart ", draws - 1);
-            break;
-        }
-        place = RandomPlaceInRange();
-    }
+    for (int draws = 0; draws < kMostPlaceDraws && !isClear(place); ++draws) place = RandomPlaceInRange();
+    if (!isClear(place)) LogWarning("DependentObjectSpawnerOnStart ", kMostPlaceDraws - 1);
     return place;
 }
 COMPONENT(DependentObjectSpawnerOnStart)
@@ -176,12 +177,15 @@ void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
                                            : nullptr);
 }
 
+// The room opens and turns back from pencil when the last of them is dead.
 void SketchTrapObjectSpawner::Update() {
     const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, [](const Ref<SceneObject>& spawned) {
         const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo) : nullptr;
         return enemy && !enemy->isDead;
     });
-    if (!std::exchange(wasSketchEnemiesAlive, isAnyAlive) || isAnyAlive) return;
+    const bool hasLastDied = wasSketchEnemiesAlive && !isAnyAlive;
+    wasSketchEnemiesAlive = isAnyAlive;
+    if (!hasLastDied) return;
     if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
         package->sketchBlockade->SetActive(false);
     CurrentRoom()->isHalfSketchActive = false;

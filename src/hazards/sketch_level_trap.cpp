@@ -31,17 +31,24 @@ constexpr int kMostDraws = 300;
 
 void SketchLevelTrap::Update() {
     if (!initialized) return;
-    if (trapActive) {
-        if (!std::exchange(wasThreatLevelReset, true)) CurrentRoom()->threatLevel = 0;
-        ShowBar();
-        if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1))
-            SendWave();
-        for (const Ref<LevelEntrance>& entrance : enterances)
-            for (const Ref<DamageableObjectEnemy>& enemy : enemiesOnLevel)
-                if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
-        if (!canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0)) EndTrap();
+    if (trapActive) RunFight();
+    const bool hasJustEnded = !trapActive && !isBeingDisabled; // here, or on the host's device
+    if (hasJustEnded) StartLastingRoutine(DisableAfterTime(kAfterFlash));
+}
+
+void SketchLevelTrap::RunFight() {
+    if (!wasThreatLevelReset) {
+        wasThreatLevelReset = true;
+        CurrentRoom()->threatLevel = 0; // only the waves count from now on
     }
-    if (!trapActive && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
+    ShowBar();
+    const bool hasRoomForWave = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
+    if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && hasRoomForWave) SendWave();
+    for (const Ref<LevelEntrance>& entrance : enterances)
+        for (const Ref<DamageableObjectEnemy>& enemy : enemiesOnLevel)
+            if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
+    const bool isNobodyLeft = !canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0);
+    if (isNobodyLeft) EndTrap();
 }
 
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
@@ -107,19 +114,20 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     if (challengePackage) ShowReward();
 }
 
+// The room opens, and gets its colours back. With a blueprint in it, it stays shut and in pencil until that is taken.
 void SketchLevelTrap::DisableSketchTrap() {
+    constexpr bool kEnemiesToo = true, kAlwaysToPencil = true;
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
     if (waitsForBlueprint) {
-        challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::exchange(blockadeWalls, {});
+        challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
+        blockadeWalls.clear();
         room.hasBlockedEnterances = true; // nobody may travel away from it
     } else {
         OpenBlockades();
+        if (!challengeRoom) DeveloperTools::EnableSketchSetting(!kEnemiesToo, !kAlwaysToPencil);
     }
-    if (!challengeRoom) {
-        if (!waitsForBlueprint) DeveloperTools::EnableSketchSetting(false, false);
-        room.isSketchTrapLevel = false;
-    }
+    if (!challengeRoom) room.isSketchTrapLevel = false;
     RemoveBlood();
     SetEnabled(false);
 }

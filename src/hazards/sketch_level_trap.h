@@ -59,12 +59,14 @@ private:
     bool CreatePointsAndEnemies();
     void CreatePoints();
     void CreatePoint(Vec2 place);
-    void HideBlueprintPackage();
+    Ref<InteractableItem> FindOrMakeBlueprint() const;
+    void HideBlueprint() const;
     void PreInstantiateEnemies();
     void StartChallenge();
     static void DisableActiveEnemies();
 
     // The fight and its end.
+    void RunFight();
     void SendWave();
     static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
     void ShowBar();

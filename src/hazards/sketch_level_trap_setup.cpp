@@ -66,6 +66,7 @@ void SketchLevelTrap::Start() {
     if (!wasStartCalled) DoStart();
 }
 
+// Sets the trap up. That of a challenge springs at once. Any other one then sleeps until the heroes spring it.
 void SketchLevelTrap::DoStart() {
     wasStartCalled = true;
     numberOfEnemies = trapEnemies;
@@ -73,7 +74,9 @@ void SketchLevelTrap::DoStart() {
         StartRoutine(SetUpChallenge());
         return;
     }
-    if (CreatePointsAndEnemies() && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
+    const bool canSendWaves = CreatePointsAndEnemies();
+    // A trap that doesn't wait until the room's own enemies are dead does without them.
+    if (canSendWaves && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
     Object().SetActive(false);
     initialized = true;
 }
@@ -94,11 +97,16 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
+// Returns false in a room that has no place for enemies to appear.
 bool SketchLevelTrap::CreatePointsAndEnemies() {
     if (waveSystemSpawnPoints.empty()) CreatePoints();
     if (waveSystemSpawnPoints.empty()) return false;
     PreInstantiateEnemies();
-    if (!challengeRoom && CurrentRoom()->hasNPC == NPCType::FateSketchTrap) HideBlueprintPackage();
+    const bool paysWithBlueprint = !challengeRoom && CurrentRoom()->hasNPC == NPCType::FateSketchTrap;
+    if (paysWithBlueprint) {
+        challengePackage = FindOrMakeBlueprint();
+        if (challengePackage) HideBlueprint();
+    }
     return true;
 }
 
@@ -123,19 +131,23 @@ void SketchLevelTrap::CreatePoint(Vec2 place) {
     waveSystemSpawnPoints.push_back(point);
 }
 
-// It waits low in the room: under the ceiling it would hang behind the HUD.
-void SketchLevelTrap::HideBlueprintPackage() {
-    challengePackage = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include);
+// A new one stands where the lowest enemies appear: under the ceiling it would hang behind the HUD.
+Ref<InteractableItem> SketchLevelTrap::FindOrMakeBlueprint() const {
+    if (const auto found = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include)) return found;
+    const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
+    if (!original) return nullptr;
     const auto height = [](const auto& point) { return point->Position().y; };
-    if (const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
-        !challengePackage && original)
-        challengePackage = Instantiate(original, std::ranges::min(waveSystemSpawnPoints, {}, height)->Position());
-    if (!challengePackage) return;
-    challengePackage->Object().SetParent(Object()); // as a hidden root it would go when the heroes look in and leave
-    challengePackage->Object().SetActive(false);
-    const RayHit roof = Physics::Ray(challengePackage->Position(), {0, 1}, kBlueprintLift + kBlueprintRoom, kWalls);
+    return Instantiate(original, std::ranges::min(waveSystemSpawnPoints, {}, height)->Position());
+}
+
+// It waits unseen until the trap has ended, a little above its place if the rock leaves room.
+void SketchLevelTrap::HideBlueprint() const {
+    SceneObject& blueprint = challengePackage->Object();
+    blueprint.SetParent(Object()); // as a hidden root it would go when the heroes look in and leave
+    blueprint.SetActive(false);
+    const RayHit roof = Physics::Ray(blueprint.Position(), {0, 1}, kBlueprintLift + kBlueprintRoom, kWalls);
     const float lift = roof ? std::max(0.f, roof.distance - kBlueprintRoom) : kBlueprintLift;
-    challengePackage->Object().SetPosition(challengePackage->Position() + Vec3(0, lift));
+    blueprint.SetPosition(blueprint.Position() + Vec3(0, lift));
 }
 
 // All enemies are made now, so that no wave costs a frame.
@@ -143,11 +155,15 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
     if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
 
+    // They are chosen by how much danger the room still bears, and its own enemies will be gone.
     Level& room = *CurrentRoom();
-    const int threatOfRoom = std::exchange(room.threatLevel, 0);
-    const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
+    const int threatOfRoom = room.threatLevel;
+    room.threatLevel = 0;
     numberOfEnemies = trapEnemies;
-    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
+    {
+        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
+    }
     room.threatLevel = threatOfRoom;
     areEnemiesInstantiated = true;
 }
@@ -180,13 +196,15 @@ void SketchLevelTrap::StartChallenge() {
     ComboSystem::RefreshCombos();
 }
 
+// The heroes have sprung the trap: the room turns to pencil and shuts, and the waves begin.
 void SketchLevelTrap::Enabled() {
-    if (!initialized) return;
+    constexpr bool kEnemiesToo = true, kAlwaysToPencil = true;
+    if (!initialized) return; // it has only been loaded
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
     if (waveSystemSpawnPoints.empty()) return SetEnabled(false);
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
 
-    DeveloperTools::EnableSketchSetting(false, true);
+    DeveloperTools::EnableSketchSetting(!kEnemiesToo, kAlwaysToPencil);
     StartChallenge();
     if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());

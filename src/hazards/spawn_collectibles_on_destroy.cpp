@@ -32,6 +32,7 @@ constexpr int kEliteGold = 6, kBossGold = 8;                 // bubbles
 constexpr float kSureOfGold = 1000;                          // an extraLifeTime above it
 constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;         // in a bubble
 constexpr int kHealthChance = 4, kBeginnersHealthChance = 8; // levels of the skill that everybody has
+constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4;  // percent for each level of a skill
 constexpr int kBossHealth = 2, kMainBossHealth = 6;          // bubbles
 constexpr int kHealingTimeHealth = 5;
 constexpr float kGoldSize = 1.15f, kHealingTimeSize = 1.4f;
@@ -72,6 +73,24 @@ struct SpawnCollectiblesOnDestroy::Kill {
     bool IsMelee() const { return hit.weaponType == WeaponType::Melee; }
     bool MayHeal() const { return items[Modifier::StreamBonusChallengeNoHealing] <= 0; }
 
+    // These return the chance that health drops, in percent: after a combo, and always.
+    float HealthChanceByCombo(int skillLevel) const {
+        using enum Modifier;
+        const float belowHalf = std::max(0.f, (50 - healthPercent) / 50); // 1 for a hero who is nearly dead
+        float percent =
+            kHealthByLevel * float(skillLevel) + items[StreamBonusHealthChance] + items[LowHpHealerChance] * belowHalf;
+        if (isBySuperPower) percent += kHealthByPowerLevel * float(SkillLevel(Skill::SuperPowerBonusHealth));
+        if (IsMelee()) percent += items[BonusHealthDropMelee];
+        return percent;
+    }
+    float HealthChanceByItems() const {
+        using enum Modifier;
+        const float percent = items[StreamBonusHealthChance];
+        if (!IsStomp()) return percent;
+        const float missingHealth = 100 - healthPercent;
+        return percent + (std::trunc(items[StompHealerDrop]) + items[LowHpHealerChance] * missingHealth / 100);
+    }
+
     float InkBonus(int enemiesKilled) const {
         using enum Modifier;
         float percent = items[BonusBaseInk] + items[KilledEnemiesBonusInk] * float(enemiesKilled);
@@ -95,28 +114,33 @@ void SpawnCollectiblesOnDestroy::Start() {
     world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, kHealthKept);
 }
 
+// Drops all that a kill, or an opened package, is worth.
 void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
-    if (StressTest::isStressTest) return;
-    SessionData& session = *SessionData::FindInstance();
+    if (StressTest::isStressTest || TorvexMultiplayer::IsClient()) return; // a client is told of each drop
     killerPlatformerCharacter2D = OrFirstHero(killerPlatformerCharacter2D);
     comboSystem = killerPlatformerCharacter2D->comboSystem;
-    if (TorvexMultiplayer::IsClient()) return;
 
-    Kill kill{*killerPlatformerCharacter2D->inventory, session.GetHealthPercent(killerPlatformerCharacter2D), {}};
+    const Kill kill = DescribeKill();
+    CountInk(kill);
+    DropInk();
+    if (World::FindInstance()->isSketchbook) return; // in a room in pencil there is only ink
+    DropLooseGold(kill);
+    DropHealth(kill);
+}
+
+SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() const {
+    const Ref<PlatformerCharacter2D>& killer = killerPlatformerCharacter2D;
+    Kill kill{*killer->inventory, SessionData::FindInstance()->GetHealthPercent(killer), {}};
     if (const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>()) {
         kill.hit = model->lastDamageInfo;
         kill.hasElement = model->isBurning || model->isFrozen || model->isPoisoned;
     }
     if (const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>())
         kill.isBySuperPower = enemy->killedWithSuperPower;
-
-    CountInk(kill);
-    DropInk();
-    if (World::FindInstance()->isSketchbook) return;
-    DropLooseGold(kill);
-    DropHealth(kill);
+    return kill;
 }
 
+// Counts how much ink drops, and in how many bubbles.
 void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
     if (isCustomInkDrop) {
@@ -125,9 +149,17 @@ void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
         return;
     }
     inkMultiplier = comboSystem->getInkMultiplier();
-    const float worth = float(enemyBaseInk) * (isBoss ? 0.5f : 1) * (isElite ? 2.f : 1) * inkMultiplier;
-    inkToDrop = int((100 + kill.InkBonus(comboSystem->enemyDeathCounter)) * worth / 100);
-    inkBubbleNumber *= int(1 + kill.items[Modifier::BonusBaseInk] / 100);
+    inkToDrop = CountEarnedInk(kill);
+    const int timesAsMany = int(1 + kill.items[Modifier::BonusBaseInk] / 100);
+    inkBubbleNumber *= timesAsMany;
+}
+
+int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
+    float worth = float(enemyBaseInk) * inkMultiplier;
+    if (isBoss) worth *= 0.5f;
+    if (isElite) worth *= 2;
+    const float percent = 100 + kill.InkBonus(comboSystem->enemyDeathCounter);
+    return int(percent * worth / 100);
 }
 
 void SpawnCollectiblesOnDestroy::DropInk() {
@@ -165,26 +197,19 @@ void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
 }
 
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
-    using enum Modifier;
     if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
     const World& world = *World::FindInstance();
-    const Inventory& items = kill.items;
+    const bool hasCombo = comboSystem->actualCombo >= kHealingCombo && inkMultiplier != 0;
+    const bool isLesson = world.isTutorial && !comboSystem->comboDisabled; // which promises health for a combo
+    if (hasCombo && isLesson) return true;
+    if (!kill.MayHeal()) return false;
+
     const bool isBeginner =
         world.worldIndex == kJungle && world.worldSubIndex == 0 &&
         GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
-
     const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
-    float byCombo = 5 * float(level) + items[StreamBonusHealthChance] +
-                    items[LowHpHealerChance] * std::max(0.f, (50 - kill.healthPercent) / 50);
-    if (kill.isBySuperPower) byCombo += 4 * float(SkillLevel(Skill::SuperPowerBonusHealth));
-    if (kill.IsMelee()) byCombo += items[BonusHealthDropMelee];
-    float byStomp = items[StreamBonusHealthChance];
-    if (kill.IsStomp())
-        byStomp += std::trunc(items[StompHealerDrop]) + items[LowHpHealerChance] * (100 - kill.healthPercent) / 100;
-
-    const bool hasCombo = comboSystem->actualCombo >= kHealingCombo && inkMultiplier != 0;
-    if (hasCombo && world.isTutorial && !comboSystem->comboDisabled) return true;
-    return kill.MayHeal() && ((hasCombo && Rolls(byCombo)) || Rolls(byStomp));
+    const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(level));
+    return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
@@ -194,17 +219,23 @@ int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
 }
 
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
-    const auto& powers = killerPlatformerCharacter2D->superPowers;
-    if (!powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get())) {
+    if (HasHealingTime()) { // the killer's power makes each kill heal, and takes the place of chance
         Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
         if (!isBoss) return;
     }
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
-    if (!isCustomInkDrop)
-        for (int left = RollHealth(kill) + CountBossHealth(kill); left > 0; --left)
-            Drop(healthCollectible, lastsLonger);
-    if (const float health = kill.items[Modifier::HealerDropFromEnemies]; health > 0 && enemyBaseInk >= 1)
-        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(health), kCrumbSize);
+    if (!isCustomInkDrop) {
+        const int byChance = RollHealth(kill) ? 1 : 0;
+        for (int left = byChance + CountBossHealth(kill); left > 0; --left) Drop(healthCollectible, lastsLonger);
+    }
+    const float crumb = kill.items[Modifier::HealerDropFromEnemies];
+    if (crumb > 0 && enemyBaseInk >= 1)
+        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
+}
+
+bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
+    const auto& powers = killerPlatformerCharacter2D->superPowers;
+    return !powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get());
 }
 
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {

@@ -49,11 +49,14 @@ private:
     struct Kill;
 
     // The steps of a drop.
+    Kill DescribeKill() const;
     void CountInk(const Kill& kill);
+    int CountEarnedInk(const Kill& kill) const;
     void DropInk();
     int CountGold(const Kill& kill) const;
     void DropLooseGold(const Kill& kill);
     bool RollHealth(const Kill& kill) const;
+    bool HasHealingTime() const;
     int CountBossHealth(const Kill& kill) const;
     void DropHealth(const Kill& kill);
     Ref<Collectible> Drop(const Ref<SceneObject>& prefab, float lastsLonger);

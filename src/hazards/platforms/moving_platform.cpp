@@ -13,7 +13,8 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kNearX = 10, kNearY = 2; // units: heroes farther away can't stand on it
+constexpr float kNearX = 10, kNearY = 2;       // units: heroes farther away can't stand on it
+constexpr float kAboveFeet = 1, kBelowFeet = 2; // units, between which a hero's floor is looked for
 }
 
 // It may have been moved while it slept, and that is no ride.
@@ -59,16 +60,22 @@ void MovingPlatform::SetSignApperance(int signIdx) {
     if (sign) sign->sprite = signAppearances[size_t(signIdx)].signSprite;
 }
 
+// Carries along who stands on it.
 void MovingPlatform::Update() {
     movementVector3 = Position() - lastFramePosition;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        const Vec3 way = hero->Position() - lastFramePosition;
-        if (std::abs(way.x) > kNearX || std::abs(way.y) > kNearY) continue;
-        const float above = 1 + std::max(0.f, movementVector3.y); // it may have risen past his feet in a long frame
-        const RayHit below = Physics::Ray(hero->Position() + Vec3(0, above), {0, -1}, above + 2, kGround);
-        const Ref<Collider> floor = below ? below.collider : hero->Floor(); // he may stand on its edge with one foot
-        if (floor && &floor->Object() == &Object()) hero->SetPosition(hero->Position() + movementVector3);
-    }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        if (IsStandingOnIt(*hero)) hero->SetPosition(hero->Position() + movementVector3);
     lastFramePosition = Position();
+}
+
+bool MovingPlatform::IsStandingOnIt(const PlatformerCharacter2D& hero) const {
+    const Vec3 way = hero.Position() - lastFramePosition;
+    const bool isNear = std::abs(way.x) <= kNearX && std::abs(way.y) <= kNearY;
+    if (!isNear) return false;
+    // The search begins above his feet: the platform may have risen past them in a long frame.
+    const float above = kAboveFeet + std::max(0.f, movementVector3.y);
+    const RayHit below = Physics::Ray(hero.Position() + Vec3(0, above), {0, -1}, above + kBelowFeet, kGround);
+    const Ref<Collider> floor = below ? below.collider : hero.Floor(); // he may stand on its edge with one foot
+    return floor && &floor->Object() == &Object();
 }
 COMPONENT(MovingPlatform)

@@ -4,6 +4,7 @@
 #include "engine/render/sprite.h"
 
 class CheckPlayerTrigger;
+class PlatformerCharacter2D;
 class SpriteRenderer;
 
 // A moving floor that carries the heroes who stand on it, and perhaps an enemy or a hazard.
@@ -43,4 +44,5 @@ public:
 
 private:
     void TakeEnemyAboard();
+    bool IsStandingOnIt(const PlatformerCharacter2D& hero) const;
 };

@@ -16,10 +16,14 @@ void PlatformJump::Start() {
 }
 
 void PlatformJump::Update() {
-    for (const Ref<PlatformerCharacter2D>& player : checkPlayerTrigger->heroesInside) {
-        const bool jumps = player->jumpInput && !std::ranges::count(playersPushed, player);
-        if (pressFToJump ? GameMaster::GetButtonDown("Use2") : jumps) StartRoutine(Push(player));
-    }
+    for (const Ref<PlatformerCharacter2D>& player : checkPlayerTrigger->heroesInside)
+        if (IsThrown(player)) StartRoutine(Push(player));
+}
+
+bool PlatformJump::IsThrown(const Ref<PlatformerCharacter2D>& player) const {
+    if (pressFToJump) return GameMaster::GetButtonDown("Use2"); // one player's button throws all who stand on it
+    const bool hasJustBeenThrown = std::ranges::count(playersPushed, player) != 0;
+    return player->jumpInput && !hasJustBeenThrown;
 }
 
 // The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it.

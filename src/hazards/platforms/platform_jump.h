@@ -19,6 +19,7 @@ public:
     void Disabled() override { playersPushed.clear(); }
 
 private:
+    bool IsThrown(const Ref<PlatformerCharacter2D>& player) const; // in this frame
     Routine Push(Ref<PlatformerCharacter2D> player);
 
     Ref<CheckPlayerTrigger> checkPlayerTrigger;

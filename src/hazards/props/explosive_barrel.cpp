@@ -47,16 +47,26 @@ void ExplosiveBarrel::Update() {
     if (barrelDamageableObject->isDead || Time::IsPaused()) return;
     if (canBurn) BurnFuse();
     if (isBurning && TouchesEnemy()) BlowUp();
-    if (barrelDamageableObject->isDead) return;
+    const bool hasBlownUp = barrelDamageableObject->isDead;
+    if (!hasBlownUp) OfferKick();
+}
 
-    const SessionData& session = *SessionData::FindInstance();
+// A hero beside it presses the use button, aims as long as he holds it, and kicks as he lets go.
+void ExplosiveBarrel::OfferKick() {
     const bool isNear = IsHeroNear() && MayBeKickedAtAll();
-    const Ref<PlatformerCharacter2D> hero = session.GetClosestPlayer(Object());
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
+    const bool isButtonForPackage = hero && hero->isNearPackage;
     // While a finger aims, its button stays: without it the barrel would fly at once.
-    if (!hero || !hero->isNearPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
-    if (!isNear || !kicker_ || kicker_->isDead) StopAiming();
+    if (!isButtonForPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
+
+    const bool isKickerThere = isNear && kicker_ && !kicker_->isDead;
+    if (!isKickerThere) StopAiming();
     if (isNear && hero && hero->userControl->PressesUse() && CanBeThrown()) StartAiming(hero);
-    if (isPlayerGoingToKick) Aim();
+    if (isPlayerGoingToKick) {
+        const Vec2 aim = kicker_->playerWeaponController->ThrowDirection() * kAimLength;
+        ShowAim(aim);
+        if (!kicker_->userControl->HoldsUse()) Throw(aim);
+    }
     ShowPrompt(isNear && !isBurning, hero);
 }
 
@@ -114,32 +124,37 @@ void ExplosiveBarrel::OnKill() {
 
 // A barrel far away says nothing, or it would take the button from one nearby.
 void ExplosiveBarrel::OfferUseButton(bool isOffered) {
-    if (!std::exchange(offersUseButton_, isOffered) && !isOffered) return;
-    AndroidInput::OfferUseButton(isOffered);
+    const bool hasSomethingToSay = isOffered || offersUseButton_;
+    offersUseButton_ = isOffered;
+    if (hasSomethingToSay) AndroidInput::OfferUseButton(isOffered);
 }
 
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
     kicker_ = hero;
     isPlayerGoingToKick = hero->isKickingBarrel = true;
-    if (barrelDamageableObject->isFrozen && !std::exchange(hasExtendedFrost_, true))
-        barrelDamageableObject->freezeTimer += kFrostWhileAiming;
+    if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
+    const bool mayThawTooSoon = barrelDamageableObject->isFrozen && !hasExtendedFrost_;
+    if (!mayThawTooSoon) return;
+    hasExtendedFrost_ = true;
+    barrelDamageableObject->freezeTimer += kFrostWhileAiming;
 }
 
-void ExplosiveBarrel::Aim() {
-    const Ref<PlatformerCharacter2D> hero = kicker_;
-    const Vec2 aim = hero->playerWeaponController->ThrowDirection() * kAimLength;
+void ExplosiveBarrel::ShowAim(Vec2 aim) {
     directionArrow->SetActive(true);
     // Below a mirrored enemy the arrow's own axes are mirrored, too.
     const Placement& parent = directionArrow->Parent()->World();
     directionArrow->SetLocalRotation(Rotation(Vec2(parent.ToLocal(parent.position + Vec3(aim))).Angle()));
-    if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
-    if (hero->userControl->HoldsUse()) return;
+}
+
+void ExplosiveBarrel::Throw(Vec2 aim) {
+    const Ref<PlatformerCharacter2D> hero = kicker_;
     KickBarrel(aim, hero);
     HeroStats::IncrementStat(StatsNames::BarrelsThrown, hero, 1);
 }
 
 void ExplosiveBarrel::StopAiming() {
-    if (!std::exchange(isPlayerGoingToKick, false)) return;
+    if (!isPlayerGoingToKick) return;
+    isPlayerGoingToKick = false;
     if (kicker_) kicker_->isKickingBarrel = false;
     directionArrow->SetActive(false);
 }

@@ -45,11 +45,13 @@ private:
     bool IsHeroNear() const;
     bool MayBeKickedAtAll() const;
     void BurnFuse();
+    void OfferKick();
     bool TouchesEnemy() const;
     void BlowUp() const;
     void OfferUseButton(bool isOffered);
     void StartAiming(const Ref<PlatformerCharacter2D>& hero);
-    void Aim();
+    void ShowAim(Vec2 aim);
+    void Throw(Vec2 aim);
     void StopAiming();
     void ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>& hero) const;
 

@@ -69,32 +69,53 @@ void FireCannon_01::CalculateDelayAndCurrentTime() {
 }
 
 void FireCannon_01::FixedUpdate() {
-    if (!std::exchange(wasFirstUpdate, true) && !hasBoss && !noAmmoOnLevelStart) FillLine();
-    if (ammoSpawnTimeLeft > 0 && (ammoSpawnTimeLeft -= Time::FixedDelta()) <= 0) Fire();
-    if ((currentTime -= Time::FixedDelta()) > 0) return;
-    Shoot();
-    currentTime += pauseTime;
-    if (const auto self = GetComponent<PersistentObject>(); self && TorvexMultiplayer::IsHost())
-        MachineSyncMessage::Send(*self);
+    if (!wasFirstUpdate) {
+        wasFirstUpdate = true;
+        if (!hasBoss && !noAmmoOnLevelStart) FillLine();
+    }
+    if (ammoSpawnTimeLeft > 0) {
+        ammoSpawnTimeLeft -= Time::FixedDelta();
+        if (ammoSpawnTimeLeft <= 0) ReleaseShot();
+    }
+    currentTime -= Time::FixedDelta();
+    if (currentTime <= 0) BeginNextShot();
 }
 
+// The client's cannon begins its shot with this one.
+void FireCannon_01::BeginNextShot() {
+    Shoot();
+    currentTime += pauseTime;
+    const auto self = GetComponent<PersistentObject>();
+    if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
+}
+
+// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened.
 void FireCannon_01::FillLine() {
     const Vec2 muzzle = firePoint->Position(), along = CommonTools::DirectionToVector3(direction);
     const float length = Physics::Ray(muzzle, along, kLongestLineOfFire, kWalls).distance;
-    const float gravity = ammo->gravityScale * Physics::kGravity;
-    for (float age = delayTime; length > 0; age += pauseTime) {
-        const float flown = isGravityBased ? gravity * age * age / 2 : ammoSpeed * age + Time::FixedDelta();
-        if (flown >= length) return;
-        if (flown >= 0) SpawnAmmo(muzzle + along * flown, along * (isGravityBased ? gravity * age : ammoSpeed));
+    if (length <= 0) return;
+    for (float age = delayTime;; age += pauseTime) {
+        const Flight flight = FlightAfter(age);
+        if (flight.way >= length) return;
+        const bool hasLeftMuzzle = flight.way >= 0;
+        if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }
 }
 
+FireCannon_01::Flight FireCannon_01::FlightAfter(float seconds) const {
+    if (!isGravityBased) // the step only makes it a trifle more
+        return {.way = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed};
+    const float gravity = ammo->gravityScale * Physics::kGravity;
+    return {.way = gravity * seconds * seconds / 2, .speed = gravity * seconds};
+}
+
+// Begins the animation. The shot leaves a moment later.
 void FireCannon_01::Shoot() {
     anim->SetTrigger("Attack");
     ammoSpawnTimeLeft = ammoSpawnDelay;
 }
 
-void FireCannon_01::Fire() {
+void FireCannon_01::ReleaseShot() {
     if (fxShoot)
         ObjectPool::Get()->GetFromPoolRepositioned(fxShoot->Object(), firePoint->Position(), firePoint->WorldRotation(),
                                                    fxshootPoolListIdx);

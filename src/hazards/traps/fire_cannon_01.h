@@ -47,10 +47,16 @@ public:
     void FixedUpdate() override;
 
 private:
+    struct Flight {
+        float way, speed; // units, and units a second
+    };
+
     bool CanShoot() const;
     void TuneRhythm();
     void FillLine();
-    void Fire();
+    Flight FlightAfter(float seconds) const;
+    void BeginNextShot();
+    void ReleaseShot();
 
     bool hasCopiedRhythm_ = false;
 };

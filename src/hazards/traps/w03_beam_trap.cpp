@@ -14,21 +14,24 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
+// Stretches the beam to the wall across, and spreads its balls evenly over the way there and back.
 void W03BeamTrap::RaycastOppositeWall() {
     W03LaserTrap::RaycastOppositeWall();
     const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
     const float length = (end - start).Length();
     const int count = CurrentRoom()->HasBoss() ? 1 : BallsFor(length);
     if (count <= 0) return;
-    distanceBetweenBalls = 2 * length / float(count + 1);
+
+    const float gapsOneWay = float(count + 1) / 2;
+    distanceBetweenBalls = length / gapsOneWay;
     const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);
     const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y);
-    const float gaps = float(count + 1) / 2; // in one length of the beam
     for (int i = 0; i < count; ++i) {
-        if (float(i) < gaps)
-            AddBall(start + along * (distanceBetweenBalls * float(i)), false);
-        else
-            AddBall(turningPoint - along * (distanceBetweenBalls * float(i - Round(gaps))), true);
+        const bool isOnItsWayBack = float(i) >= gapsOneWay;
+        const int gapsFromTurn = i - Round(gapsOneWay);
+        const Vec3 place = isOnItsWayBack ? turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn))
+                                          : start + along * (distanceBetweenBalls * float(i));
+        AddBall(place, isOnItsWayBack);
     }
 }
 

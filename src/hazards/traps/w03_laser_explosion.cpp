@@ -32,19 +32,31 @@ void W03LaserExplosion::Spread() {
     }
 }
 
+// The beams spring out, burst as they are full, and end when they have faded.
 void W03LaserExplosion::Update() {
     if (lasers.empty()) return;
     if (directions.empty()) Spread(); // not in Enabled: the wall's angle is only set after that
+    StretchToWalls();
+
+    const Animator& first = *lasers[0]->GetComponentInChildren<Animator>();
+    if (!hasBurst_ && first.HasPassed("Idle", kNearlyOver)) Burst();
+    if (!isGoingToBeDestroyed && first.HasPassed("End", kNearlyOver)) End();
+}
+
+void W03LaserExplosion::StretchToWalls() const {
     for (size_t i = 0; i < lasers.size(); ++i)
         LaserWeapon::CalculateAndScaleBeamLength(lasers[i], lasersToScaleTransforms.at(i), directions[i], kFanRange,
                                                  {});
+}
 
-    const Animator& first = *lasers[0]->GetComponentInChildren<Animator>();
-    if (first.HasPassed("Idle", kNearlyOver) && !std::exchange(hasBurst_, true)) {
-        activeRemovalParticles = Effects::Show(onDestroyParticle, Position());
-        if (onExplosionSoundTrigger) onExplosionSoundTrigger->Play(Object());
-    }
-    if (!first.HasPassed("End", kNearlyOver) || std::exchange(isGoingToBeDestroyed, true)) return;
+void W03LaserExplosion::Burst() {
+    hasBurst_ = true;
+    activeRemovalParticles = Effects::Show(onDestroyParticle, Position());
+    if (onExplosionSoundTrigger) onExplosionSoundTrigger->Play(Object());
+}
+
+void W03LaserExplosion::End() {
+    isGoingToBeDestroyed = true;
     if (disableInstead)
         Object().SetActive(false);
     else

@@ -27,6 +27,9 @@ public:
 
 private:
     void Spread();
+    void StretchToWalls() const;
+    void Burst();
+    void End();
 
     bool hasBurst_ = false;
 };

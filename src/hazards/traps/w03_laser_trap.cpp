@@ -25,6 +25,7 @@ Routine W03LaserTrap::MeasureSoon() {
     RaycastOppositeWall();
 }
 
+// Stretches the beam to the wall across.
 void W03LaserTrap::RaycastOppositeWall() {
     const Vec2 start = startPointTransform->Position(), along = (Vec2(endPointTransform->Position()) - start).Unit();
     if (const RayHit wall = Physics::Ray(rayStartPointTransform->Position(), along, kFarthestWall, kWalls)) {
@@ -37,7 +38,9 @@ void W03LaserTrap::RaycastOppositeWall() {
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);
-    if ((actualGlaringTime -= EnemyDelta()) < 0) EndShot();
+    actualGlaringTime -= EnemyDelta();
+    const bool isOver = actualGlaringTime < 0;
+    if (isOver) EndShot(); // again and again, because the animator stays in Fire for some frames more
 }
 
 void W03LaserTrap::StartShot() {

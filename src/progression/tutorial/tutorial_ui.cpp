@@ -202,7 +202,7 @@ void TutorialUI::BeginMapLesson() {
 
 void TutorialUI::ProccedTutorialAndOpenRoom() {
     for (const Ref<BlockadeWall>& gate : FindAllIn<BlockadeWall>(Scenes::Active())) gate->DestroyBlockade();
-    BlockadeWall::CheckRoom();
+    BlockadeWall::OpenRoomIfNoneStands();
     DeactivateStep();
 }
 

@@ -92,7 +92,7 @@ void BlockadeOwner::OpenBlockades() {
     blockadeWalls.clear();
     for (const Ref<BlockadeWall>& blockade : opened)
         if (blockade) blockade->DestroyBlockade();
-    BlockadeWall::CheckRoom();
+    BlockadeWall::OpenRoomIfNoneStands();
 }
 
 // Closes the room in the first frame.
