@@ -101,7 +101,7 @@ TEST(CameraFrameTest, NothingOutsideTheBordersIsSeen) {
 
 TEST(CameraFrameTest, AtThePagesEdgeALittleMoreIsSeen) {
     const Rect box{-20, -15, 40, 30};
-    const Borders inner = BordersOf(box, 15, {}, 15), corner = BordersOf(box, 15, {-1, 1}, 15);
+    const Borders inner = BordersOf(box, 15, {}), corner = BordersOf(box, 15, {-1, 1});
     EXPECT_NEAR(inner.lowest.x, -20 + 2.25f * 1.5f, 0.001f);
     EXPECT_NEAR(inner.highest.y, 15 - 2 * 1.5f, 0.001f);
     EXPECT_NEAR(corner.lowest.x, inner.lowest.x - 0.2f, 0.001f);

@@ -80,41 +80,73 @@ void CameraController::LevelStart() {
 }
 
 void CameraController::Update() {
-    const float aspect = cameraComponent->Aspect();
     UpdateLights();
-    if (cameraVinete) { // it is drawn for a wide screen
-        const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
-        cameraVinete->SetLocalScale({size.x * aspect / (16 / 9.f), size.y, 0});
-    }
+    FitVignette();
     UpdateDistortion();
     ChooseHero();
+    LookBetweenHeroes();
+    playerWeaponController = player->playerWeaponController;
+    Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
-    if (!player->isInControl && !otherTarget && !goToTargetPosition) return;
+    const bool hasNobodyToFollow = !player->isInControl && !otherTarget && !goToTargetPosition;
+    if (hasNobodyToFollow) return;
 
     UpdateIdleTime();
-    Vec2 at = Position(), goal = FindFollowPoint();
-    // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
-    if (!otherTarget && !goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, at.y, kUnit);
-    const bool isShared = IsForTwo() || gaze_ != float(player->playerIndex);
-    const float wider = isShared ? std::max(1.f, Zoom(FovOfDistance(aspect))) : 1;
-    const auto keepInside = [&](Vec2 place) {
-        return camera_frame::KeepInside(place, _min, _max, cameraComponent->halfHeight * wider, aspect, xOffset);
-    };
-    if (otherTarget) goal = keepInside(goal); // the borders would stop a picture on its way beyond them with a jerk
-    if (isFollowing) at = Follow(at, goal);
-    if (isStatic) at = HoldStill(at);
-    lerpBoost = 1;
-    if (!otherTarget) {
-        const camera_frame::Hold hold = camera_frame::HoldHero(at, held_, aspect, kUnit * wider);
-        at = hold.at;
-        lerpBoost = hold.boost;
-        if (isShared) at = ShareCalmly(at);
-    }
-    SetPosition({keepInside(at), camera_frame::EyeDepth(aspect) * kFartherOff});
-    UpdateDistance(aspect);
+    const Vec2 place = otherTarget ? MoveToOtherTarget() : MoveWithHeroes();
+    SetPosition({KeepInside(place), camera_frame::EyeDepth(cameraComponent->Aspect()) * kFartherOff});
+    UpdateDistance();
+    ChooseFieldOfView();
     previousMousePosition = Input::Pointer();
     goToTargetPosition = false;
     Zooming();
+}
+
+// The vignette is drawn for a wide screen.
+void CameraController::FitVignette() const {
+    if (!cameraVinete) return;
+    const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
+    cameraVinete->SetLocalScale({size.x * cameraComponent->Aspect() / (16 / 9.f), size.y, 0});
+}
+
+// Returns where the picture goes in this frame, on its way to what is shown in place of the heroes.
+Vec2 CameraController::MoveToOtherTarget() {
+    // The borders would stop a picture on its way beyond them with a jerk.
+    return Approach(KeepInside(Target->Position()));
+}
+
+// Returns where the picture goes in this frame to stay with the hero, or with two.
+Vec2 CameraController::MoveWithHeroes() {
+    Vec2 goal = FindFollowPoint();
+    // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
+    if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kUnit);
+    const camera_frame::Hold hold =
+        camera_frame::HoldHero(Approach(goal), held_, cameraComponent->Aspect(), kUnit * Widening());
+    lerpBoost = hold.boost;
+    return IsShared() ? ShareCalmly(hold.at) : hold.at;
+}
+
+// Goes a step toward the goal, or to the place where the picture is held.
+Vec2 CameraController::Approach(Vec2 goal) {
+    Vec2 at = Position();
+    if (isFollowing) at = Follow(at, goal);
+    if (isStatic) at = HoldStill(at);
+    lerpBoost = 1; // it was for one frame
+    return at;
+}
+
+Vec2 CameraController::KeepInside(Vec2 place) const {
+    return camera_frame::KeepInside(place, _min, _max, cameraComponent->halfHeight * Widening(),
+                                    cameraComponent->Aspect(), xOffset);
+}
+
+// Returns true for two heroes, and for one as long as the picture is on its way to him.
+bool CameraController::IsShared() const {
+    return IsForTwo() || gaze_ != float(player->playerIndex);
+}
+
+// Returns how many times more than usual is seen, so that two heroes fit in.
+float CameraController::Widening() const {
+    return IsShared() ? std::max(1.f, Zoom(FovOfDistance())) : 1;
 }
 
 // Lit pictures read the light around them from a small picture, which a camera of its own draws.
@@ -163,34 +195,56 @@ bool CameraController::IsForTwo() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
+// Follows the hero who is left, or the one who is played on this device. Of two here LookBetweenHeroes chooses.
 void CameraController::ChooseHero() {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
-    if (alive.size() == 1)
+    if (alive.size() == 1) {
         player = alive[0];
-    else if (!IsForTwo())
-        player = alive.size() == 2 && alive[1]->isLocalPlayer ? alive[1] : session.player;
-    LookBetweenHeroes();
-    playerWeaponController = player->playerWeaponController;
-    Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
+    } else if (!IsForTwo()) {
+        const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
+        player = isSecondPlayedHere ? alive[1] : session.player;
+    }
 }
 
 // The picture is held to the middle between two who play on this device. When they get too far apart for that, it goes
 // with the one who went away.
 void CameraController::LookBetweenHeroes() {
     const auto& heroes = SessionData::FindInstance()->players;
-    const PlatformerCharacter2D &first = *heroes.at(0), &second = *heroes.at(1);
-    const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
-    const Vec2 widest{halfHeight * cameraComponent->Aspect(), halfHeight};
-    const Vec2 apart = second.Position() - first.Position();
-    const float share = IsForTwo() ? camera_frame::FriendsShare(apart, widest) : 0;
-    const float drift = (Vec2(first.Position()) + apart / 2 - held_).Dot(apart); // the middle goes along with who runs
-    if (share == 1 && gaze_ == 0.5f && drift != 0) player = heroes[drift > 0];
-    const float own = float(player->playerIndex), goal = Lerp(own, 0.5f, share);
-    gaze_ = goToTargetPosition || IsPlayedOnline() ? goal : Toward(gaze_, goal, Haste() * Time::Delta() / kTurnTime);
+    const Vec2 apart = heroes.at(1)->Position() - heroes.at(0)->Position();
+    const float share = IsForTwo() ? ShareOfFriend(apart) : 0;
+    const bool areBothInMiddle = share == 1 && gaze_ == 0.5f;
+    if (areBothInMiddle) GoWithWhoRunsAway(apart);
+    TurnGaze(share);
+
+    const Vec2 heldBefore = held_;
+    held_ = Vec2(player->Position()) + apart * (gaze_ - float(player->playerIndex));
     aside_ = apart * std::min(gaze_, 1 - gaze_);
-    const Vec2 before = std::exchange(held_, Vec2(player->Position()) + apart * (gaze_ - own));
-    if (IsForTwo() && !otherTarget && (held_ - before).Length() > kLeap) goToTargetPosition = true;
+    const bool werePutElsewhere = IsForTwo() && (held_ - heldBefore).Length() > kLeap;
+    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
+}
+
+float CameraController::ShareOfFriend(Vec2 apart) const {
+    const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
+    const Vec2 widestView{halfHeight * cameraComponent->Aspect(), halfHeight};
+    return camera_frame::FriendsShare(apart, widestView);
+}
+
+// The middle between two moves along with the one who runs, so that tells who he is.
+void CameraController::GoWithWhoRunsAway(Vec2 apart) {
+    const auto& heroes = SessionData::FindInstance()->players;
+    const Vec2 middle = Vec2(heroes[0]->Position()) + apart / 2;
+    const float towardSecond = (middle - held_).Dot(apart);
+    if (towardSecond < 0) player = heroes[0];
+    if (towardSecond > 0) player = heroes[1];
+}
+
+// Turns the picture from one hero to the middle between two, or back. Online each device
+// just shows its own hero.
+void CameraController::TurnGaze(float shareOfFriend) {
+    const float goal = Lerp(float(player->playerIndex), 0.5f, shareOfFriend);
+    const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
+    gaze_ = isAtOnce ? goal : Toward(gaze_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
 // Keeps both in the picture, which only glides sideways, however fast one of them is.
@@ -212,37 +266,55 @@ void CameraController::UpdateIdleTime() {
                                    player->Position() != player->previousPosition || player->usesPad || otherTarget ||
                                    SessionData::FindInstance()->isLocalCoOp();
     timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
-    const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
-    isMouseResting_ =
-        !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
 }
 
+// Returns true while the player steers by the keys alone.
+bool CameraController::IsMouseResting() const {
+    const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
+    return !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
+}
+
+// Returns the place that the picture follows: the hero, or the middle between two, and from there a little ahead.
 Vec2 CameraController::FindFollowPoint() {
-    if (otherTarget) return Target->Position();
-    const Vec2 center = player->playerCenter->Position(), ahead = (Vec2(Target->Position()) - center) * kUnit;
-    Vec2 goal = ahead;
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
     float time = Time::UnscaledDelta() * (1 - camera_frame::IdleBlend(timeNotMoving));
-    if (IsForTwo()) {
-        goal = {};
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-            goal += (hero->crosshair->Position() - hero->playerCenter->Position()).Unit() * kBothAhead * kUnit;
-    } else if (!player->usesPad && !isMouseResting_) {
-        time *= kMouseLook; // the cursor moves along with the picture, so that must be slow enough for the hand
-    } else {
-        goal = isMouseResting_ ? Vec2(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0)
-                               : ahead * kAimedAhead;
-        goal.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
-    }
-    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, goal, time, player->isDashing, kUnit);
-    return center + (held_ - Vec2(player->Position())) + followCrosshairOffset;
+    // The cursor moves along with the picture, so that must be slow enough for the hand.
+    const bool isLedByMouse = !IsForTwo() && !player->usesPad && !IsMouseResting();
+    if (isLedByMouse) time *= kMouseLook;
+
+    const Vec2 wanted = IsForTwo() ? LookAheadOfTwo() : LookAheadOfOne();
+    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, wanted, time, player->isDashing, kUnit);
+    const Vec2 fromHeroToHeld = held_ - Vec2(player->Position());
+    return Vec2(player->playerCenter->Position()) + fromHeroToHeld + followCrosshairOffset;
 }
 
+// Returns how far ahead of two heroes the picture looks: the way in which both aim.
+Vec2 CameraController::LookAheadOfTwo() {
+    Vec2 ahead;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        ahead += (hero->crosshair->Position() - hero->playerCenter->Position()).Unit() * kBothAhead * kUnit;
+    return ahead;
+}
+
+// Returns how far ahead of the hero the picture looks: where he aims, or else where he is going or falling.
+Vec2 CameraController::LookAheadOfOne() const {
+    const Vec2 aimed = Vec2(Target->Position() - player->playerCenter->Position()) * kUnit;
+    const bool isMouseResting = IsMouseResting();
+    if (!player->usesPad && !isMouseResting) return aimed;
+    const Vec2 forward(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0);
+    Vec2 ahead = isMouseResting ? forward : aimed * kAimedAhead;
+    ahead.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
+    return ahead;
+}
+
+// Goes toward the goal where it is off by more than the margin: the faster the farther, and not at all when the player
+// has been idle for a while.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
     const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * 0.5f;
-    if (std::abs(at.x - goal.x + xOffset) > Margin.x + xOffset) at.x = Lerp(at.x, goal.x + xOffset, rate * Smoothing.x);
-    if (std::abs(at.y - goal.y) > Margin.y) at.y = Lerp(at.y, goal.y, rate * Smoothing.y);
+    const Vec2 wanted = goal + Vec2(xOffset, 0);
+    if (std::abs(at.x - wanted.x) > Margin.x) at.x = Lerp(at.x, wanted.x, rate * Smoothing.x);
+    if (std::abs(at.y - wanted.y) > Margin.y) at.y = Lerp(at.y, wanted.y, rate * Smoothing.y);
     return at;
 }
 
@@ -252,25 +324,30 @@ Vec2 CameraController::HoldStill(Vec2 at) const {
     return at;
 }
 
-void CameraController::UpdateDistance(float aspect) {
+// Goes on with the change of distance that was asked for.
+void CameraController::UpdateDistance() {
     const bool isChanging = currentCameraDistance != targetCameraDistance;
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (isChanging) CalculateBounds(); // also for the last step: a jump has no other
-    targetFov = FovOfDistance(aspect);
-    if (IsForTwo() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(aspect), kWidestForTwo));
+    if (isChanging) CalculateBounds(); // they depend on it, also after the last step
 }
 
-float CameraController::FovOfDistance(float aspect) const {
-    return camera_frame::FieldOfView(currentCameraDistance, aspect) - kNarrower;
+// Two heroes on this device see more when they are far apart.
+void CameraController::ChooseFieldOfView() {
+    targetFov = FovOfDistance();
+    if (IsForTwo() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(), kWidestForTwo));
 }
 
-float CameraController::FovForTwo(float aspect) const {
+float CameraController::FovOfDistance() const {
+    return camera_frame::FieldOfView(currentCameraDistance, cameraComponent->Aspect()) - kNarrower;
+}
+
+float CameraController::FovForTwo() const {
     const auto& heroes = SessionData::FindInstance()->alivePlayers;
     const Vec2 apart = heroes[0]->Position() - heroes[1]->Position();
-    const float halfHeight =
-        std::max((std::abs(apart.x) / 2 + kBesideTwo) / aspect, std::abs(apart.y) / 2 + kBesideTwo);
+    const float halfWidth = std::abs(apart.x) / 2 + kBesideTwo;
+    const float halfHeight = std::max(halfWidth / cameraComponent->Aspect(), std::abs(apart.y) / 2 + kBesideTwo);
     return 2 * std::atan(halfHeight / -Position().z) / kDegrees;
 }
 
@@ -286,16 +363,17 @@ void CameraController::Zooming() {
     if (lightRenderCamera) lightRenderCamera->fieldOfView = fov;
 }
 
+// Takes the borders of the current room, as they are at this distance, and lets the picture jump inside them.
 void CameraController::CalculateBounds() {
     const Ref<World> world = World::FindInstance();
     const Ref<SceneObject> borders = FindObject("CameraBorders");
     if (!world || !world->currentLevel || !borders) return;
-    const auto [lowest, highest] =
-        camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(), currentCameraDistance,
-                                world->currentLevel->getBorders(), baseCameraDistance);
+    const auto [lowest, highest] = camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(),
+                                                           currentCameraDistance, world->currentLevel->getBorders());
     _min = lowest;
     _max = highest;
-    isFollowing = goToTargetPosition = true;
+    isFollowing = true;
+    goToTargetPosition = true;
 }
 
 void CameraController::recalculateBounds() {
@@ -306,8 +384,9 @@ void CameraController::recalculateBounds() {
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;
-    cameraDistanceLerpTimer = lerpTime < 0.01f ? lerpTime : -delay;
     cameraDistanceTargetLerpTime = lerpTime;
+    const bool isJump = lerpTime < 0.01f;
+    cameraDistanceLerpTimer = isJump ? lerpTime : -delay; // a jump is over at once; else the timer waits until 0
 }
 
 Vec3 CameraController::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {

@@ -63,23 +63,39 @@ private:
     // The steps of a frame.
     void UpdateLights();
     void RenewLightTexture();
+    void FitVignette() const;
     void UpdateDistortion();
-    static bool IsForTwo(); // who play on this device
     void ChooseHero();
     void LookBetweenHeroes();
-    Vec2 ShareCalmly(Vec2 at) const;
-    float Haste() const; // how many times faster than usual the picture goes from one hero to the other
     void UpdateIdleTime();
+    Vec2 MoveToOtherTarget();
+    Vec2 MoveWithHeroes();
+    void UpdateDistance();
+    void ChooseFieldOfView();
+
+    static bool IsForTwo(); // who play on this device
+    bool IsShared() const;
+    float ShareOfFriend(Vec2 apart) const;
+    void GoWithWhoRunsAway(Vec2 apart);
+    void TurnGaze(float shareOfFriend);
+    float Haste() const; // how many times faster than usual the picture goes from one hero to the other
+
     Vec2 FindFollowPoint();
+    static Vec2 LookAheadOfTwo();
+    Vec2 LookAheadOfOne() const;
+    bool IsMouseResting() const;
+    Vec2 Approach(Vec2 goal);
     Vec2 Follow(Vec2 at, Vec2 goal) const;
     Vec2 HoldStill(Vec2 at) const;
-    void UpdateDistance(float aspect);
-    float FovOfDistance(float aspect) const; // degrees, at the present distance
-    float FovForTwo(float aspect) const;     // degrees: then both heroes are in the picture
-    float Zoom(float fov) const;             // how many times more is seen now than at `fov`
+    Vec2 ShareCalmly(Vec2 at) const;
+    Vec2 KeepInside(Vec2 place) const;
 
-    float gaze_ = 0;              // where between two heroes the picture is held: 0 is at the first, 1 at the second
-    Vec2 held_;                   // that place
-    Vec2 aside_;                  // from there to the nearer hero
-    bool isMouseResting_ = false; // the player is using only the keyboard
+    float Widening() const;
+    float FovOfDistance() const; // degrees, at the present distance
+    float FovForTwo() const;     // degrees: then both heroes are in the picture
+    float Zoom(float fov) const; // how many times more is seen now than at `fov`
+
+    float gaze_ = 0; // where between two heroes the picture is held: 0 is at the first, 1 at the second
+    Vec2 held_;      // that place
+    Vec2 aside_;     // from there to the nearer hero
 };

@@ -7,6 +7,15 @@ constexpr float kLookSpeed = 20, kLongestLook = 0.15f; // units a second, second
 constexpr float kDashLook = 4;                         // times as fast
 constexpr float kHigh = 4;                             // units above the middle
 
+// Units from the picture's middle to a hero. Beyond the calm zone the camera hurries after him, and past the limits it
+// doesn't let him get.
+constexpr float kCalmZone = 6, kHurryRange = 3, kMostBelow = 12.5f, kMostAbove = 10.5f;
+constexpr float kMostAside = 18.5f, kMoreOnWideScreen = 20;
+
+// How much of the border around a room is left out, for each unit of margin, and how much more of the page is seen
+// where the room touches its edge.
+constexpr Vec2 kOffLowerLeft{2.25f, 1.73f}, kOffUpperRight{1.95f, 2}, kSeenOfPage{0.2f, 2 / 3.f};
+
 // Units between the feet of two heroes and the picture's edges. The HUD lies along the upper one.
 constexpr float kBeside = 3, kBelow = 3, kAbove = 5.5f;
 constexpr float kLeftBehind = 1.3f; // times as far as both fit in: there a friend no longer counts
@@ -44,29 +53,33 @@ float camera_frame::PullUp(float followed, float camera, float unit) {
     return followed + std::max(0.f, followed - camera - kHigh * unit);
 }
 
+// Keeps the hero in the picture, and makes the camera hurry when he is about to leave it at the top or the bottom.
 camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, float unit) {
-    Hold hold{at};
-    float& y = hold.at.y;
-    y = std::min(y, hero.y + 12.5f * unit);
-    hold.boost = std::max(hold.boost, (hero.y - 6 * unit - y) / (3 * unit) + 1);
-    y = std::max(y, hero.y - 10.5f * unit);
-    hold.boost = std::max(hold.boost, (y - hero.y - 6 * unit) / (3 * unit) + 1);
-    const float side = (18.5f + 20 * (aspect - kNarrow)) * unit;
+    const float side = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * unit;
+    Hold hold;
     hold.at.x = std::clamp(at.x, hero.x - side, hero.x + side);
+    hold.at.y = std::clamp(at.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
+    const float tooHigh = hero.y - kCalmZone * unit - at.y; // that the hero is in the picture
+    const float tooLow = hold.at.y - hero.y - kCalmZone * unit;
+    hold.boost = 1 + std::max({0.f, tooHigh, tooLow}) / (kHurryRange * unit);
     return hold;
 }
 
+// Returns how much a friend counts who is so far away: 1 as long as both heroes fit into the picture, then less and
+// less, and 0 once he is left behind.
 float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
     const Vec2 room = halfView * 2 - Vec2(2 * kBeside, kBelow + kAbove);
-    const float far = std::max(std::abs(apart.x) / room.x, std::abs(apart.y) / room.y);
-    return std::clamp((kLeftBehind - far) / (kLeftBehind - 1), 0.f, 1.f);
+    const float partOfRoom = std::max(std::abs(apart.x) / room.x, std::abs(apart.y) / room.y);
+    return std::clamp((kLeftBehind - partOfRoom) / (kLeftBehind - 1), 0.f, 1.f);
 }
 
+// Keeps two heroes in the picture, who stand at `middle` plus and minus `aside`.
 Vec2 camera_frame::HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView) {
     const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
-    const float free = halfView.x - kBeside - side.x;
-    return {Between(at.x, middle.x - free, middle.x + free),
-            Between(at.y, middle.y + side.y + kAbove - halfView.y, middle.y - side.y - kBelow + halfView.y)};
+    const float freeSideways = halfView.x - kBeside - side.x;
+    const float lowest = middle.y + side.y + kAbove - halfView.y; // the upper hero is still below the HUD
+    const float highest = middle.y - side.y - kBelow + halfView.y;
+    return {Between(at.x, middle.x - freeSideways, middle.x + freeSideways), Between(at.y, lowest, highest)};
 }
 
 Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
@@ -75,12 +88,15 @@ Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeig
     return {Between(at.x, left, right), Between(at.y, bottom, top)};
 }
 
-camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges, int baseDistance) {
+// Returns how far the picture of a room may reach. `edges` says at which edges of the page the room lies: -1 left or
+// below, 1 right or above, 0 at none.
+camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges) {
     const float margin = distance / 10;
-    Borders borders{box.Min() + Vec2(2.25f, 1.73f) * margin, box.Max() - Vec2(1.95f, 2) * margin};
-    const Vec2 more{baseDistance == 15 ? 2 - 1.8f : 2.f, 2 / 3.f};
-    (edges.x < 0 ? borders.lowest : borders.highest).x += more.x * edges.x;
-    (edges.y < 0 ? borders.lowest : borders.highest).y += more.y * edges.y;
+    Borders borders{box.Min() + kOffLowerLeft * margin, box.Max() - kOffUpperRight * margin};
+    if (edges.x < 0) borders.lowest.x -= kSeenOfPage.x;
+    if (edges.x > 0) borders.highest.x += kSeenOfPage.x;
+    if (edges.y < 0) borders.lowest.y -= kSeenOfPage.y;
+    if (edges.y > 0) borders.highest.y += kSeenOfPage.y;
     return borders;
 }
 

@@ -32,6 +32,6 @@ struct Borders {
     Vec2 lowest, highest;
 };
 // `edges` says which edges of the page a room touches, as -1, 0 or 1: there a little more of the paper is seen.
-Borders BordersOf(const Rect& box, float distance, Vec2 edges, int baseDistance);
+Borders BordersOf(const Rect& box, float distance, Vec2 edges);
 float EaseDistance(float from, float to, float timer, float length);
 }

@@ -4,35 +4,44 @@
 #include "engine/random.h"
 #include "engine/time.h"
 
+// Starts a shake, unless a stronger one still runs.
 void CameraShake::DoShake(float intensity, float decayTime) {
-    if (ShakeIntensity <= 0) OriginalPos = Object().LocalPosition();
-    if (intensity > currentShakeIntensity) {
-        // The shake counts from now on, so that of two in one frame the stronger one wins.
-        ShakeIntensity = currentShakeIntensity = intensity;
-        ShakeDecayTime = decayTime;
-        timeSinceShakeApplied = 0;
-    }
+    const bool hasNeverShaken = ShakeIntensity <= 0;
+    if (hasNeverShaken) OriginalPos = Object().LocalPosition();
     Shaking = true;
+    if (intensity <= currentShakeIntensity) return;
+    ShakeIntensity = intensity;
+    currentShakeIntensity = intensity; // counts from now on, so that of two in one frame the stronger one wins
+    ShakeDecayTime = decayTime;
+    timeSinceShakeApplied = 0;
 }
 
+// Takes back the last frame's shake, unless something else has placed the object since.
 void CameraShake::Settle() {
-    if (Object().LocalPosition() == std::exchange(shaken_, {})) Object().SetLocalPosition(OriginalPos);
+    const bool isWhereShakePutIt = shaken_ && Object().LocalPosition() == *shaken_;
+    if (isWhereShakePutIt) Object().SetLocalPosition(OriginalPos);
+    shaken_.reset();
 }
 
 void CameraShake::LateUpdate() {
     Settle();
-    if (timeSinceShakeApplied >= ShakeDecayTime) {
-        if (std::exchange(Shaking, false)) currentShakeIntensity = 0;
+    const bool isOver = timeSinceShakeApplied >= ShakeDecayTime;
+    if (isOver) {
+        Shaking = false;
+        currentShakeIntensity = 0;
         return;
     }
-    if (!Time::IsPaused()) {
-        const Vec3 now = Object().LocalPosition();
-        if (!returnToInitialPosition) OriginalPos = now;
-        currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
-        const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
-        shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);
-        Object().SetLocalPosition(*shaken_);
-    }
+    if (!Time::IsPaused()) Shake();
     timeSinceShakeApplied += Time::UnscaledDelta();
+}
+
+// Puts the object somewhere around its place: the longer the shake lasts, the nearer.
+void CameraShake::Shake() {
+    const Vec3 now = Object().LocalPosition();
+    if (!returnToInitialPosition) OriginalPos = now;
+    currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
+    const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
+    shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);
+    Object().SetLocalPosition(*shaken_);
 }
 COMPONENT(CameraShake, Order{-1}) // before a mouse's crosshair is placed

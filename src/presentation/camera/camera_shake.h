@@ -17,5 +17,7 @@ public:
     void LateUpdate() override;
 
 private:
+    void Shake();
+
     std::optional<Vec3> shaken_; // where the last frame's shake has put it
 };

@@ -13,6 +13,7 @@
 #include "world/world.h"
 
 #include <optional>
+#include <regex>
 #include <sstream>
 
 COMPONENT(MusicManager)
@@ -23,26 +24,20 @@ constexpr int kComboOfWildestTrack = 30;
 constexpr int kComboOfFullSwell = 4; // the calm track is three times as loud from here on
 constexpr float kSwellMemory = 2;    // seconds
 constexpr size_t kRhythmTracks = 4;  // their entry in allClips
+constexpr int kCalmTrack = 0;
 
 // Reads [days.]hours:minutes[:seconds[.fraction]], or a bare number of days, as seconds.
 std::optional<double> ReadTimeSpan(std::string line) {
+    static const std::regex kTime(R"(\s*(?:(\d+)\.)?(\d+):(\d+)(?::(\d+\.?\d*))?\s*)"), kDays(R"(\s*(\d+)\s*)");
+    constexpr double kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
     std::ranges::replace(line, ',', '.');
-    std::istringstream text(line);
-    int days = 0, hours = 0, minutes = 0;
-    double seconds = 0;
-    const auto skips = [&](char sign) { return !text.eof() && text.peek() == sign && text.ignore(); };
-    text >> days;
-    if (skips('.'))
-        text >> hours;
-    else if (!text.eof() && text.peek() == ':')
-        hours = std::exchange(days, 0);
-    if (skips(':'))
-        text >> minutes;
-    else if (line.find('.') != std::string::npos)
-        return {};
-    if (skips(':')) text >> seconds;
-    if (char rest; text.fail() || text >> rest || hours > 23 || minutes > 59 || seconds >= 60) return {};
-    return (days * 24.0 + hours) * 3600 + minutes * 60 + seconds;
+    std::smatch found;
+    const auto number = [&](size_t part) { return found[part].matched ? std::stod(found[part]) : 0; };
+    if (std::regex_match(line, found, kDays)) return number(1) * kDay;
+    if (!std::regex_match(line, found, kTime)) return {};
+    const double days = number(1), hours = number(2), minutes = number(3), seconds = number(4);
+    if (hours > 23 || minutes > 59 || seconds >= 60) return {};
+    return days * kDay + hours * kHour + minutes * kMinute + seconds;
 }
 
 void ReadMarkers(const std::string& text, std::vector<double>& markers) {
@@ -77,6 +72,11 @@ void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
 
 bool IsRhythmGame() {
     return GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+}
+
+// In the rhythm game each page has a track of its own, whatever the combo.
+bool HasTrackForEachPage() {
+    return IsRhythmGame() && !CommonElementsLoader::isMainMenu;
 }
 
 int ComboForMusic() {
@@ -141,16 +141,16 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, ClipInfo* clip) {
-    if (!clip) return false;
-    if (!emitter.IsPlaying() && !(second && second->IsPlaying())) return clip->isScheduledToStop = false;
-    if (clip->isScheduledToStop) return true;
-    if (clip->exitMarkers.empty()) return false;
+bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
+    const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
+    const bool hasWayOut = clip && !clip->exitMarkers.empty();
+    if (!isPlaying || !hasWayOut) return false;
     StopTrack(emitter);
     if (second) StopTrack(*second);
     return true;
 }
 
+// Plays the title's music, except while the demo runs there.
 void MusicManager::PlayMenuMusic() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
     if (demo && demo->Object().IsActive()) {
@@ -158,94 +158,133 @@ void MusicManager::PlayMenuMusic() {
         return StopTrack(*general);
     }
     const SoundEvent* track = menuClips.at(0).eventDescription;
-    if (std::exchange(wasAttractModeActive, false) || general->EventDescription() != track) {
+    const bool hasToBegin = wasAttractModeActive || general->EventDescription() != track;
+    wasAttractModeActive = false;
+    if (hasToBegin) {
         StopTrack(*general);
         general->SetEventDescription(track);
         general->Play();
     }
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
-    PlayClip = 0;
+    PlayClip = kCalmTrack; // with which the next run begins
 }
 
 void MusicManager::PlayBossMusic() {
-    if (ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo)) return;
+    const bool isEnding = ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo);
+    if (isEnding) return;
     StopTrack(*general);
     StopTrack(*fadingOut);
-    const World& world = *World::FindInstance();
-    if (world.worldIndex < ssize(bossFightClips)) {
-        const bool isFinal = world.currentLevel && world.currentLevel->chosenBoss == DamageSource::W04FinalBoss;
-        const bool isMain = world.worldSubIndex >= kMainBossPage || isFinal;
-        ClipInfo& clip = (isMain ? mainBossFightClips : bossFightClips).at(size_t(world.worldIndex));
-        if (!IsPlayingTrack(*boss, clip)) Begin(*boss, clip, EntryPointOf(clip));
-    }
-    if (bossFightStatus == BossFightStatus::Stage3) bossFightStatus = BossFightStatus::None;
+    ClipInfo* wanted = ChooseBossTrack();
+    if (wanted && !IsPlayingTrack(*boss, *wanted)) Begin(*boss, *wanted, EntryPointOf(*wanted));
     SetTrackVolume(*boss, Volume());
+    const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
+    if (hasBossDied) bossFightStatus = BossFightStatus::None; // and Update ends his music
 }
 
+// Returns null in a book without such music.
+MusicManager::ClipInfo* MusicManager::ChooseBossTrack() {
+    const World& world = *World::FindInstance();
+    if (world.worldIndex >= ssize(bossFightClips)) return nullptr;
+    const bool isLastBoss = world.currentLevel && world.currentLevel->chosenBoss == DamageSource::W04FinalBoss;
+    const bool isMainBoss = world.worldSubIndex >= kMainBossPage || isLastBoss;
+    std::vector<ClipInfo>& byBook = isMainBoss ? mainBossFightClips : bossFightClips;
+    return &byBook.at(size_t(world.worldIndex));
+}
+
+// Plays the book's music: the wilder the combo, the wilder the track.
 void MusicManager::PlayGeneralMusic() {
     const World& world = *World::FindInstance();
-    if (ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo) || !world.currentLevel) return;
+    const bool isBossMusicEnding = ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo);
+    if (isBossMusicEnding || !world.currentLevel) return;
     const Level& room = *world.currentLevel;
-    const bool isSketch = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
-    std::vector<ListClipInfo>& sets =
-        allClips.at(world.worldIndex < ssize(allClips) ? size_t(world.worldIndex) : 0).list;
-    const bool isByPage = IsRhythmGame() && !CommonElementsLoader::isMainMenu;
-    std::vector<ClipInfo>& clips =
-        isByPage ? allClips.at(kRhythmTracks).list.at(0).list : sets.at(size_t(isSketch) % sets.size()).list;
+    const bool isInPencil = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
+    std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
 
-    if (PlayClip != -1 && PlayClip < ssize(clips)) {
-        playedClip = std::exchange(PlayClip, -1);
-        Begin(*general, clips[size_t(playedClip)], EntryPointOf(clips[size_t(playedClip)]));
+    const bool isTrackAskedFor = PlayClip != -1 && PlayClip < ssize(tracks);
+    if (isTrackAskedFor) {
+        playedClip = PlayClip;
+        PlayClip = -1;
+        ClipInfo& asked = tracks[size_t(playedClip)];
+        Begin(*general, asked, EntryPointOf(asked));
         StopTrack(*fadingOut);
     }
     fadeOutTimer -= Time::UnscaledDelta();
 
     const int combo = ComboForMusic();
-    const int intensity = isSketch ? 0 : IntensityOf(combo, GameData::FindInstance()->heroStats[StatsNames::MaxCombo]);
+    int index = isInPencil ? kCalmTrack : IntensityOf(combo, GameData::FindInstance()->heroStats[StatsNames::MaxCombo]);
+    if (HasTrackForEachPage()) index = world.worldSubIndex;
     // The page number is past the last track while the heroes leave a book's last page.
-    const int index = std::min(isByPage ? world.worldSubIndex : intensity, int(clips.size()) - 1);
-    ClipInfo& wanted = clips.at(size_t(index));
-    if (!IsPlayingTrack(*general, wanted) && fadeOutTimer < 0 && !delaySoundtrackChange) ChangeTrack(wanted, index);
+    index = std::min(index, int(tracks.size()) - 1);
+    ClipInfo& wanted = tracks.at(size_t(index));
+    const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
+    if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, index);
     RememberCombo(combo);
     SetGeneralVolume(combo);
 }
 
+// Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil.
+std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil) {
+    if (HasTrackForEachPage()) return allClips.at(kRhythmTracks).list.at(0).list;
+    const int book = World::FindInstance()->worldIndex;
+    std::vector<ListClipInfo>& sets = allClips.at(book < ssize(allClips) ? size_t(book) : 0).list;
+    const bool hasPencilSet = sets.size() > 1;
+    return sets.at(isInPencil && hasPencilSet ? 1 : 0).list;
+}
+
+// Fades over to another track of the same piece, at the same place in it. In some places that would sound wrong: there
+// it does nothing, and is called again in the next frame.
 void MusicManager::ChangeTrack(ClipInfo& clip, int index) {
     const bool isCrossFade = general->IsPlaying();
     const int position = isCrossFade ? general->EventInstance()->Position() : 0;
-    if (!CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, position / 1000.0)) return;
-    if (isCrossFade) {
-        StopTrack(*fadingOut);
-        std::swap(general, fadingOut);
-        fadeOutInitialVolume = fadingOut->EventInstance()->volume;
-        fadeOutTimer = fadeOutTime;
-    }
+    const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, position / 1000.0);
+    if (hasToWait) return;
+    if (isCrossFade) BeginFadeOut();
     Begin(*general, clip, 0);
     if (isCrossFade && !IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
     playedClip = index;
 }
 
+// The track that plays goes on in the other emitter, and leaves its own one to the next track.
+void MusicManager::BeginFadeOut() {
+    StopTrack(*fadingOut);
+    std::swap(general, fadingOut);
+    fadeOutInitialVolume = fadingOut->EventInstance()->volume;
+    fadeOutTimer = fadeOutTime;
+}
+
+// Keeps a combo that has ended for a moment, so that the music doesn't drop at once.
 void MusicManager::RememberCombo(int combo) {
     if (combo >= recentCombo) {
         recentCombo = std::min(combo, kComboOfFullSwell);
         recentComboTime = 0;
-    } else if ((recentComboTime += Time::UnscaledDelta()) >= kSwellMemory) {
-        recentCombo = 0;
+        return;
+    }
+    recentComboTime += Time::UnscaledDelta();
+    if (recentComboTime >= kSwellMemory) recentCombo = 0;
+}
+
+// During a cross-fade the old track grows fainter as the new one grows louder.
+void MusicManager::SetGeneralVolume(int combo) {
+    const float volume = Volume() * GainOfTrack(combo);
+    const bool isCrossFading = fadeOutTimer > 0;
+    if (isCrossFading) {
+        const float left = fadeOutTimer / fadeOutTime;
+        SetTrackVolume(*fadingOut, left * fadeOutInitialVolume);
+        SetTrackVolume(*general, (1 - left) * volume);
+    } else {
+        StopTrack(*fadingOut);
+        SetTrackVolume(*general, volume);
     }
 }
 
-void MusicManager::SetGeneralVolume(int combo) {
-    const float swell = std::max(float(combo) / kComboOfFullSwell,
-                                 float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory);
-    const float gain = IsRhythmGame() ? 1 : playedClip != 0 ? kComboMusicGain : 1 + 2 * std::clamp(swell, 0.f, 1.f);
-    if (fadeOutTimer <= 0) {
-        StopTrack(*fadingOut);
-        return SetTrackVolume(*general, Volume() * gain);
-    }
-    const float left = fadeOutTimer / fadeOutTime;
-    SetTrackVolume(*fadingOut, left * fadeOutInitialVolume);
-    SetTrackVolume(*general, (1 - left) * Volume() * gain);
+// The calm track swells with the combo, and sinks again slowly.
+float MusicManager::GainOfTrack(int combo) const {
+    if (IsRhythmGame()) return 1;
+    if (playedClip != kCalmTrack) return kComboMusicGain;
+    const float byCombo = float(combo) / kComboOfFullSwell;
+    const float byRecentCombo = float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory;
+    return 1 + 2 * std::clamp(std::max(byCombo, byRecentCombo), 0.f, 1.f);
 }
 
 // Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. It is

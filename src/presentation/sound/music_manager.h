@@ -18,7 +18,6 @@ public:
         FIELDS(Event, entryMarkersText, exitMarkersText, crossFadeExclusionZonesText)
         const SoundEvent* eventDescription = nullptr;
         std::vector<double> entryMarkers, exitMarkers, crossFadeExclusionZones; // seconds
-        bool isScheduledToStop = false;
 
         double GetRandomEntryPoint() const;
         void ProcessMarkersText();
@@ -49,7 +48,7 @@ public:
     void Reset(); // as a run ends: its boss and combos are no longer heard
     Ref<SoundEventEmitter> GetActiveMusicEmitter() const;
     // Stops the emitters if `clip` has a way out. Returns true when the caller should wait for the next frame.
-    static bool ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, ClipInfo* clip);
+    static bool ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip);
 
     // 0 is calm, 1 a combo, 2 a high combo. Who has made long combos before needs a longer one for the first step.
     static int IntensityOf(int combo, int bestCombo);
@@ -61,10 +60,14 @@ public:
 private:
     void PlayMenuMusic();
     void PlayBossMusic();
+    ClipInfo* ChooseBossTrack();
     void PlayGeneralMusic();
+    std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
     void ChangeTrack(ClipInfo& clip, int index);
+    void BeginFadeOut();
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);
+    float GainOfTrack(int combo) const;
     void Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds);
     float Volume() const;
 

@@ -35,14 +35,14 @@ void PlaySoundOnButtonAction::Start() {
     anim = GetComponent<Animator>();
 }
 
+// A button that is selected leaves its normal look. It sounds only when the player has selected it, not the menu.
 void PlaySoundOnButtonAction::Update() {
     wasUsable = GetComponent<Selectable>()->IsInteractable();
     if (!anim) return;
     const bool isInTransition = anim->InTransition();
-    const bool isLeavingNormal = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
-    if (isLeavingNormal && GameMaster::gm->buttonOnSelectTimer < 0 &&
-        (HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu")))
-        PlaySelectSound();
+    const bool hasJustBeenSelected = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
+    const bool isPlayerChoosing = HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu");
+    if (hasJustBeenSelected && isPlayerChoosing && GameMaster::gm->buttonOnSelectTimer < 0) PlaySelectSound();
     wasInTransition = isInTransition;
     wasActive = true;
 }

@@ -24,12 +24,14 @@ constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// Effects are fainter than the music by the same factor at every volume, so that the beat is heard through a fight.
-// Without music they are as loud as in other modes.
+// In this mode the effects go with the slider of the music. They are fainter by the same factor at every volume, so that
+// the beat is heard through a fight. Their own slider still silences them, and sets their volume when there is no music.
 float EffectsVolume(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
-    return music == 0 || effects == 0 ? effects : music * GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+    if (effects == 0) return 0;
+    if (music == 0) return effects;
+    return music * GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
 }
 }
 
@@ -45,6 +47,7 @@ void RhythmBasedTime::Start() {
     for (const auto& [length, bpm] : kLengthsAndTempos) beatsByPage_.push_back(SetBPM(length, bpm));
 }
 
+// While this mode is played, speed and grid go with the beat of the music.
 void RhythmBasedTime::Update() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isOn = data && data->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
@@ -52,37 +55,51 @@ void RhythmBasedTime::Update() {
     if (!isOn) return;
 
     const MusicManager& music = *GameMaster::gm->musicManager;
-    SoundEventEmitter::userSoundVolume =
-        data->hasFocus ? EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier) : 0;
+    const float volume = EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
+    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0;
+
     const Ref<SoundEventEmitter> emitter = music.GetActiveMusicEmitter();
     const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
-    const std::vector<int>& beats =
-        beatsByPage_[std::min(size_t(World::FindInstance()->worldSubIndex), beatsByPage_.size() - 1)];
-
-    const int sinceBeat = FollowBeats(position, beats);
+    const std::vector<int>& beats = BeatsOfPage();
+    currentBeat = FindBeat(position, beats);
+    const int sinceBeat = position - beats[size_t(currentBeat)];
+    beatProximity = ProximityOf(sinceBeat);
     GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
     ShowGrid(sinceBeat > 0);
 }
 
+const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {
+    const size_t page = size_t(World::FindInstance()->worldSubIndex);
+    return beatsByPage_[std::min(page, beatsByPage_.size() - 1)];
+}
+
+// Called when a run in this mode begins or ends.
 void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting); // the mode itself is without blood
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting); // looks at the mode, too: this one has no blood
     gridSprite->Object().SetActive(isOn);
-    if (isOn) return;
-    GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
-    GameMaster::gm->timeManager->specialModeModifier = 1;
+    if (!isOn) { // what the beat has changed
+        GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
+        GameMaster::gm->timeManager->specialModeModifier = 1;
+    }
 }
 
-int RhythmBasedTime::FollowBeats(int position, const std::vector<int>& beats) {
+// Returns the beat that is coming or sounding. It goes on from the one before, as the music does.
+int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) {
     // A track that began anew may be some milliseconds in when it is first seen here.
-    const int before = std::exchange(lastPosition_, position), half = beatLength / 2;
-    if (position < before || position == 0 || currentBeat >= ssize(beats)) currentBeat = 0;
-    while (position > beats[size_t(currentBeat)] + half && currentBeat + 1 < ssize(beats)) ++currentBeat;
-    const int sinceBeat = position - beats[size_t(currentBeat)];
-    const float away = float(sinceBeat) / float(half);
-    beatProximity = std::max(0.f, 1 - away * away);
-    return sinceBeat;
+    const bool hasBegunAnew = position < lastPosition_ || position == 0;
+    lastPosition_ = position;
+    int beat = hasBegunAnew || currentBeat >= ssize(beats) ? 0 : currentBeat;
+    const auto isOver = [&] { return position > beats[size_t(beat)] + beatLength / 2; };
+    while (isOver() && beat + 1 < ssize(beats)) ++beat;
+    return beat;
+}
+
+// Returns 1 on the beat, and 0 from half a beat's length away on.
+float RhythmBasedTime::ProximityOf(int sinceBeat) const {
+    const float away = float(sinceBeat) / float(beatLength / 2);
+    return std::max(0.f, 1 - away * away);
 }
 
 void RhythmBasedTime::ShowGrid(bool isPastBeat) const {

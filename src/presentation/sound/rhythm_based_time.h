@@ -23,7 +23,9 @@ public:
 
 private:
     void SwitchMode(bool isOn);
-    int FollowBeats(int position, const std::vector<int>& beats); // returns the milliseconds since the current beat
+    const std::vector<int>& BeatsOfPage() const;
+    int FindBeat(int position, const std::vector<int>& beats);
+    float ProximityOf(int sinceBeat) const;
     void ShowGrid(bool isPastBeat) const;
 
     std::vector<std::vector<int>> beatsByPage_;

@@ -13,6 +13,9 @@ COMPONENT(SoundTrigger)
 
 namespace {
 constexpr int kUsualLimit = 6;
+constexpr std::string_view kDrownsOthers = "TriggerBoss_WarMech_ShotSmall_Impact";
+constexpr std::string_view kSoldiersPain = "TriggerHumanoidPain"; // they scream a lot
+constexpr float kPainVolume = 0.1f;
 
 Ref<SceneObject> MakeEmitter() {
     Ref<ObjectPool> pool = ObjectPool::Get();
@@ -42,22 +45,26 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
 }
 }
 
-Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source, bool) {
-    if (!GameMaster::useAudioMiddleware || eventPath.empty()) return {};
-    if (isWIPSound && !DeveloperTools::disableNonEventSounds) return {};
+Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
+    if (!IsHeard()) return {};
     if (limit < 1) limit = kUsualLimit;
     Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], limit);
-    if (Name() == "TriggerBoss_WarMech_ShotSmall_Impact") return {}; // would drown everything else
-
     emitter->name = Name();
     if (source) emitter->SetPosition(source->Position());
+
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
-    Ref<GameData> profile = GameData::FindInstance();
-    if (!profile || !profile->BuildVersion()->isAudioWIPBuild)
-        sound->gameSoundVolume = Name() == "TriggerHumanoidPain" ? 0.1f : eventVolume; // soldiers scream a lot
+    const Ref<GameData> profile = GameData::FindInstance();
+    const bool isBeingMixed = profile && profile->BuildVersion()->isAudioWIPBuild;
+    if (!isBeingMixed) sound->gameSoundVolume = Name() == kSoldiersPain ? kPainVolume : eventVolume;
     Guard(sound.Get(), "a sound", [&] { sound->Play(); });
     return emitter;
+}
+
+bool SoundTrigger::IsHeard() const {
+    const bool isSoundMissing = !GameMaster::useAudioMiddleware || eventPath.empty();
+    const bool isForDevelopersOnly = isWIPSound && !DeveloperTools::disableNonEventSounds;
+    return !isSoundMissing && !isForDevelopersOnly && Name() != kDrownsOthers;
 }
 
 void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {

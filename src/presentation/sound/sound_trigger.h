@@ -26,8 +26,13 @@ public:
     static inline int totalEventEmittersCount = 0;
 
     // Plays the sound at `source`. Returns its emitter, or none when the sound may not play.
-    Ref<SceneObject> Play(const Ref<SceneObject>& source = {}, bool attach = false);
+    Ref<SceneObject> Play(const Ref<SceneObject>& source = {});
+    // The same: a sound stays where it began, also when it is asked to go along with its source.
+    Ref<SceneObject> Play(const Ref<SceneObject>& source, bool /*attach*/) { return Play(source); }
     static void PlayUISound(const std::string& eventPath, float volume = 1);
     static void ResetToInitialValues();
     void CopyParametersFrom(const SoundTrigger& otherTrigger);
+
+private:
+    bool IsHeard() const;
 };
