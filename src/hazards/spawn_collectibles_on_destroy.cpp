@@ -32,7 +32,7 @@ constexpr int kEliteGold = 6, kBossGold = 8;                 // bubbles
 constexpr float kSureOfGold = 1000;                          // an extraLifeTime above it
 constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;         // in a bubble
 constexpr int kHealthChance = 4, kBeginnersHealthChance = 8; // levels of the skill that everybody has
-constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4;  // percent for each level of a skill
+constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4; // percent for each level of a skill
 constexpr int kBossHealth = 2, kMainBossHealth = 6;          // bubbles
 constexpr int kHealingTimeHealth = 5;
 constexpr float kGoldSize = 1.15f, kHealingTimeSize = 1.4f;
@@ -229,8 +229,7 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
         for (int left = byChance + CountBossHealth(kill); left > 0; --left) Drop(healthCollectible, lastsLonger);
     }
     const float crumb = kill.items[Modifier::HealerDropFromEnemies];
-    if (crumb > 0 && enemyBaseInk >= 1)
-        Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
+    if (crumb > 0 && enemyBaseInk >= 1) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
 }
 
 bool SpawnCollectiblesOnDestroy::HasHealingTime() const {

@@ -20,6 +20,7 @@
 
 namespace {
 constexpr int kMostActivePotions = 3;
+constexpr bool kBeginsAnew = true;          // a count takes this value instead of adding it
 constexpr float kFewerKillsByLevel = 0.15f; // of the grenade skill
 constexpr Vec3 kAboveTheDead{0, 2};
 constexpr float kTossedAside = 5; // units a second at most
@@ -53,37 +54,53 @@ void SpawnConsumablesOnDestroy::CreateObjectPools() {
     pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, 1, false, false);
 }
 
+// Counts a kill, and drops something for it when so many have been made since the last time.
 void SpawnConsumablesOnDestroy::OnDestroyCustom(const Ref<SceneObject>& spawnerTransform,
                                                 Ref<PlatformerCharacter2D> killer) {
-    const Ref<SceneObject> givenPoint = std::exchange(consumableTransform2, nullptr);
+    const Ref<SceneObject> givenPoint = consumableTransform2;
+    consumableTransform2 = nullptr; // it was for this kill alone
     const World& world = *World::FindInstance();
     const bool isSecretRoom = world.secretLevel && world.currentLevel == world.secretLevel;
     if (world.isTutorial || isSecretRoom || TorvexMultiplayer::IsClient()) return;
-    SessionData& run = *SessionData::FindInstance();
+
     killer = OrFirstHero(killer);
     const Vec2 place = givenPoint ? Vec2(givenPoint->Position()) : DropPointOf(*spawnerTransform);
-
     HeroStats::DecrementStat(StatsNames::PotionDropAfter);
     HeroStats::DecrementStat(StatsNames::GrenadesDropAfter);
-    const float grenadeItems = ItemValue(killer, Modifier::GrenadeDropChance);
-    const int grenadeSkill = SkillLevel(Skill::GranadesDropFromEnemies);
-    if (!forceDropPotion && run.heroStats[StatsNames::GrenadesDropAfter] < 1 &&
-        (grenadeSkill > 0 || grenadeItems > 0)) {
-        InstantiateConsumable(SlotOf(grenadesConsumable), place);
-        const int kills = RollKills(1 - 0.01f * grenadeItems - kFewerKillsByLevel * float(grenadeSkill));
-        return HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, kills, true);
-    }
+    if (AreGrenadesDue(*killer))
+        DropGrenades(*killer, place);
+    else if (IsPotionDue())
+        DropPotion(*killer, place);
+}
 
-    const bool isDue =
-        run.heroStats[StatsNames::PotionDropAfter] < 1 && run.heroStats[StatsNames::ActivePotions] < kMostActivePotions;
-    if (!isDue && !forceDropPotion) return;
-    const float potionItems = ItemValue(killer, Modifier::PotionDropChance);
-    const std::vector<Ref<SceneObject>> droppable =
-        forceDropPotion ? consumablesPrefabs
-                        : GetDropablePotions(SkillLevel(Skill::PotionsDrinker) + std::clamp(int(potionItems), 0, 1));
+// Grenades drop only for a hero with the skill or an item for it.
+bool SpawnConsumablesOnDestroy::AreGrenadesDue(const PlatformerCharacter2D& killer) const {
+    const bool canGetAny =
+        SkillLevel(Skill::GranadesDropFromEnemies) > 0 || ItemValue(killer, Modifier::GrenadeDropChance) > 0;
+    const bool isTheirTurn = SessionData::FindInstance()->heroStats[StatsNames::GrenadesDropAfter] < 1;
+    return canGetAny && isTheirTurn && !forceDropPotion;
+}
+
+void SpawnConsumablesOnDestroy::DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const {
+    InstantiateConsumable(SlotOf(grenadesConsumable), place);
+    const float byItems = 0.01f * ItemValue(killer, Modifier::GrenadeDropChance);
+    const float bySkill = kFewerKillsByLevel * float(SkillLevel(Skill::GranadesDropFromEnemies));
+    HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, RollKills(1 - byItems - bySkill), kBeginsAnew);
+}
+
+bool SpawnConsumablesOnDestroy::IsPotionDue() const {
+    if (forceDropPotion) return true;
+    const HeroStats& stats = SessionData::FindInstance()->heroStats;
+    return stats[StatsNames::PotionDropAfter] < 1 && stats[StatsNames::ActivePotions] < kMostActivePotions;
+}
+
+void SpawnConsumablesOnDestroy::DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const {
+    const float byItems = ItemValue(killer, Modifier::PotionDropChance);
+    const int level = SkillLevel(Skill::PotionsDrinker) + std::clamp(int(byItems), 0, 1);
+    const std::vector<Ref<SceneObject>> droppable = forceDropPotion ? consumablesPrefabs : GetDropablePotions(level);
     if (droppable.empty()) return;
     InstantiateConsumable(SlotOf(RandomOf(droppable)), place);
-    HeroStats::IncrementStat(StatsNames::PotionDropAfter, RollKills(1 - 0.01f * potionItems), true);
+    HeroStats::IncrementStat(StatsNames::PotionDropAfter, RollKills(1 - 0.01f * byItems), kBeginsAnew);
 }
 
 int SpawnConsumablesOnDestroy::RollKills(float factor) const {

@@ -29,5 +29,9 @@ public:
 
 private:
     std::vector<Ref<SceneObject>> GetDropablePotions(int level) const;
+    bool AreGrenadesDue(const PlatformerCharacter2D& killer) const;
+    void DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const;
+    bool IsPotionDue() const;
+    void DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const;
     int RollKills(float factor) const;
 };

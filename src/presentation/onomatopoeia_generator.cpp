@@ -11,23 +11,26 @@ constexpr int kOfEachWord = 2;                         // that are seen at the s
 constexpr std::string_view kNotForAll = "Onoma_Jebut"; // only where a language lists it itself
 }
 
+// Gives every language a list of words. One without words of its own takes those for all.
 void OnomatopoeiaGenerator::Created() {
     const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
     if (languagesCodesList.size() < all.size()) languagesCodesList = all;
-    if (OnomapoeiasList.size() < languagesCodesList.size()) {
+    const bool isAnyLanguageMissing = OnomapoeiasList.size() < languagesCodesList.size();
+    if (isAnyLanguageMissing) {
         OnomapoeiasList.clear();
         for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
     }
-    for (OnomatopoeiaByLanguage& language : OnomapoeiasList) {
-        if (!language.onomatopoeiaList.empty()) continue;
-        for (const Ref<ParticleSystem>& word : OnomaList)
-            if (word->Name() != kNotForAll) language.onomatopoeiaList.push_back(word);
-    }
+    std::vector<Ref<ParticleSystem>> wordsForAll = OnomaList;
+    std::erase_if(wordsForAll, [](const Ref<ParticleSystem>& word) { return word->Name() == kNotForAll; });
+    for (OnomatopoeiaByLanguage& language : OnomapoeiasList)
+        if (language.onomatopoeiaList.empty()) language.onomatopoeiaList = wordsForAll;
 }
 
 void OnomatopoeiaGenerator::Enabled() {
-    const bool isFirst = !std::exchange(initialized, true);
-    if (generateOnEnable && !(isFirst && dontGenerateOnInitialization)) Generate();
+    const bool isFirstTime = !initialized;
+    initialized = true;
+    if (isFirstTime && dontGenerateOnInitialization) return;
+    if (generateOnEnable) Generate();
 }
 
 void OnomatopoeiaGenerator::Generate() {

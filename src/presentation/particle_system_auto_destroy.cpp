@@ -50,31 +50,34 @@ void ParticleSystemAutoDestroy::Update() {
     SwitchOffOrDestroy(Object(), disableInstead);
 }
 
+// The owner goes, but its effect plays to the end: it moves to the pool, and leaves a fresh one in its place. The owner
+// is often kept for another life, and then needs it.
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
     if (initialZValue) SetDepth(*initialZValue);
-    LeaveFreshOne();
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr) {
+        LeaveToOwner(*fresh);
+        Object().SetParent(pool->defaultPoolGroup.at(pool->GetObjectsListIdx(Object()))->container);
+    }
     ps->loop = false;
     ps->Stop();
 }
 
-// The owner is often kept for another life, and then needs its effect again.
-void ParticleSystemAutoDestroy::LeaveFreshOne() {
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
-    if (!fresh) return;
-    fresh->SetParent(Object().Parent());
-    fresh->SetPosition(Position());
-    fresh->SetLocalScale(ps->Object().LocalScale());
-    if (const size_t end = fresh->name.find(kCopy); end != std::string::npos) fresh->name.erase(end, kCopy.size());
-    const Ref<ParticleSystem> particles = fresh->GetComponent<ParticleSystem>();
+// Puts the fresh effect where this one hangs on its owner, ready but silent.
+void ParticleSystemAutoDestroy::LeaveToOwner(SceneObject& fresh) const {
+    fresh.SetParent(Object().Parent());
+    fresh.SetPosition(Position());
+    fresh.SetLocalScale(ps->Object().LocalScale());
+    const size_t copyMark = fresh.name.find(kCopy);
+    if (copyMark != std::string::npos) fresh.name.erase(copyMark, kCopy.size());
+
+    const Ref<ParticleSystem> particles = fresh.GetComponent<ParticleSystem>();
     particles->loop = initialLoopState;
     particles->prewarm = initialPrewarmState;
-    fresh->GetComponent<ParticleSystemAutoDestroy>()->disableInstead = true;
-    fresh->SetActive(true);
+    fresh.GetComponent<ParticleSystemAutoDestroy>()->disableInstead = true;
+    fresh.SetActive(true);
     particles->Stop();
     particles->Clear();
-    const int slot = pool->GetObjectsListIdx(Object());
-    Object().SetParent(pool->defaultPoolGroup.at(slot)->container);
 }
 COMPONENT(ParticleSystemAutoDestroy)

@@ -26,7 +26,7 @@ public:
 private:
     void ComeForward();
     void SetDepth(float z);
-    void LeaveFreshOne();
+    void LeaveToOwner(SceneObject& fresh) const;
 
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;

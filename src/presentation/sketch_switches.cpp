@@ -15,6 +15,7 @@
 
 namespace {
 using QualityElement = GameOptions::GraphicQualityElementsNames;
+constexpr size_t kInInk = 0, kInPencil = 1; // the ground's materials
 
 int QualityOption(int element) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
@@ -37,15 +38,22 @@ void DisableOnLowGraphicQuality::Update() {
     if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
 }
 
+// Shows or hides what the option is about.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
-    const std::string& top = Object().Root()->name;
-    if (QualityElement(qualityElement) == QualityElement::Background && top != "Bgr" && top != "PrefabReference")
-        qualityElement = int(QualityElement::EnviroParticles);
+    const bool isMisnamed = QualityElement(qualityElement) == QualityElement::Background && !IsPartOfBackground();
+    if (isMisnamed) qualityElement = int(QualityElement::EnviroParticles);
     const bool isOn = QualityOption(qualityElement) == 1;
     if (SwitchSinglePart(isOn)) return;
     SwitchChildren(isOn);
-    if (QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>())
-        QualityAdjuster::backgroundElement = *this;
+    const bool isWholeBackground =
+        QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
+    if (isWholeBackground) QualityAdjuster::backgroundElement = *this;
+}
+
+// What lies elsewhere in a room and still names the background means the particles of the scenery.
+bool DisableOnLowGraphicQuality::IsPartOfBackground() const {
+    const std::string& top = Object().Root()->name;
+    return top == "Bgr" || top == "PrefabReference";
 }
 
 // The level is noted even where nothing needs switching: else a later change back to it would go unseen.
@@ -72,6 +80,7 @@ void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
     SetShown(objectToEnableInstead, !isOn);
 }
 
+// Called when the room turns to pencil, or back to ink. Its room shows again what this has hidden.
 void SketchbookDisableObject::UpdateIsSketchbook() {
     if (IsSketchRoom()) {
         CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
@@ -82,8 +91,12 @@ void SketchbookDisableObject::UpdateIsSketchbook() {
     CheckQuality();
 }
 
+// While it was hidden, the lights may have been switched on or off.
 void SketchbookDisableObject::Enabled() {
-    if (disabledInRuntime && !std::exchange(alreadyReplaced, true)) ReplaceShaderMaterialsInChildren();
+    if (disabledInRuntime && !alreadyReplaced) {
+        alreadyReplaced = true;
+        ReplaceShaderMaterialsInChildren();
+    }
     CheckQuality();
 }
 
@@ -96,19 +109,20 @@ void SketchbookDisableObject::ReplaceShaderMaterialsInChildren() const {
 }
 
 void TerrainSketchMaterialReplacement::Created() {
-    const Ref<ChooseTerrainWorldAppearance> byPage = GetComponent<ChooseTerrainWorldAppearance>();
-    const size_t page = byPage ? size_t(World::FindInstance()->worldSubIndex) : 0;
-    materials.insert(materials.begin(),
-                     page >= 2 ? byPage->terrainMaterials.at(page) : GetComponent<TerrainRenderer>()->terrainMaterial);
+    const Asset<TerrainMaterial> inInk = GetComponent<TerrainRenderer>()->terrainMaterial;
+    materials.insert(materials.begin(), inInk);
 }
 
+// Gives the ground its look in ink or in pencil: when the room has turned, and when it has got another look in ink.
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const bool hasTurned = std::exchange(isSketchVariantInUse, room->isSketchActive) != room->isSketchActive;
-    const Asset<TerrainMaterial>& wanted = materials.at(isSketchVariantInUse);
-    if (!hasTurned && (isSketchVariantInUse || terrain.terrainMaterial == wanted)) return;
+    const bool hasTurned = isSketchVariantInUse != room->isSketchActive;
+    isSketchVariantInUse = room->isSketchActive;
+    const Asset<TerrainMaterial>& wanted = isSketchVariantInUse ? materials.at(kInPencil) : materials.at(kInInk);
+    const bool hasOtherInk = !isSketchVariantInUse && terrain.terrainMaterial != wanted;
+    if (!hasTurned && !hasOtherInk) return;
     terrain.terrainMaterial = wanted;
     UpdateLighting(terrain);
     if (const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>(); paint && hasTurned)
@@ -118,8 +132,10 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
 
 void DisableMeshRendererInSketch::Update() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && std::exchange(isSketchVariantInUse, room->isSketchActive) != room->isSketchActive)
-        GetComponent<TerrainRenderer>()->SetEnabled(!isSketchVariantInUse);
+    const bool hasTurned = room && isSketchVariantInUse != room->isSketchActive;
+    if (!hasTurned) return;
+    isSketchVariantInUse = room->isSketchActive;
+    GetComponent<TerrainRenderer>()->SetEnabled(!isSketchVariantInUse);
 }
 
 // A widget with a second picture for the sketchbook.

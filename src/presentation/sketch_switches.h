@@ -22,6 +22,7 @@ public:
 
 private:
     int EffectiveValue() const;
+    bool IsPartOfBackground() const;
     bool SwitchSinglePart(bool isOn) const; // false when the children are meant
     void SwitchChildren(bool isOn) const;
 };

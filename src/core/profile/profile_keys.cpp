@@ -337,7 +337,7 @@ private:
         Vec2 formerScreen = touch.screenSize;
         Key("TouchScreenWidth", formerScreen.x, formerScreen.x);
         Key("TouchScreenHeight", formerScreen.y, formerScreen.y);
-        if (formerScreen != touch.screenSize) touch.BringFromScreen(formerScreen);
+        if (formerScreen != touch.screenSize) touch.AdaptCustomPositions(formerScreen);
     }
 
     void Qualities() {

@@ -13,7 +13,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kNearX = 10, kNearY = 2;       // units: heroes farther away can't stand on it
+constexpr float kNearX = 10, kNearY = 2;        // units: heroes farther away can't stand on it
 constexpr float kAboveFeet = 1, kBelowFeet = 2; // units, between which a hero's floor is looked for
 }
 

@@ -86,7 +86,8 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType);
-    if (size_t(++platformNumber) >= dangerSequence.size()) platformNumber = 0;
+    ++platformNumber;
+    if (size_t(platformNumber) >= dangerSequence.size()) platformNumber = 0;
 }
 
 void MovingPlatformPathDefinition::Enabled() {

@@ -35,7 +35,8 @@ public:
             Show(false);
             toRestoreTime = 0;
         }
-        if (invisible && (toRestoreTime += Time::Delta()) >= returnTime) Show(true);
+        if (invisible) toRestoreTime += Time::Delta();
+        if (invisible && toRestoreTime >= returnTime) Show(true);
     }
 
 private:
@@ -98,8 +99,10 @@ public:
         const auto hero = IsHeroTrigger(*other) ? other->GetComponentInParent<PlatformerCharacter2D>() : nullptr;
         const bool isStomp = hero && hero->isStomping;
         if (isStomp) Log("player Landed Stomp");
-        if ((hero || other->Object().tag == "Barrel") && !std::exchange(isTriggered, true))
-            actualTime = isStomp ? warningTime / 2 : waitTime;
+        const bool bearsOnIt = hero || other->Object().tag == "Barrel";
+        if (!bearsOnIt || isTriggered) return;
+        isTriggered = true;
+        actualTime = isStomp ? warningTime / 2 : waitTime;
     }
 
     void Update() override {
@@ -133,7 +136,8 @@ public:
     }
 
     void Update() override {
-        if ((life -= Time::Delta()) <= -hideTime) life = showTime;
+        life -= Time::Delta();
+        if (life <= -hideTime) life = showTime;
         anim->SetBool("Warning", life > 0 && life <= warningTime);
         anim->SetBool("Hide", life <= 0);
         GetComponent<Collider>()->SetEnabled(life > 0);

@@ -90,7 +90,8 @@ void ExplosiveBarrel::BurnFuse() {
     isBurning |= barrelDamageableObject->getHealthPercentage() <= healthPercentThreshold / 100;
     if (!isBurning) return;
     if (particles) particles->Object().SetActive(true);
-    if ((timeToBlow -= Time::Delta()) < 0) BlowUp();
+    timeToBlow -= Time::Delta();
+    if (timeToBlow < 0) BlowUp();
 }
 
 // Barrels and enemies pass through each other, so there is no contact to wait for.

@@ -66,7 +66,8 @@ public:
         goingToBlow |= IsHeroWithin(dangerDistance, Position());
         if (!goingToBlow) return;
         anim->SetTrigger("Warning");
-        if ((timeToExplode -= Time::Delta()) <= 0) Destroy(Object());
+        timeToExplode -= Time::Delta();
+        if (timeToExplode <= 0) Destroy(Object());
     }
 
 private:

@@ -23,7 +23,9 @@ void Poisontrap::Enabled() {
 }
 
 void Poisontrap::Update() {
-    if (!isDead && (lifeTime -= Time::Delta()) <= 0) StartRoutine(DryUp());
+    if (isDead) return;
+    lifeTime -= Time::Delta();
+    if (lifeTime <= 0) StartRoutine(DryUp());
 }
 
 Routine Poisontrap::DryUp() {

@@ -19,7 +19,9 @@ public:
     }
 
     void TriggerEntered(const Ref<Collider>& other) override {
-        if (IsHeroTrigger(*other) && !std::exchange(isTriggered, true)) actualTime = triggerTime;
+        if (!IsHeroTrigger(*other) || isTriggered) return;
+        isTriggered = true;
+        actualTime = triggerTime;
     }
 
     void Update() override {
@@ -61,14 +63,19 @@ public:
         SceneObject &sensor = actionCollider2D->Object(), &points = damageCollider2D->Object();
         const bool isOut = animator->IsIn("Show"), isHidden = animator->IsIn("Hidden");
         const bool isResting = isHidden && !animator->InTransition();
-        if (sensor.IsActive() && actionCheckPlayerTrigger->playerInside && isResting) {
+        const bool isHeroNoticed = sensor.IsActive() && actionCheckPlayerTrigger->playerInside;
+        if (isHeroNoticed && isResting) {
             animator->SetTrigger("Show");
             sensor.SetActive(false);
             soundTriggerWarning->Play(Object());
         }
         if (isOut && !wasOut) soundTriggerLaunch->Play(Object());
+        // The points hurt as long as they are out, but no more as they sink.
         const bool isSinking = wasOut && (isHidden || animator->InTransition());
-        if (isOut || isSinking) points.SetActive(!isSinking);
+        if (isSinking)
+            points.SetActive(false);
+        else if (isOut)
+            points.SetActive(true);
         if (wasOut && isResting) sensor.SetActive(true);
         wasOut = isOut;
     }

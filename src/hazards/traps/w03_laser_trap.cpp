@@ -75,10 +75,14 @@ public:
     FIELDS(pauseTime, actualPauseTime)
 
     void Update() override {
-        if (animator->IsIn("Idle") && (actualPauseTime -= EnemyDelta()) < 0) StartShot();
+        if (animator->IsIn("Idle")) {
+            actualPauseTime -= EnemyDelta();
+            if (actualPauseTime < 0) StartShot();
+        }
         if (!animator->IsIn("Fire")) return;
         checkPlayerTrigger->SetEnabled(true);
-        if ((actualGlaringTime -= Time::Delta()) >= 0) return;
+        actualGlaringTime -= Time::Delta();
+        if (actualGlaringTime >= 0) return;
         EndShot();
         actualPauseTime = pauseTime;
     }

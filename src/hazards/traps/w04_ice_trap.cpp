@@ -35,7 +35,8 @@ public:
             animator->SetBool("Visible", false);
             hasSpawnedBullet = false;
         }
-        if (animator->IsIn("Hidden") && !std::exchange(hasSpawnedBullet, true)) Drop();
+        const bool hasComeOff = animator->IsIn("Hidden") && !hasSpawnedBullet;
+        if (hasComeOff) Drop();
     }
 
 private:
@@ -49,6 +50,7 @@ private:
     }
 
     void Drop() {
+        hasSpawnedBullet = true;
         const Ref<SceneObject> icicle =
             GameplayTools::InstantiateOrRestoreAmmoObject(ammo, firePoint->Position(), Rotation(0), ammoListIdx);
         if (soundOnFallStart) soundOnFallStart->Play(Object());

@@ -30,7 +30,8 @@ public:
 
 private:
     void Switch(bool isInside) {
-        if (std::exchange(isInside_, isInside) == isInside) return;
+        if (isInside_ == isInside) return;
+        isInside_ = isInside;
         if (type == kBorders) {
             cameraControler->Bounds = isInside ? areaCamera : cameraAll;
             cameraControler->recalculateBounds();

@@ -30,9 +30,14 @@ void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     const bool isMirrored = !isCoOp && Random(0, 2) == 1; // each of two has a side of the glass
     glass.SetLocalScale({isMirrored ? -std::abs(scale.x) : std::abs(scale.x), scale.y, scale.z});
     cameraBlood->color = Color();
-    const Asset<Sprite>& ofPlayer = player->playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
-    cameraBlood->sprite = GameOptions::noBloodMode ? noBloodMode : isCoOp ? ofPlayer : bloodAll;
+    cameraBlood->sprite = ChooseBlood(*player);
     isBlood = true;
+}
+
+const Asset<Sprite>& GuiCamera::ChooseBlood(const PlatformerCharacter2D& hero) const {
+    if (GameOptions::noBloodMode) return noBloodMode;
+    if (!SessionData::FindInstance()->IsCoOp()) return bloodAll;
+    return hero.playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
 }
 
 void GuiCamera::Update() {

@@ -23,4 +23,5 @@ public:
 
 private:
     void FindBlood();
+    const Asset<Sprite>& ChooseBlood(const PlatformerCharacter2D& hero) const;
 };

@@ -31,7 +31,8 @@ public:
     }
     void Update() override {
         actualTime += Time::Delta();
-        if (actualTime < delay || std::exchange(doneShake, true)) return;
+        if (doneShake || actualTime < delay) return;
+        doneShake = true;
         const auto nearest = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(sourcePosition));
         const Vec3 way = nearest->Position() - sourcePosition->Position();
         const float near = std::clamp(1 - way.Length() / kFelt, 0.f, 1.f);

@@ -128,21 +128,23 @@ bool AndroidInput::IsMeasured() const {
     return canvas && canvas->Bounds().Max() == screenSize;
 }
 
-// The window of a computer can change while the game runs. Where a narrower one has no room, the player's own places
-// are kept for later.
+// The window of a computer can change while the game runs. Then each button gets its usual place in the new one, and
+// from there goes to where the player wants it.
 void AndroidInput::MeasureButtons() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
     const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
     if (now.y < 1 || now == screenSize) return;
-    const Vec2 before = std::exchange(screenSize, now);
-    BringFromScreen(before);
+    const Vec2 before = screenSize;
+    screenSize = now;
+    const bool isFirstTime = before == Vec2();
+    if (!isFirstTime) AdaptCustomPositions(before);
     for (size_t i = 0; i < home_.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
         if (!button) continue;
         button->SetLocalPosition(home_[i]);
         defaultPositions[i] = OnScreen(button->Position());
-        if (before == Vec2()) customPositions[i] = defaultPositions[i];
-        button->SetPosition(OnScreen(customPositions[i]));
+        if (isFirstTime) customPositions[i] = defaultPositions[i];
+        button->SetPosition(OnScreen(customPositions[i])); // a wider window may have room for the place itself again
     }
 }
 
@@ -151,13 +153,15 @@ Vec2 AndroidInput::OnScreen(Vec2 place) const {
     return isKnown ? Vec2{std::clamp(place.x, 0.f, screenSize.x), std::clamp(place.y, 0.f, screenSize.y)} : place;
 }
 
-void AndroidInput::BringFromScreen(Vec2 size) {
-    if (size.y < 1) return;
-    const float scale = screenSize.y / size.y; // the layout grows with the screen's height
+// The layout grows with the screen's height, and each button stays as far from its own corner of the screen.
+void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
+    if (formerScreen.y < 1) return;
+    const float growth = screenSize.y / formerScreen.y;
     for (size_t i = 0; i < customPositions.size(); ++i) {
         const Ref<UiRect> button = movableButtons[i] ? movableButtons[i]->GetComponent<UiRect>() : nullptr;
-        const Vec2 corner = button ? button->AnchorMin() : Vec2();
-        customPositions[i] = corner * screenSize + (customPositions[i] - corner * size) * scale;
+        const Vec2 corner = button ? button->AnchorMin() : Vec2(); // 0 is left and below, 1 right and above
+        const Vec2 fromCorner = customPositions[i] - corner * formerScreen;
+        customPositions[i] = corner * screenSize + fromCorner * growth;
     }
 }
 

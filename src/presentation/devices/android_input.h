@@ -32,7 +32,7 @@ public:
     void SetDisplayedPlayer();
 
     // Adapts places that were chosen on a screen of that size. Each button stays as far from its corner.
-    void BringFromScreen(Vec2 size);
+    void AdaptCustomPositions(Vec2 formerScreen);
     Vec2 OnScreen(Vec2 place) const; // a button off the screen could never be pressed or fetched back
 
     static void OfferUseButton(bool isOffered); // does nothing without a touch screen; the last word counts

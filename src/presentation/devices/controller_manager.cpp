@@ -33,29 +33,34 @@ void ControllerManager::Start() {
         hero->usesPad = Input::LastKind() != InputKind::KeyboardAndMouse;
 }
 
+// Notes who aims with a pad, how long the mouse has rested, and whether its cursor is seen.
 void ControllerManager::CheckMainInputDevice() {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) UpdateAim(*hero);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        hero->usesPad = AimsWithPad(*hero);
     const bool hasMoved = Input::Pointer() != previousMousePosition;
     lastMouseMovementTime = hasMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta();
     previousMousePosition = Input::Pointer();
     ShowCursor();
 }
 
-void ControllerManager::UpdateAim(PlatformerCharacter2D& hero) const {
-    if (!hero.isLocalPlayer || !hero.controller) {
-        hero.usesPad = true; // its aim comes as a direction
-        return;
-    }
+// The sticks on a touch screen count as a pad.
+bool ControllerManager::AimsWithPad(const PlatformerCharacter2D& hero) {
+    const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
+    if (isPlayedElsewhere) return true; // its aim comes as a direction
+    const bool isTouched = Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom);
+    if (isTouched) return true;
     const Ref<Controller> last = hero.controller->LastActive();
-    if (last) hero.usesPad = last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
-    if (Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom)) hero.usesPad = true;
+    if (!last) return hero.usesPad; // as before
+    return last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
 }
 
 // In play the crosshair stands for the cursor, and no shot may go to another window.
 void ControllerManager::ShowCursor() {
     const bool usesMouse = Input::LastKind() == InputKind::KeyboardAndMouse, plays = GameMaster::gm->isGamePlay();
     const bool isShown = usesMouse && !plays, isCrosshair = usesMouse && plays;
-    if (std::exchange(isCursorShown_, isShown) != isShown) Renderer::SetCursorVisible(isShown);
-    if (std::exchange(isCrosshair_, isCrosshair) != isCrosshair) Renderer::KeepCursorInside(isCrosshair);
+    if (isShown != isCursorShown_) Renderer::SetCursorVisible(isShown);
+    if (isCrosshair != isCrosshair_) Renderer::KeepCursorInside(isCrosshair);
+    isCursorShown_ = isShown;
+    isCrosshair_ = isCrosshair;
 }
 COMPONENT(ControllerManager, Order{order::kManager})

@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    void UpdateAim(PlatformerCharacter2D& hero) const;
+    static bool AimsWithPad(const PlatformerCharacter2D& hero);
     void ShowCursor();
 
     bool isCursorShown_ = true, isCrosshair_ = false;

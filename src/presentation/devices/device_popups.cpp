@@ -27,6 +27,12 @@ namespace {
 std::string WithGlyphs(const std::string& text) {
     return CommonTools::ReplaceActionIdWithSpriteKey(text, TorvexMultiplayer::GetLocalPlayer());
 }
+
+// Nobody waits for a friend: the game stands still for who plays here.
+void PauseForThisPlayer() {
+    constexpr bool kHasFriendPaused = false, kIsFriendLoading = false, kHasFriendToContinue = false;
+    GameOptions::FindInstance()->PauseGame(kHasFriendPaused, kIsFriendLoading, kHasFriendToContinue);
+}
 }
 
 bool DevicePopup::IsMenuCovered() {
@@ -41,7 +47,8 @@ void DevicePopup::Enabled() {
 }
 
 void DevicePopup::Disabled() {
-    const Ref<SceneObject> selected = std::exchange(objectSelectedWhenEnabled, nullptr);
+    const Ref<SceneObject> selected = objectSelectedWhenEnabled;
+    objectSelectedWhenEnabled = nullptr;
     if (!GameMaster::gm || !GameMaster::gm->inputEventSystem) return; // the program ends
     GameMaster::gm->inputEventSystem->SetActive(true);
     if (const Ref<EventSystem> events = EventSystem::Current(); events && selected) events->Select(selected);
@@ -66,7 +73,7 @@ void UIPlayerChanged::QuitToMenuAction() {
 }
 
 void UIGamepadDisconnected::Show() {
-    GameOptions::FindInstance()->PauseGame(false, false, false); // an open window has done that already
+    PauseForThisPlayer(); // an open window has done that already
     UIRoot::Get()->UIGamepadDisconnected()->Object().SetActive(true);
 }
 
@@ -78,17 +85,18 @@ void UIGamepadDisconnected::Enabled() {
 
 void UIGamepadDisconnected::LateUpdate() {
     if (!Time::IsPaused()) { // the game couldn't be paused yet, while a page was loading or a window closed
-        GameOptions::FindInstance()->PauseGame(false, false, false);
+        PauseForThisPlayer();
         GameMaster::gm->inputEventSystem->SetActive(false);
     }
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
+    const bool isPadBack = Input::Controllers(ControllerType::Joystick).size() > pads_;
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
-    if (isRead || Input::Controllers(ControllerType::Joystick).size() > pads_) Object().SetActive(false);
+    if (isRead || isPadBack) Object().SetActive(false);
 }
 
 void UIInvitedUserDiffers::Show() {
     shouldShow = false;
-    if (!Time::IsPaused()) GameOptions::FindInstance()->PauseGame(false, false, false);
+    if (!Time::IsPaused()) PauseForThisPlayer();
     Object().SetActive(true); // after the pause, which gives the menus their input
 }
 

@@ -8,14 +8,21 @@
 COMPONENT(UIButtonAndroidLayout)
 
 void UIButtonAndroidLayout::Update() {
-    const InputKind device = UIButtons::DeviceInUse();
+    const InputKind kind = UIButtons::DeviceInUse();
+    const Ref<Controller> device = Input::LastActive();
     const int rebound = UIButtons::WhoSteers()->controller->timesRebound;
-    if (shownOn == device && shownFor == Input::LastActive() && timesRebound == rebound) return;
+    const bool isUpToDate = shownOn == kind && shownFor == device && timesRebound == rebound;
+    if (isUpToDate) return;
+    shownOn = kind;
+    shownFor = device;
     timesRebound = rebound;
-    shownOn = device;
-    shownFor = Input::LastActive();
+    ShowFor(kind);
+}
+
+void UIButtonAndroidLayout::ShowFor(InputKind device) {
     const bool isTouch = device == InputKind::Touch;
-    for (const Ref<SceneObject>& object : replacedtoBeDestroyed) object->SetActive(!isTouch);
+    const std::vector<Ref<SceneObject>>& iconAndLabel = replacedtoBeDestroyed;
+    for (const Ref<SceneObject>& part : iconAndLabel) part->SetActive(!isTouch);
     // A prompt that cannot be clicked only names a button, which is of no use on a touch screen.
     const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
     for (const Ref<SceneObject>& object : androidSpecificObjects) object->SetActive(isForFingers);

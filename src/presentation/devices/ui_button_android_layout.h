@@ -19,6 +19,8 @@ public:
     void Update() override;
 
 private:
+    void ShowFor(InputKind device);
+
     std::optional<InputKind> shownOn;
     Ref<Controller> shownFor;
     int timesRebound = 0;

@@ -13,6 +13,7 @@
 
 namespace {
 constexpr Vec3 kAway{-520, 0, 0}; // out of the corner where Jump is
+constexpr Vec2 kLowerLeft{0, 0}, kUpperLeft{0, 1};
 
 AndroidInput& TouchScreen() {
     return *GameMaster::gm->androidInput;
@@ -24,15 +25,28 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
             button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
-// The lower corners are the thumbs': Back stands in the upper one meanwhile, and what resets the places in the middle.
-void ClearCorners(bool isClear) {
-    const UIButtons& prompts = *Menu().buttons;
-    UiRect& back = *prompts.LeftButtons.at(0)->GetComponent<UiRect>();
-    const Vec2 place = back.AnchoredPosition(), corner{0, isClear ? 1.f : 0.f};
+void PutBackPrompt(Vec2 corner) {
+    UiRect& back = *Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>();
+    const Vec2 fromCorner = back.AnchoredPosition();
+    const float height = std::abs(fromCorner.y);
     back.SetAnchors(corner, corner);
-    back.SetAnchoredPosition({place.x, -place.y});
-    SceneObject& reset = *prompts.RightButtons.at(0);
-    reset.SetLocalPosition(reset.LocalPosition() + kAway * (isClear ? 1.f : -1.f));
+    back.SetAnchoredPosition({fromCorner.x, corner == kLowerLeft ? height : -height});
+}
+
+void MoveResetPrompt(Vec3 way) {
+    SceneObject& reset = *Menu().buttons->RightButtons.at(0);
+    reset.SetLocalPosition(reset.LocalPosition() + way);
+}
+
+// The lower corners are the thumbs', so the prompts leave them while this page is open.
+void ClearLowerCorners() {
+    PutBackPrompt(kUpperLeft);
+    MoveResetPrompt(kAway);
+}
+
+void ReturnPrompts() {
+    PutBackPrompt(kLowerLeft);
+    MoveResetPrompt(-kAway);
 }
 
 bool IsOnPrompt(Vec2 point) {
@@ -116,7 +130,7 @@ void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
-    ClearCorners(true);
+    ClearLowerCorners();
     SetEditing(true);
 }
 
@@ -130,7 +144,7 @@ void UIControlsCustomizationPanel::Update() {
 
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
-    ClearCorners(false);
+    ReturnPrompts();
     SetEditing(false);
     GameData::FindInstance()->StoreKeepingRun();
 }

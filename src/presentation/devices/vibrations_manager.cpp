@@ -6,6 +6,16 @@
 
 namespace {
 constexpr float kFaint = 0.2f; // less than this isn't worth a rumble for who wants little of it
+
+// One that fades has lost half of its strength by its end.
+float StrengthOf(const VibrationsManager::Vibration& vibration) {
+    const float running = vibration.progress - vibration.delay;
+    if (running < 0) return 0;
+    if (!vibration.isFading) return vibration.intensity;
+    const float inSecondHalf = running - vibration.duration / 2;
+    const float lost = std::max(0.f, inSecondHalf / vibration.duration);
+    return vibration.intensity * (1 - lost);
+}
 }
 
 void VibrationsManager::Vibrate(float intensity, float duration, float delay, bool isFading) {
@@ -20,16 +30,9 @@ void VibrationsManager::Vibrate(float intensity, float duration, float delay, bo
 
 float VibrationsManager::ProcessVibrations() {
     float strongest = 0;
-    std::erase_if(activeVibrations, [&](Vibration& one) {
-        const float running = one.progress - one.delay;
-        if (running >= 0) {
-            const float faded = one.isFading ? std::max(0.f, (running - one.duration / 2) / one.duration) : 0;
-            strongest = std::max(strongest, one.intensity * (1 - faded));
-        }
-        if (running >= one.duration) return true;
-        one.progress += Time::UnscaledDelta();
-        return false;
-    });
+    for (const Vibration& one : activeVibrations) strongest = std::max(strongest, StrengthOf(one));
+    std::erase_if(activeVibrations, [](const Vibration& one) { return one.progress - one.delay >= one.duration; });
+    for (Vibration& one : activeVibrations) one.progress += Time::UnscaledDelta();
     return strongest;
 }
 

@@ -68,7 +68,9 @@ void BloodDebris::LateUpdate() {
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     const Collision::Contact& contact = collision.contacts[0];
-    if (++numBounces <= kStainingBounces && body_->velocity.Length() > kStainingSpeed) {
+    ++numBounces;
+    const bool isHard = body_->velocity.Length() > kStainingSpeed;
+    if (isHard && numBounces <= kStainingBounces) {
         // The drop has bounced by now, so only the normal still tells that it came from below.
         if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
         const BloodStain stain = MakeStain(contact.point, contact.normal);

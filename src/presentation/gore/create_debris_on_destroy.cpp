@@ -66,11 +66,16 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     const Color blood = enemy && bloodColor.a == 0 ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
-        Ref<Body> drop = bloodDebris;
-        const int left = bloodDebrisCount - i;
-        if (model && model->isBurning && bloodDebrisBurning && left <= burningDebrisCount) drop = bloodDebrisBurning;
-        if (model && model->isFrozen && bloodDebrisFrozen && left <= frozenDebrisCount) drop = bloodDebrisFrozen;
+        const Ref<Body> drop = ChooseDrop(model, i);
         if (drop) Spray(*drop, Object(), place, velocityMultiplier, drop == bloodDebris ? blood : Color());
     }
+}
+
+// Whoever burns or is frozen first gives off plain drops. The last ones of a death, and all beyond, burn or are frozen.
+Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
+    const int left = bloodDebrisCount - number;
+    if (model && model->isFrozen && bloodDebrisFrozen && left <= frozenDebrisCount) return bloodDebrisFrozen;
+    if (model && model->isBurning && bloodDebrisBurning && left <= burningDebrisCount) return bloodDebrisBurning;
+    return bloodDebris;
 }
 COMPONENT(CreateDebrisOnDestroy)

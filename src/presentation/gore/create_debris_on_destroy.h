@@ -3,6 +3,7 @@
 #include "engine/objects/component.h"
 
 class Body;
+class DamageableObjectBase;
 
 // Sprays drops of blood when its object is hurt or destroyed.
 class CreateDebrisOnDestroy : public Component, public IOnDestroy, public IOnDamage {
@@ -25,4 +26,7 @@ public:
 
     void Start() override { PreparePools(); }
     void Update() override;
+
+private:
+    Ref<Body> ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const;
 };

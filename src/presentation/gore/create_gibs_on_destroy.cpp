@@ -63,9 +63,13 @@ void Light(SpriteRenderer& picture) {
 }
 }
 
+// An object has one of these for each way in which it can fly apart. Those without pieces throw the pieces of the
+// first.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    if (!figure && createdGibs.empty()) return TakePiecesOf(*GetComponent<CreateGibsOnDestroy>());
+    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>();
+    const bool hasPieces = figure || !createdGibs.empty();
+    if (!hasPieces && &first != this) return TakePiecesOf(first);
     if (figure) parts_ = PartsOf(*figure);
     PreparePools();
 }

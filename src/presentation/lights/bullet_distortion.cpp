@@ -24,9 +24,14 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     Object().SetLocalScale({0, Object().LocalScale().y, 1});
     spriteRenderer->color = initialColor;
     if (!lightSpriteRenderer) return;
+    // The gun may have tinted the light for this shot. Else it is still as clear as it has faded, and gets its last
+    // tint.
     Color& light = lightSpriteRenderer->color;
-    if (light.a <= 0) light = initialLightColor; // nobody has tinted it since it faded
-    initialLightColor = light;
+    const bool isTinted = light.a > 0;
+    if (isTinted)
+        initialLightColor = light;
+    else
+        light = initialLightColor;
 }
 
 void BulletDistortion::LateUpdate() {

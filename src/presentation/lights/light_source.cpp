@@ -66,7 +66,7 @@ bool LightSource::OwnsLight() const {
 
 void LightSource::Update() {
     if (isLit) CreateLight();
-    const float swelling = Swelling();
+    const float swelling = AdvancePulse();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.
     lightObject->GetComponent<SpriteRenderer>()->SetEnabled(AreLightsWanted());
@@ -74,7 +74,8 @@ void LightSource::Update() {
     lightObject->SetPosition(Position() + offset);
 }
 
-float LightSource::Swelling() {
+// Goes on with the pulse, and begins another one when it has ended. Returns 0 at its ends and 1 in its middle.
+float LightSource::AdvancePulse() {
     time += Time::Delta();
     if (time >= thisLightCycleDuration) {
         time -= thisLightCycleDuration;

@@ -27,7 +27,7 @@ public:
 
 private:
     bool OwnsLight() const;
-    float Swelling(); // advances the pulse; 0 at its ends, 1 in its middle
+    float AdvancePulse();
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;

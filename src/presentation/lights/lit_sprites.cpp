@@ -18,8 +18,9 @@ void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
 }
 
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit) {
-    if (qualitySet == GameOptions::dynamicLightsQualityValue) return;
+    const int quality = GameOptions::dynamicLightsQualityValue; // 1 is on
+    if (qualitySet == quality) return;
     for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
-        SetLit(*part, qualitySet == 0, lit);
-    qualitySet = GameOptions::dynamicLightsQualityValue;
+        SetLit(*part, quality == 1, lit);
+    qualitySet = quality;
 }

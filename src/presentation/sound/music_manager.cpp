@@ -98,7 +98,9 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
 }
 
 int MusicManager::IntensityOf(int combo, int bestCombo) {
-    return combo >= kComboOfWildestTrack ? 2 : combo >= std::clamp(bestCombo, 25, 50) / 5 ? 1 : 0;
+    if (combo >= kComboOfWildestTrack) return 2;
+    const int firstStep = std::clamp(bestCombo, 25, 50) / 5;
+    return combo >= firstStep ? 1 : 0;
 }
 
 void MusicManager::Created() {

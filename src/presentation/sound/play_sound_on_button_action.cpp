@@ -23,6 +23,10 @@ bool IsPushed(ActionKey axis) {
     return GameMaster::GetAxis(axis) != 0 || GameMaster::GetAxisPrev(axis) != 0;
 }
 
+bool IsPlayerChoosing() {
+    return HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu");
+}
+
 // The menu's own sounds come from nowhere in the world.
 void PlayUsual(const char* trigger) {
     Ref<CameraController> camera = GameMaster::mainCamera;
@@ -41,8 +45,7 @@ void PlaySoundOnButtonAction::Update() {
     if (!anim) return;
     const bool isInTransition = anim->InTransition();
     const bool hasJustBeenSelected = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
-    const bool isPlayerChoosing = HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu");
-    if (hasJustBeenSelected && isPlayerChoosing && GameMaster::gm->buttonOnSelectTimer < 0) PlaySelectSound();
+    if (hasJustBeenSelected && IsPlayerChoosing() && GameMaster::gm->buttonOnSelectTimer < 0) PlaySelectSound();
     wasInTransition = isInTransition;
     wasActive = true;
 }

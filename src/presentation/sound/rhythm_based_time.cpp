@@ -24,8 +24,9 @@ constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// In this mode the effects go with the slider of the music. They are fainter by the same factor at every volume, so that
-// the beat is heard through a fight. Their own slider still silences them, and sets their volume when there is no music.
+// In this mode the effects go with the slider of the music. They are fainter by the same factor at every volume, so
+// that the beat is heard through a fight. Their own slider still silences them, and sets their volume when there is no
+// music.
 float EffectsVolume(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
