@@ -137,8 +137,8 @@ void Collectible::Disabled() {
 void Collectible::LengthenLife() {
     const World& world = *World::FindInstance();
     const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-    maxLifeTime += Random(0.f, 0.5f);
-    if (isFirstPage) maxLifeTime += kFirstPageLasts;
+    const float forBeginners = isFirstPage ? kFirstPageLasts : 0;
+    maxLifeTime += Random(0.f, 0.5f) + forBeginners;
     if (GameData::FindInstance()->gameMode == GameData::GameMode::Easy) maxLifeTime *= 2;
 }
 

@@ -176,7 +176,7 @@ void Consumable::TakeGrenades(const Hero& player) {
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// A kit acts in the next frame. A potion acts from when it hangs on its hero, unless it only lengthens one that does.
+// A kit acts at once. A potion acts from when it hangs on its hero, unless it only lengthens one that does.
 void Consumable::Take(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;

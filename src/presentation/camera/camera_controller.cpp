@@ -79,6 +79,7 @@ void CameraController::LevelStart() {
     cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", book, "_CameraVineteColor"));
 }
 
+// First it is found out whom the picture follows, then where it goes, and last how much it shows from there.
 void CameraController::Update() {
     UpdateLights();
     FitVignette();
@@ -230,7 +231,7 @@ float CameraController::ShareOfFriend(Vec2 apart) const {
     return camera_frame::FriendsShare(apart, widestView);
 }
 
-// The middle between two moves along with the one who runs, so that tells who he is.
+// The middle between two moves toward the one who runs away, and so tells which one it is.
 void CameraController::GoWithWhoRunsAway(Vec2 apart) {
     const auto& heroes = SessionData::FindInstance()->players;
     const Vec2 middle = Vec2(heroes[0]->Position()) + apart / 2;
@@ -239,8 +240,7 @@ void CameraController::GoWithWhoRunsAway(Vec2 apart) {
     if (towardSecond > 0) player = heroes[1];
 }
 
-// Turns the picture from one hero to the middle between two, or back. Online each device
-// just shows its own hero.
+// Turns the picture from one hero to the middle between two, or back. Online each device just shows its own hero.
 void CameraController::TurnGaze(float shareOfFriend) {
     const float goal = Lerp(float(player->playerIndex), 0.5f, shareOfFriend);
     const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
