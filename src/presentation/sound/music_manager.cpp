@@ -12,6 +12,7 @@
 #include "ui/ui_root.h"
 #include "world/world.h"
 
+#include <charconv>
 #include <optional>
 #include <regex>
 #include <sstream>
@@ -26,16 +27,23 @@ constexpr float kSwellMemory = 2;    // seconds
 constexpr size_t kRhythmTracks = 4;  // their entry in allClips
 constexpr int kCalmTrack = 0;
 
+// Returns 0 for an empty text.
+double NumberIn(const std::string& digits) {
+    double number = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    return number;
+}
+
 // Reads [days.]hours:minutes[:seconds[.fraction]], or a bare number of days, as seconds.
 std::optional<double> ReadTimeSpan(std::string line) {
     static const std::regex kTime(R"(\s*(?:(\d+)\.)?(\d+):(\d+)(?::(\d+\.?\d*))?\s*)"), kDays(R"(\s*(\d+)\s*)");
     constexpr double kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
     std::ranges::replace(line, ',', '.');
     std::smatch found;
-    const auto number = [&](size_t part) { return found[part].matched ? std::stod(found[part]) : 0; };
-    if (std::regex_match(line, found, kDays)) return number(1) * kDay;
+    if (std::regex_match(line, found, kDays)) return NumberIn(found[1]) * kDay;
     if (!std::regex_match(line, found, kTime)) return {};
-    const double days = number(1), hours = number(2), minutes = number(3), seconds = number(4);
+    const double days = NumberIn(found[1]), hours = NumberIn(found[2]);
+    const double minutes = NumberIn(found[3]), seconds = NumberIn(found[4]);
     if (hours > 23 || minutes > 59 || seconds >= 60) return {};
     return days * kDay + hours * kHour + minutes * kMinute + seconds;
 }
