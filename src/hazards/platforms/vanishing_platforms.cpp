@@ -50,11 +50,11 @@ private:
     }
 
     bool IsBelow(const PlatformerCharacter2D& hero) const {
+        if (Name().find("W03_PlatformDisapear") == std::string::npos) return false;
         return std::ranges::any_of(std::array{0.f, -kBesideHero, kBesideHero}, [&](float aside) {
             const Vec2 from = Vec2(hero.Position()) + Vec2(aside, kAboveFeet);
             const RayHit floor = Physics::Ray(from, {0, -1}, kLooksDown, LayerMask::Of(kOneWayLayer));
-            return floor && &floor.collider->Object() == &Object() &&
-                   Name().find("W03_PlatformDisapear") != std::string::npos;
+            return floor && &floor.collider->Object() == &Object();
         });
     }
 

@@ -94,7 +94,10 @@ void AndroidInput::Update() {
     MeasureButtons();
     const bool isTouched = IsScreenInUse();
     if (isTouched != mobileView) SetMobileView(isTouched);
-    if (isTouched) ShowWhatIsOfUse();
+    if (isTouched) {
+        ShowWhatIsOfUse();
+        DimControls();
+    }
     if (ShownHero() != displayedPlayerIdx) SetDisplayedPlayer();
     if (editMode) ShowAll(childs, true);
 }
@@ -113,12 +116,17 @@ void AndroidInput::ShowWhatIsOfUse() {
     const bool canSwap = weapons && !weapons->firearmsInBackpack.empty();
     Movable(MovableButton::SwapWeapon)->SetActive(canSwap || editMode);
     Movable(MovableButton::Use)->SetActive(useButtonActive || editMode);
+}
+
+// Enemies stand behind the controls, so these are seen through until a finger is on them.
+void AndroidInput::DimControls() const {
     for (const Ref<SceneObject>& control : childs) {
         const Ref<TouchRegion> region = control->GetComponent<TouchRegion>();
         const Ref<CanvasGroup> look = control->GetComponent<CanvasGroup>();
         if (!region || !look) continue;
-        const bool counts = control == Movable(MovableButton::Grenade) || control == Movable(MovableButton::SuperPower);
-        const Opacity& opacity = counts ? kWithCounter : kPlain;
+        const bool hasCounter =
+            control == Movable(MovableButton::Grenade) || control == Movable(MovableButton::SuperPower);
+        const Opacity& opacity = hasCounter ? kWithCounter : kPlain;
         look->alpha = region->IsHeld() ? opacity.held : opacity.atRest;
     }
 }

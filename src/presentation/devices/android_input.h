@@ -49,6 +49,7 @@ private:
     const Ref<SceneObject>& Movable(MovableButton button) const { return movableButtons[Index(button)]; }
     void SetMobileView(bool isOn);
     void ShowWhatIsOfUse();
+    void DimControls() const;
     void MeasureButtons();
     ByButton<Vec3> home_; // the buttons' positions in the layout
 };

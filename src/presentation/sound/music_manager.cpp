@@ -93,6 +93,13 @@ int ComboForMusic() {
         combo = hero->hasCompletedGame ? kComboOfWildestTrack : std::max(combo, hero->comboSystem->actualCombo);
     return combo;
 }
+
+// Returns the place of the wanted track among those that may play now.
+int TrackFor(int combo, bool isInPencil) {
+    if (HasTrackForEachPage()) return World::FindInstance()->worldSubIndex;
+    if (isInPencil) return kCalmTrack;
+    return MusicManager::IntensityOf(combo, GameData::FindInstance()->heroStats[StatsNames::MaxCombo]);
+}
 }
 
 double MusicManager::ClipInfo::GetRandomEntryPoint() const {
@@ -212,25 +219,24 @@ void MusicManager::PlayGeneralMusic() {
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
 
     const bool isTrackAskedFor = PlayClip != -1 && PlayClip < ssize(tracks);
-    if (isTrackAskedFor) {
-        playedClip = PlayClip;
-        PlayClip = -1;
-        ClipInfo& asked = tracks[size_t(playedClip)];
-        Begin(*general, asked, EntryPointOf(asked));
-        StopTrack(*fadingOut);
-    }
+    if (isTrackAskedFor) BeginAskedTrack(tracks[size_t(PlayClip)]);
     fadeOutTimer -= Time::UnscaledDelta();
 
     const int combo = ComboForMusic();
-    int index = isInPencil ? kCalmTrack : IntensityOf(combo, GameData::FindInstance()->heroStats[StatsNames::MaxCombo]);
-    if (HasTrackForEachPage()) index = world.worldSubIndex;
     // The page number is past the last track while the heroes leave a book's last page.
-    index = std::min(index, int(tracks.size()) - 1);
+    const int index = std::min(TrackFor(combo, isInPencil), int(tracks.size()) - 1);
     ClipInfo& wanted = tracks.at(size_t(index));
     const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
     if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, index);
     RememberCombo(combo);
     SetGeneralVolume(combo);
+}
+
+void MusicManager::BeginAskedTrack(ClipInfo& track) {
+    playedClip = PlayClip;
+    PlayClip = -1;
+    Begin(*general, track, EntryPointOf(track));
+    StopTrack(*fadingOut);
 }
 
 // Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil.

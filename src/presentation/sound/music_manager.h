@@ -64,6 +64,7 @@ private:
     void PlayGeneralMusic();
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
     void ChangeTrack(ClipInfo& clip, int index);
+    void BeginAskedTrack(ClipInfo& track);
     void BeginFadeOut();
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);
