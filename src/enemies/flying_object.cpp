@@ -7,6 +7,7 @@
 #include "core/game_master.h"
 #include "core/profile/game_data.h"
 #include "core/run/session_data.h"
+#include "enemies/enemy_time.h"
 #include "enemies/flyers/follow_player_flying_agent.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/shooters/aiming.h"
@@ -88,7 +89,8 @@ void FlyingObject::SetFlying(bool flies) {
 
 // A kinematic body keeps its velocity, so one that was falling would sink for ever.
 void FlyingObject::Float() {
-    if (!body || std::exchange(body->isKinematic, true)) return;
+    if (!body || body->isKinematic) return;
+    body->isKinematic = true;
     body->velocity = {};
     body->gravityScale = 0;
 }
@@ -109,15 +111,16 @@ void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
     Move((Vec2(Position()) - hero.thisCollider->Center()).Unit() * pace * (60 * Time::Delta()));
 }
 
+// Chooses where the flyer wants to go. Its agent takes it there.
 void FlyingObject::Update() {
-    ++GameData::ObjectCounter;
+    CountBusyEnemy();
     if (!agent) return;
-    if (const auto health = GetComponent<DamageableObjectBase>(); health && health->isDead) {
+    const Ref<DamageableObjectBase> health = GetComponent<DamageableObjectBase>();
+    if (health && health->isDead) {
         if (body) body->velocity = {};
         return agent->SetEnabled(false);
     }
-    if (initalAlwaysGoToPlayerValue && player && !GetComponent<Ammo>())
-        alwaysGoToPlayer = ItemValue(player, Modifier::Camouflage) < 1;
+    AdaptToCamouflage();
     Float();
     FaceItsWay();
     damageTakenTime -= Time::Delta();
@@ -129,6 +132,13 @@ void FlyingObject::Update() {
     agent->mass = float(isFollowingPlayer ? activeMass : idleMass);
 }
 
+// A flyer that needn't see its hero to follow him can't do that while he is camouflaged. A guided projectile can.
+void FlyingObject::AdaptToCamouflage() {
+    if (!initalAlwaysGoToPlayerValue || !player || GetComponent<Ammo>()) return;
+    const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
+    alwaysGoToPlayer = !isCamouflaged;
+}
+
 void FlyingObject::FaceItsWay() {
     if (!flippableObject) return;
     const Vec2 way = agent->MovingDirection();
@@ -136,16 +146,19 @@ void FlyingObject::FaceItsWay() {
     if (!GetComponent<ICharger>()) RotateTowardsDirection(way);
 }
 
+// A flyer follows a hero whom it sees, and also behind walls while he is near. After a hit it follows him in any case.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
-    const bool isForced = damageTakenTime > 0 || alwaysGoToPlayer, wasFollowing = isFollowingPlayer;
-    const bool isInSight = isForced || distance < seePlayerRadius * Aiming::SightFactor(player);
+    const bool mustFollow = damageTakenTime > 0 || alwaysGoToPlayer;
+    const bool isInSight = mustFollow || distance < seePlayerRadius * Aiming::SightFactor(player);
     // The line ends just above the hero's feet, which may rest in the outline of the ground.
     const bool isLineClear = isInSight && !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
-    isFollowingPlayer = isInSight && (isLineClear || isForced || (wasFollowing && distance < followPlayerRadius));
+    const bool wasFollowing = isFollowingPlayer;
+    const bool keepsTrack = isInSight && wasFollowing && distance < followPlayerRadius;
+    isFollowingPlayer = mustFollow || isLineClear || keepsTrack;
 
     if (isFollowingPlayer) {
-        Steer(distance, isLineClear);
+        Follow(distance, isLineClear);
         if (!wasFollowing) Aiming::ShowSign(particleOnSee, particleOnSeeTransform);
     } else {
         Explore();
@@ -153,19 +166,33 @@ void FlyingObject::ChaseOrRoam() {
     }
 }
 
-void FlyingObject::Steer(float distance, bool isLineClear) {
+// Comes as near to its hero as its attack needs, and stays there.
+void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
-    const Ref<ShootingObject> shooter = GetComponent<ShootingObject>();
-    const bool isWayClear = isLineClear && !(shooter && shooter->IsShotBlocked());
-    if (distance > minimumPlayerDistance || (!isWayClear && !ignoreCollision) || (charger && !charger->HasClearLine()))
+    const bool canCharge = !charger || charger->HasClearLine();
+    const bool isNearEnough = distance <= minimumPlayerDistance && canCharge && CanAttackAlong(isLineClear);
+    if (!isNearEnough)
         Approach();
-    else if (!ignoreCollision)
+    else if (ignoreCollision)
+        KeepOnCircle(distance);
+    else
         agent->SetDestination(Position());
-    else if (distance - minimumPlayerDistance / kInnerCircle >= kInnerMargin)
-        isInRange = true;
-    else if (std::exchange(isInRange, false))
-        Approach();
+}
+
+// Returns false while rock is in the way of its attack, which doesn't matter to those that fly through it.
+bool FlyingObject::CanAttackAlong(bool isLineClear) const {
+    if (ignoreCollision) return true;
+    const Ref<ShootingObject> shooter = GetComponent<ShootingObject>();
+    return isLineClear && !(shooter && shooter->IsShotBlocked());
+}
+
+// A flyer that ignores rock has a place on the circle around its hero. When he comes much nearer it takes another one, but
+// only once until he is farther away again.
+void FlyingObject::KeepOnCircle(float distance) {
+    const bool isTooNear = distance - minimumPlayerDistance / kInnerCircle < kInnerMargin;
+    if (isTooNear && isInRange) Approach();
+    isInRange = !isTooNear;
 }
 
 void FlyingObject::Approach() {
@@ -175,21 +202,33 @@ void FlyingObject::Approach() {
         freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
+// Flies to the point that it has chosen. Once it is there, or if it can't get there, it chooses the next.
 void FlyingObject::Explore() {
-    if ((explorationPoint - Vec2(Position())).Length() > kRoamArrived) {
+    const bool hasArrived = (explorationPoint - Vec2(Position())).Length() <= kRoamArrived;
+    if (!hasArrived) {
         agent->SetDestination(explorationPoint);
-        if (agent->Goal() == explorationPoint) return;
+        const bool canGetThere = agent->Goal() == explorationPoint; // else the agent goes to the nearest point that it can reach
+        if (canGetThere) return;
     }
-    const Vec2 candidate = explorationPoint + RandomDirection() * kRoamStep;
-    if (!CommonTools::RaycastFromTo(Position(), candidate, kWalls)) explorationPoint = candidate;
-    for (const Vec2 entrance : World::FindInstance()->currentLevel->description.entrancesPositions)
-        if ((entrance - explorationPoint).Length() < kGapToEntrance) explorationPoint = Position();
+    ChooseExplorationPoint();
 }
 
+void FlyingObject::ChooseExplorationPoint() {
+    const Vec2 candidate = explorationPoint + RandomDirection() * kRoamStep;
+    const bool isClear = !CommonTools::RaycastFromTo(Position(), candidate, kWalls);
+    if (isClear) explorationPoint = candidate;
+    for (const Vec2 entrance : World::FindInstance()->currentLevel->description.entrancesPositions) {
+        const bool wouldBlockEntrance = (entrance - explorationPoint).Length() < kGapToEntrance;
+        if (wouldBlockEntrance) explorationPoint = Position();
+    }
+}
+
+// The figure is drawn facing left, and mirrored when it faces right, so that it then turns in the other sense.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angle = direction.Angle();
+    const float angle = direction.Angle(); // 0 is to the right, and also without a direction
     if (!flippableObject || angle == 0) return 0;
-    return rotateToDirectionFactor * (flippableObject->facingRight ? -angle : Rotation(angle - 180).Signed());
+    const float tilt = flippableObject->facingRight ? -angle : Rotation(angle - 180).Signed();
+    return rotateToDirectionFactor * tilt;
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -216,7 +255,8 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
 }
 
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
-    if (!agent || std::exchange(saveBeforePoison, isPoisoned) == isPoisoned) return;
+    if (!agent || saveBeforePoison == isPoisoned) return;
+    saveBeforePoison = isPoisoned;
     if (isPoisoned) {
         maxSpeed = agent->maxSpeed;
         acceleration = agent->accelerationRate;

@@ -83,10 +83,14 @@ public:
 private:
     void Float();
     void FaceItsWay();
+    void AdaptToCamouflage();
     void ChaseOrRoam();
-    void Steer(float distance, bool isLineClear);
+    void Follow(float distance, bool isLineClear);
+    bool CanAttackAlong(bool isLineClear) const;
+    void KeepOnCircle(float distance);
     void Approach();
     void Explore();
+    void ChooseExplorationPoint();
 
     Ref<Body> body;
     Vec2 explorationPoint;

@@ -56,10 +56,14 @@ public:
     }
 
     void Update() override {
-        if (!std::exchange(isEliteInitialized, true) && IsElite()) stunTime *= kEliteDaze;
+        BecomeEliteOnce();
         if (isSlowingDown) Brake();
         if (!isDashing) FeelForRock();
-        if (!isDashing && !warning && !waitingForLaserAnim && (stunTimeLeft -= EnemyDelta()) <= 0) Hunt();
+        const bool isAttacking = warning || waitingForLaserAnim || isDashing;
+        if (!isAttacking) {
+            stunTimeLeft -= EnemyDelta();
+            if (stunTimeLeft <= 0) Hunt();
+        }
         if (warning) Aim();
         if (waitingForLaserAnim && laser->IsIn("Hidden")) StartDash();
         if (isDashing) Charge();
@@ -80,6 +84,12 @@ public:
     }
 
 private:
+    void BecomeEliteOnce() {
+        if (isEliteInitialized) return;
+        isEliteInitialized = true;
+        if (IsElite()) stunTime *= kEliteDaze;
+    }
+
     void Brake() {
         const float step = kBraking * EnemyDelta();
         body->velocity = {Toward(body->velocity.x, 0, step), Toward(body->velocity.y, 0, step)};
@@ -97,18 +107,23 @@ private:
 
         const bool isNear = IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance;
         if (isNear) canDashToPlayer = CalculateDash();
-        if (isNear && canDashToPlayer && World::FindInstance()->CanEnemiesAttack() && CheckIfCanDash()) {
-            warning = true;
-            warningTimeLeft = warningTime;
-            if (flippableObject) flippableObject->FlipToPlayer(player);
-            targetPosition = player->playerCenter->Position();
-            targetAngle = flyingObject->CalculateRotation(targetPosition - Position());
-        } else if (const Vec2 way = flyingObject->agent->MovingDirection(); way != Vec2()) {
-            flyingObject->RotateTowardsDirection(way);
-        }
+        const bool mayCharge = isNear && canDashToPlayer && World::FindInstance()->CanEnemiesAttack();
+        if (mayCharge && CheckIfCanDash()) return BeginWarning();
+        const Vec2 way = flyingObject->agent->MovingDirection();
+        if (way != Vec2()) flyingObject->RotateTowardsDirection(way);
     }
 
-    // A drone that has drifted out through an entrance is sent back in, and can't charge until it is there.
+    // From here on its target stays where the hero was.
+    void BeginWarning() {
+        warning = true;
+        warningTimeLeft = warningTime;
+        if (flippableObject) flippableObject->FlipToPlayer(player);
+        targetPosition = player->playerCenter->Position();
+        targetAngle = flyingObject->CalculateRotation(targetPosition - Position());
+    }
+
+    // A drone that has drifted out through an entrance is sent back in, and can't charge until it is there. Returns true
+    // when it is inside.
     bool CheckIfCanDash() {
         const LevelDescription& room = World::FindInstance()->currentLevel->description;
         bool isInside = true;
@@ -156,6 +171,7 @@ private:
     }
 
     void StartDash() {
+        isDashing = true;
         waitingForLaserAnim = hasDamagedPlayer = false;
         AimDash(targetPosition);
         if (dashingVelocity == Vec2()) dashingVelocity = {0, dashSpeed}; // a charge without a way would never end
@@ -170,9 +186,12 @@ private:
         shield->SetActive(true);
         laserLight->SetActive(false);
         FaceDash();
-        const Vec2 step = dashingVelocity * EnemyDelta(), here = Position();
+        const Vec2 step = dashingVelocity * EnemyDelta();
         if (step == Vec2()) return;
-        if ((here - std::exchange(chargedFrom, here)).Dot(dashingVelocity) <= 0) { // an opening holds it in the room
+        const Vec2 moved = Vec2(Position()) - chargedFrom;
+        chargedFrom = Position();
+        const bool isHeldBack = moved.Dot(dashingVelocity) <= 0; // by an opening, which it can't leave through
+        if (isHeldBack) {
             BounceOff(-dashingVelocity.Unit());
             return CollisionReaction();
         }
@@ -207,9 +226,10 @@ private:
     // Rock that it meets outside a charge dazes it, too.
     void FeelForRock() {
         std::array<Ref<Collider>, 1> found;
-        const bool touched =
-            std::exchange(touchesRock, Physics::InCircle(Position(), kScrapeRadius, kWalls, found) > 0);
-        if (touched || !touchesRock) return;
+        const bool touchedBefore = touchesRock;
+        touchesRock = Physics::InCircle(Position(), kScrapeRadius, kWalls, found) > 0;
+        const bool hasJustMetRock = touchesRock && !touchedBefore;
+        if (!hasJustMetRock) return;
         body->velocity = {};
         CollisionReaction();
     }

@@ -57,23 +57,25 @@ void FlyingMeleeAttacker::Update() {
     if (dashCooldownLeft > 0) return;
     Aiming::ChooseTarget(player);
     flyingObject->SetSteering(true);
-    if (IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player) &&
-        World::FindInstance()->CanEnemiesAttack() && CalculateDash())
-        BeginDash();
+    const bool isInReach = IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance *
+                                                                         Aiming::SightFactor(player);
+    if (!isInReach || !World::FindInstance()->CanEnemiesAttack()) return;
+    const bool isWayFree = CalculateDash();
+    if (isWayFree) BeginDash();
 }
 
+// Aims the dash at the hero, unless there is rock in between.
 bool FlyingMeleeAttacker::CalculateDash() {
     const Vec3 target = player->playerCenter->Position() + kBehindHero;
-    const bool isClear = !CommonTools::RaycastFromTo(Position(), target, kWalls);
-    if (isClear) AimDash(target);
-    if (damageDealer) damageDealer->damageVelocity = dashingVelocity;
-    return isClear;
+    const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
+    if (isWayFree) AimDash(target);
+    return isWayFree;
 }
 
 void FlyingMeleeAttacker::AimDash(Vec3 target) {
-    isDashing = true;
     dashingVelocity = (target - Position()).Unit() * dashSpeed;
     if (std::abs(dashingVelocity.y) < kLevelDash) dashingVelocity.y = 0;
+    if (damageDealer) damageDealer->damageVelocity = dashingVelocity; // pushes the hero along
 }
 
 void FlyingMeleeAttacker::FaceDash() {
@@ -81,23 +83,24 @@ void FlyingMeleeAttacker::FaceDash() {
 }
 
 void FlyingMeleeAttacker::BeginDash() {
-    flyingObject->SetSteering(false); // its body stays kinematic, so that thin floors don't stop it
-    if (attackSound) attackSound->Play(Object(), true);
+    isDashing = true;
     dashTimeLeft = dashDuration;
-    animator->SetTrigger("Attack");
     cooliderEnabledAfterAttackStart = false;
+    flyingObject->SetSteering(false); // its body stays kinematic, so that thin floors don't stop it
+    animator->SetTrigger("Attack");
+    if (attackSound) attackSound->Play(Object(), true);
     if (particleOnAttackTransform)
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
+// While the flyer winds up, its aim follows the hero. Then it lunges along its aim until the dash is over.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit of ice switches it on
     FaceDash();
     flyingObject->RotateTowardsDirection(dashingVelocity);
     dashTimeLeft -= EnemyDelta();
-    if (dashTimeLeft < dashDuration - kHarmlessStart && !std::exchange(cooliderEnabledAfterAttackStart, true) &&
-        damageDealerCollider)
-        damageDealerCollider->SetEnabled(true);
+    const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
+    if (!isHarmless) BecomeHarmfulOnce();
 
     if (dashTimeLeft < 0) {
         EndDash();
@@ -105,8 +108,14 @@ void FlyingMeleeAttacker::Dash() {
     } else if (animator->IsIn("Attack")) {
         Lunge(dashingVelocity * EnemyDelta());
     } else {
-        CalculateDash(); // the aim follows the hero until the lunge begins
+        CalculateDash();
     }
+}
+
+void FlyingMeleeAttacker::BecomeHarmfulOnce() {
+    if (cooliderEnabledAfterAttackStart) return;
+    cooliderEnabledAfterAttackStart = true;
+    if (damageDealerCollider) damageDealerCollider->SetEnabled(true);
 }
 
 // Slides along rock without dipping its wings into it.
@@ -126,10 +135,13 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
+// A hit puts off the next dash, and breaks off one that is still winding up. An elite doesn't mind.
 void FlyingMeleeAttacker::OnDamage() {
     if (!animator || IsElite()) return;
-    dashCooldownLeft = std::max(kLeastRestByHit, std::min(dashCooldownLeft + kDelayByHit, dashCooldown));
-    if (!animator->IsIn("Attack")) EndDash();
+    const float putOff = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
+    dashCooldownLeft = std::max(putOff, kLeastRestByHit);
+    const bool isLunging = animator->IsIn("Attack");
+    if (!isLunging) EndDash();
 }
 
 void FlyingMeleeAttacker::OnChangeIsFrozen(bool isFrozen) {

@@ -55,6 +55,7 @@ protected:
 private:
     void BeginDash();
     void Dash();
+    void BecomeHarmfulOnce();
     void Lunge(Vec2 step);
     void EndDash();
 

@@ -211,7 +211,7 @@ private:
         void Update() override {
             if (machine.IsInRange(kDriftsWithin)) machine.flyingObject->StepBack(*machine.player, kDriftingPace);
             machine.shootingObject->CalculateShootingDirection();
-            machine.shootingObject->FireArmRotation(false);
+            machine.shootingObject->FireArmRotation();
             machine.flyingObject->flippableObject->FlipToPlayer(machine.WhomItFaces());
         }
     };

@@ -13,6 +13,13 @@ constexpr float kBelowRoom = 2;      // units that it may dive below the lowest 
 constexpr int kCrowd = 4;            // neighbours
 constexpr int kTriesOnCircle = 101;
 
+bool IsNeighbour(const FlyingAgent& other, Vec2 position) {
+    const bool waitsForItsWave = !other.Object().IsActive();
+    if (waitsForItsWave || (position - Vec2(other.Position())).Length() >= kNeighbourhood) return false;
+    const Ref<DamageableObjectBase> enemy = other.GetComponent<DamageableObjectBase>();
+    return !enemy || !enemy->isDead;
+}
+
 // A crowd holds together on a long way, and the larger it is, the nearer to the target.
 bool HoldsTogether(int neighbours, float distance) {
     return neighbours >= kCrowd && std::min(3.f, float(neighbours - kCrowd) / 5) - 1 + distance / 10 > 0;
@@ -44,36 +51,41 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     }
 }
 
+// Returns the velocity that the flyer would like to have. The farther its target is, the faster it wants to be there, but it
+// also keeps apart from its neighbours.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
-    const Vec2 way = target - position;
-    if (way.Length() < kRestsWithin) return {};
-    Vec2 separation, toCrowd;
+    const Vec2 toTarget = target - position;
+    if (toTarget.Length() < kRestsWithin) return {};
+    Vec2 apart, toCrowd;
     int neighbours = 0;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
-        if (!other || other.Get() == this || !other->Object().IsActive()) continue; // one may wait for its wave
+        if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        if (away.Length() >= kNeighbourhood) continue;
-        if (const auto enemy = other->GetComponent<DamageableObjectBase>(); enemy && enemy->isDead) continue;
-        separation += away * (1 - away.Length() / (2 * kNeighbourhood));
+        apart += away * (1 - away.Length() / (2 * kNeighbourhood));
         toCrowd -= away;
         ++neighbours;
     }
-    return way + separation + (HoldsTogether(neighbours, way.Length()) ? toCrowd.Unit() : Vec2());
+    const Vec2 wish = toTarget + apart;
+    return HoldsTogether(neighbours, toTarget.Length()) ? wish + toCrowd.Unit() : wish;
 }
 
 void FollowPlayerFlyingAgent::LateUpdate() {
-    Vec2 velocity = chooseMovementDirection(targetPosition, Position());
-    if ((targetPosition - Vec2(Position())).Length() < slowingDistance) {
-        acceleration = 0;
-        velocity += Arrive(targetPosition) / mass;
-    } else {
-        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
-        velocity = (velocity + Seek(targetPosition) / mass) * acceleration;
-    }
-    velocityVector3 = Truncate(velocity, maxSpeed);
+    velocityVector3 = Truncate(NextVelocity(), maxSpeed);
     Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());
     if (const World::Room& room = World::FindInstance()->currentLevel)
         place.y = std::max(place.y, room->lowestColliderYPosition - kBelowRoom);
     SetPosition(place);
+}
+
+// Adds the agent's own steering, which counts less for a heavy flyer. Near its target it slows down, else it gathers speed.
+Vec2 FollowPlayerFlyingAgent::NextVelocity() {
+    const Vec2 wish = chooseMovementDirection(targetPosition, Position());
+    const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
+    if (isArriving) {
+        acceleration = 0;
+        return wish + Arrive(targetPosition) / mass;
+    }
+    acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
+    return (wish + Seek(targetPosition) / mass) * acceleration;
 }
 COMPONENT(FollowPlayerFlyingAgent)

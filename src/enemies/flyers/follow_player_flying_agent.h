@@ -17,4 +17,5 @@ public:
 
 private:
     bool IsTaken(Vec2 point) const;
+    Vec2 NextVelocity();
 };

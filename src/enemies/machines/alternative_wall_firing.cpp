@@ -34,7 +34,11 @@ private:
     static constexpr int kProbeSteps = 10;                                                    // to each side
 
     // A hero whom only its head sees counts as hidden.
-    bool SearchPlayer() override { return ShootingStateMachine::SearchPlayer(true, true) && canShoot; }
+    bool SearchPlayer() override {
+        const bool isSeen = ShootingStateMachine::SearchPlayer();
+        if (isSeen) canShoot = !isSeenByHead;
+        return isSeen && canShoot;
+    }
 
     // Tries one random direction. Returns zero unless its target is in sight from where it meets a wall.
     Vec2 CalculateWallShotDirection() const {

@@ -52,9 +52,8 @@ public:
 private:
     // The machine watches a hero whom only its head sees, but doesn't shoot.
     bool SearchPlayer() override {
-        canShoot = true;
-        const bool isSeen = ShootingStateMachine::SearchPlayer(true, true);
-        canShoot &= isSeen && canAttackTimer <= 0;
+        const bool isSeen = ShootingStateMachine::SearchPlayer();
+        canShoot = isSeen && !isSeenByHead && canAttackTimer <= 0;
         return isSeen;
     }
 

@@ -26,18 +26,24 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     Face(isFirearmRotatable, seen, isLookingAtPlayer, seen);
 }
 
+// Turns the gun by the angle by which its aim has moved, as seen from the machine. If that would take it past one of its
+// limits, it turns toward that limit instead.
 void SeriesShootingMachine::TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition) {
-    const float change = Rotation((toPosition - Position()).Angle() - (fromPosition - Position()).Angle()).Signed();
+    const float angleBefore = (fromPosition - Position()).Angle(), angleNow = (toPosition - Position()).Angle();
+    const float change = Rotation(angleNow - angleBefore).Signed();
     const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+
     // Counted from the middle between the limits, angles never jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
-    const float reach = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
+    const float middleToLimit = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
     const float now = Rotation(FirearmTurn().Degrees() - middle).Signed();
     const float next = now + (isMirrored ? -change : change);
-    if (std::abs(next) <= reach)
+    if (std::abs(next) <= middleToLimit) {
         Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + next));
-    else
-        FirearmRotation(middle + std::copysign(reach, next), kReturningSpeed);
+    } else {
+        const float nearerLimit = middle + std::copysign(middleToLimit, next);
+        FirearmRotation(nearerLimit, kReturningSpeed);
+    }
 }
 
 void SeriesShootingMachine::StateShooting::OnEnter(State*) {
@@ -64,17 +70,24 @@ void SeriesShootingMachine::StateShooting::Update() {
     }
 }
 
+// Its aim trails after the hero, who can outrun it, and the gun follows its aim.
 void SeriesShootingMachine::StateShooting::FollowHero() {
-    const Vec2 from = actualSeeingPosition;
+    const Vec2 before = actualSeeingPosition;
     const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta();
-    actualSeeingPosition = Aiming::Trail(from, machine.player->playerCenter->Position(), step);
-    if (machine.independentRotateDuringSeries) return machine.TurnFirearmBy(from, actualSeeingPosition);
+    actualSeeingPosition = Aiming::Trail(before, machine.player->playerCenter->Position(), step);
+    if (machine.independentRotateDuringSeries)
+        machine.TurnFirearmBy(before, actualSeeingPosition);
+    else
+        TurnToAim();
+}
 
+// The machine doesn't turn round during a series. It is slow to follow a hero who has got behind it, and doesn't look at him.
+void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
-    if (!machine.flippableObject->isFlippedToPlayer()) return;
-    // The gun turns twice as fast while the hero is in front of it.
-    if (machine.isFirearmRotatable && !machine.flippedThisFrame)
-        machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
+    const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
+    if (!isHeroInFront) return;
+    const bool turnsTwiceAsFast = machine.isFirearmRotatable && !machine.flippedThisFrame;
+    if (turnsTwiceAsFast) machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

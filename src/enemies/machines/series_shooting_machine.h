@@ -24,10 +24,10 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void FollowHero();
+        void TurnToAim();
     };
 
 protected:
-    using ShootingStateMachine::SearchPlayer;
     bool SearchPlayer() override { return ShootingStateMachine::SearchPlayer() && HasClearLine(); }
     void RotateToPlayerDirection() override;
 

@@ -26,36 +26,43 @@ void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
     if (firearm) firePoint = firearm->firePoint;
+    if (isAlwaysLookingAtPlayer) isLookingAtPlayer = true;
+    if (isAlwaysFirearmRotatable) isFirearmRotatable = true;
     if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     timeToFire = Aiming::Hastened(timeToFire);
+    Aiming::PrepareSign(fxSee_01, 1);
+    Aiming::PrepareSign(fxSee_02, 1);
+
     player = OrFirstHero({});
     playerSeenTransform = player->playerCenter;
+    AddStates();
+    StateMachineComponent::Start();
+}
 
+// Each state is listed twice, as in all machines. Subclasses add their own afterwards, and shift to those instead.
+void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
     shootingState = &AddTwice<StateShooting>(*this);
     closeAttackState = &AddTwice<StateCloseAttack>(*this);
-    StateMachineComponent::Start();
-
-    isLookingAtPlayer |= isAlwaysLookingAtPlayer;
-    isFirearmRotatable |= isAlwaysFirearmRotatable;
-    Aiming::PrepareSign(fxSee_01, 1);
-    Aiming::PrepareSign(fxSee_02, 1);
 }
 
 void ShootingStateMachine::Update() {
     if (enemy->isDead || !player) return;
-    StateMachineComponent::Update();
+    StateMachineComponent::Update(); // its states act on what it saw in the previous frame
     seePlayer = SearchPlayer();
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
     warning.cooldown -= Time::Delta();
-    if (!std::exchange(isEliteInitialized, true)) AdaptToElite();
+    BecomeEliteOnce();
     ShowGlint(IsAboutToShoot());
 }
 
-void ShootingStateMachine::AdaptToElite() {
+// BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
+void ShootingStateMachine::BecomeEliteOnce() {
+    if (isEliteInitialized) return;
+    isEliteInitialized = true;
     if (!enemy->isElite) return;
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
@@ -97,28 +104,45 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-bool ShootingStateMachine::SearchPlayer(bool checkCanShoot, bool overridePlayer) {
+// Returns true when it sees a hero. A target who is in view but hidden may be given up for another one.
+bool ShootingStateMachine::SearchPlayer() {
+    if (!TakeTargetInView()) return false;
+    const bool isSeen = SpotTarget();
+    if (!isSeen) Aiming::ChooseTarget(player);
+    return isSeen;
+}
+
+// Keeps its target while he is in view. If he isn't, a friend who has come nearer will do. Returns false for nobody.
+bool ShootingStateMachine::TakeTargetInView() {
     if (!HasTarget()) return false;
-    if (!PlayerInViewDistance()) { // a friend who has come nearer will do
-        const Aiming::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
-        if (!other || !IsInView(other)) return false;
-        player = other;
-    }
+    if (PlayerInViewDistance()) return true;
+    const Aiming::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
+    const bool isOtherInView = other && IsInView(other);
+    if (isOtherInView) player = other;
+    return isOtherInView;
+}
+
+// Looks at its target, along the gun first and then with the head. Keeps in `playerSeenTransform` what it sees of him.
+bool ShootingStateMachine::SpotTarget() {
+    isSeenByHead = false;
     if (alwaysSeePlayer) {
         playerSeenTransform = player->playerCenter;
         return true;
     }
-    for (const Ref<SceneObject>& eye : {lookFromFirePoint ? firePoint : secondFirePoint, enemyHead})
-        for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
-            if (!eye || !point) continue;
-            if (!Aiming::Reaches(eye->Position(), point->Position() - eye->Position(), viewDistance(), whatToHit,
-                                 player))
-                continue;
-            playerSeenTransform = point;
-            if (checkCanShoot) canShoot = eye != enemyHead;
-            return true;
-        }
-    if (overridePlayer) Aiming::ChooseTarget(player);
+    for (const Ref<SceneObject>& eye : {lookFromFirePoint ? firePoint : secondFirePoint, enemyHead}) {
+        if (!eye || !SpotTargetFrom(eye->Position())) continue;
+        isSeenByHead = eye == enemyHead;
+        return true;
+    }
+    return false;
+}
+
+bool ShootingStateMachine::SpotTargetFrom(Vec2 eye) {
+    for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
+        if (!point || !Aiming::Reaches(eye, point->Position() - eye, viewDistance(), whatToHit, player)) continue;
+        playerSeenTransform = point;
+        return true;
+    }
     return false;
 }
 
@@ -259,6 +283,7 @@ void ShootingStateMachine::EndAttack() {
         Shift(*notSeeingState);
 }
 
+// Before its first attack the enemy must have seen a hero for as long as it takes to react.
 void ShootingStateMachine::StateInitial::Update() {
     if (machine.seePlayer) {
         seeingPlayerTime += Time::Delta();
@@ -267,9 +292,9 @@ void ShootingStateMachine::StateInitial::Update() {
         seeingPlayerTime = 0;
         machine.NotSeeingRotateToPlayerDirection();
     }
-    if (!World::FindInstance()->CanEnemiesAttack() || seeingPlayerTime < machine.reactionTimeFirst ||
-        machine.canAttackTimer > 0)
-        return;
+    const bool hasReacted = seeingPlayerTime >= machine.reactionTimeFirst;
+    const bool mayAttack = World::FindInstance()->CanEnemiesAttack() && machine.canAttackTimer <= 0;
+    if (!hasReacted || !mayAttack) return;
     machine.flippableObject->FlipToPlayer(machine.player);
     machine.Shift(machine.fireOnceAfterNoticingPlayer ? *machine.shootingState : *machine.seeingState);
 }
@@ -304,11 +329,13 @@ void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
 }
 
 void ShootingStateMachine::StateShooting::Update() {
-    if (!std::exchange(hasAlreadyShot, true)) {
+    if (!hasAlreadyShot) {
+        hasAlreadyShot = true;
         machine.Shoot();
         if (machine.initShootSound) machine.initShootSound->Play(machine.Object());
     }
-    if (!machine.firearm || !machine.firearm->shoot) machine.EndAttack();
+    const bool isGunStillFiring = machine.firearm && machine.firearm->shoot;
+    if (!isGunStillFiring) machine.EndAttack();
 }
 
 void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
@@ -316,24 +343,35 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
+// Strikes whenever it has rested for `closeAttackTime`, until the hero gets away or a blow is over.
 void ShootingStateMachine::StateCloseAttack::Update() {
-    Animator& figure = *machine.animator;
-    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0;
-    // A blow that was cut short, by a stun or because the room was left, is begun anew.
-    const bool isComing = figure.GetBool(kAttackClose) || figure.NextState().name == kAttackClose.text;
-    if (!isComing && !figure.IsIn(kAttackClose)) alreadyAttacked = true;
+    if (!IsBlowUnderWay()) alreadyAttacked = true; // it may have been cut short, by a stun or because the room was left
+    const Animator& figure = *machine.animator;
+    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it is over, from 0 to 1
+    const bool isResting = alreadyAttacked && blow == 0;
+    if (isResting) actualToCloseAttackTime += Time::Delta();
 
     machine.FlipToPlayer();
-    if (alreadyAttacked && blow == 0) actualToCloseAttackTime += Time::Delta();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
-    if (alreadyAttacked && blow == 0 && actualToCloseAttackTime >= machine.closeAttackTime) {
-        figure.SetTrigger(kAttackClose);
-        alreadyAttacked = false;
-        actualToCloseAttackTime = 0;
-    }
-    if (blow > Aiming::kBlowLands && !std::exchange(alreadyAttacked, true))
+
+    if (isResting && actualToCloseAttackTime >= machine.closeAttackTime) BeginBlow();
+    if (!alreadyAttacked && blow > Aiming::kBlowLands) {
+        alreadyAttacked = true;
         Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
+    }
     if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
+}
+
+void ShootingStateMachine::StateCloseAttack::BeginBlow() {
+    machine.animator->SetTrigger(kAttackClose);
+    alreadyAttacked = false;
+    actualToCloseAttackTime = 0;
+}
+
+bool ShootingStateMachine::StateCloseAttack::IsBlowUnderWay() const {
+    const Animator& figure = *machine.animator;
+    const bool isComing = figure.GetBool(kAttackClose) || figure.NextState().name == kAttackClose.text;
+    return isComing || figure.IsIn(kAttackClose);
 }
 COMPONENT(ShootingStateMachine)

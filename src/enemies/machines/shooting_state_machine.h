@@ -114,6 +114,10 @@ public:
         float actualToCloseAttackTime = 0;
         void OnEnter(State* previousState) override;
         void Update() override;
+
+    private:
+        bool IsBlowUnderWay() const;
+        void BeginBlow();
     };
 
 protected:
@@ -124,10 +128,9 @@ protected:
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
     void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 
-    virtual bool SearchPlayer() { return SearchPlayer(false, true); }
-    // With `checkCanShoot`, a hero that only the head sees cannot be shot at. With `overridePlayer`, another hero is
-    // tried when the target is hidden.
-    virtual bool SearchPlayer(bool checkCanShoot, bool overridePlayer);
+    virtual bool SearchPlayer();
+    bool TakeTargetInView();
+    bool SpotTarget(); // also sets `isSeenByHead`
     bool HasTarget(); // replaces a dead target; false when no hero is left
     bool IsInView(const Aiming::Hero& hero) const;
     bool HasClearLine() const;
@@ -157,12 +160,15 @@ protected:
     Ref<SceneObject> firePoint;
     Rotation targetRotation;
     bool seePlayer = false, flippedThisFrame = false;
+    bool isSeenByHead = false; // and not from the gun, so it may not hit him
     bool flipsToPlayer = true, alwaysFlipsToPlayer = true;
     float actualTimeToFire = 0, timeToFireNow = 0; // the full wait, and the seconds left of it
     float viewDistanceModifier = 1, poisonModifier = 1;
 
 private:
-    void AdaptToElite();
+    void AddStates();
+    void BecomeEliteOnce();
+    bool SpotTargetFrom(Vec2 eye);
     bool IsAboutToShoot() const;
     void ShowGlint(bool isShown);
 

@@ -43,9 +43,9 @@ private:
     };
 
     bool SearchPlayer() override {
-        if (ShootingStateMachine::SearchPlayer(false, false) && HasClearLine()) return true;
-        Aiming::ChooseTarget(player);
-        return false;
+        const bool isSeen = TakeTargetInView() && SpotTarget() && HasClearLine();
+        if (!isSeen) Aiming::ChooseTarget(player);
+        return isSeen;
     }
 
     void RotateToPlayerDirection() override {

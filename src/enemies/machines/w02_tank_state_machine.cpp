@@ -15,18 +15,25 @@ constexpr float kCannonOnTarget = 5, kCannonParked = 1; // degrees that it may b
 constexpr float kCannonDown = 90;
 constexpr float kPoisonSlowsTank = 1.4f;
 
-// Returns how far the cannon turns toward `target`, at most `step`. It never aims into the band round straight down: it
-// goes the long way, and waits at the band's edge for a target inside.
+// Returns by how many degrees the cannon turns toward `target`, at most `step`. It points left at 0, down at 90 and right
+// at 180. Nearer to straight down than its limits allow it never aims, so it changes sides over the top, and waits at the
+// limit for a target in between.
 float CannonTurn(float angle, float target, float limit, float step) {
     if (angle == kCannonDown || target == kCannonDown) return 0;
-    if (target < limit || target > 180 - limit) {
-        const bool isSameSide = (angle < kCannonDown) == (target < kCannonDown);
-        return (target > angle) == isSameSide ? step : -step;
+    const bool isTargetToTheLeft = target < kCannonDown;
+    const float leftLimit = limit, rightLimit = 180 - limit;
+
+    const bool canPointAtTarget = target < leftLimit || target > rightLimit;
+    if (canPointAtTarget) {
+        const float shortWay = target > angle ? step : -step;
+        const bool isDownBetween = (angle < kCannonDown) != isTargetToTheLeft;
+        return isDownBetween ? -shortWay : shortWay;
     }
-    const float sense = target < kCannonDown ? 1 : -1;
-    const float edge = target < kCannonDown ? limit : 180 - limit;
-    if (std::abs(angle - edge) <= kCannonParked) return 0;
-    return sense * std::min(step, Rotation(sense * (edge - angle)).Degrees()); // a long frame must not pass the edge
+    const float nearerLimit = isTargetToTheLeft ? leftLimit : rightLimit;
+    if (std::abs(angle - nearerLimit) <= kCannonParked) return 0;
+    const float downward = isTargetToTheLeft ? 1 : -1; // the sense in which the cannon comes down to that limit
+    const float left = Rotation(downward * (nearerLimit - angle)).Degrees();
+    return downward * std::min(step, left); // a long frame must not pass the limit
 }
 }
 

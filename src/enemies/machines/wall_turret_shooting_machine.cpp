@@ -26,20 +26,24 @@ bool Sprays(DamageSource kind) {
 }
 
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this);
+    AddTwice<StateInitial>(*this); // before all others, because the machine begins with the first
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
+
     flipsToPlayer = alwaysFlipsToPlayer = false;
-    actualDemandedAngle = angleLimits[0];
     toRotationDirection = wallSideDirection;
-    alarmLightColorBase = alarmLight->color;
+    actualDemandedAngle = angleLimits[0];
     if (enemy->isElite) {
         rotationSpeed *= 2;
         alarmedRotationSpeed *= 2;
     }
     actualRotationSpeed = rotationSpeed;
     actualAlarmedRotationSpeed = alarmedRotationSpeed;
+    alarmLightColorBase = alarmLight->color;
+    HideInWall();
+}
 
+void WallTurretShootingMachine::HideInWall() {
     animator->keepState = true; // it comes out only once
     damageCollider2D = GetComponent<Collider>();
     if (damageCollider2D) damageCollider2D->SetEnabled(false);
@@ -83,20 +87,28 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
-// A turret that sprays also sees along both edges of its fan.
+// The turret sees only along its barrel, and one that sprays also along both edges of its fan. When its target isn't there,
+// it chooses whom to look for next.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
-    const int edges = Sprays(enemy->damageInfo.source) ? 1 : 0;
-    for (int i = -edges; i <= edges; ++i) {
-        const Vec2 way = Rotation(float(i) * firearm->angle / 2) * Barrel();
-        const RayHit hit = Physics::Ray(firePoint->Position(), way, viewDistance(), whatToHit);
-        if (!hit || &hit.collider->Object() != &player->Object()) continue;
-        if (hit.point.y < player->Position().y + kSoles) continue; // shots along this line would end in the floor
+    const float halfFan = firearm->angle / 2;
+    const bool isSeen = Sprays(enemy->damageInfo.source)
+                            ? SeesTargetAt(-halfFan) || SeesTargetAt(0) || SeesTargetAt(halfFan)
+                            : SeesTargetAt(0);
+    if (isSeen)
         playerSeenTransform = player->playerCenter;
-        return true;
-    }
-    Aiming::ChooseTarget(player);
-    return false;
+    else
+        Aiming::ChooseTarget(player);
+    return isSeen;
+}
+
+// Looks along a line that is so many degrees off the barrel.
+bool WallTurretShootingMachine::SeesTargetAt(float degreesOff) const {
+    const Vec2 way = Rotation(degreesOff) * Barrel();
+    const RayHit hit = Physics::Ray(firePoint->Position(), way, viewDistance(), whatToHit);
+    if (!hit || &hit.collider->Object() != &player->Object()) return false;
+    const bool isAtHisFeet = hit.point.y < player->Position().y + kSoles; // shots would end in the floor
+    return !isAtHisFeet;
 }
 
 const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
@@ -104,10 +116,14 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
+// Returns the angles, and for a turret on a rail also the ends of that. SetReplacementParameters reads them in this order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
-    if (!DamageInfo::IsMovingTurret(source)) return {startAngle, angleLimits[0], angleLimits[1]};
-    const Vec2 from = Rail().at(0)->LocalPosition(), to = Rail().at(1)->LocalPosition();
-    return {startAngle, angleLimits[0], angleLimits[1], from.x, from.y, to.x, to.y};
+    std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
+    if (DamageInfo::IsMovingTurret(source)) {
+        const Vec2 from = Rail().at(0)->LocalPosition(), to = Rail().at(1)->LocalPosition();
+        parameters.insert(parameters.end(), {from.x, from.y, to.x, to.y});
+    }
+    return parameters;
 }
 
 void WallTurretShootingMachine::SetReplacementParameters(const std::vector<float>& replacementParameters,
@@ -141,16 +157,24 @@ void WallTurretShootingMachine::Patrol() {
     lastRotationAngle = angle;
 }
 
+// The turret comes out when a hero is near enough, and is ready once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
-    const float distance = (machine.player->playerCenter->Position() - machine.Position()).Length();
-    if (!isActivated && distance <= float(Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance)) &&
-        machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > machine.reactionTimeFirst) {
+    if (!isActivated && IsHeroNearEnough()) {
         isActivated = true;
         machine.Reveal();
     }
-    if (!machine.animator->IsIn("Idle")) return;
+    const bool isOut = machine.animator->IsIn("Idle");
+    if (!isOut) return;
     machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);
+}
+
+// The distance is drawn anew in each frame: it is sure to come out at the least one, and ever more likely on the way there.
+bool WallTurretShootingMachine::StateInitial::IsHeroNearEnough() const {
+    const float distance = (machine.player->playerCenter->Position() - machine.Position()).Length();
+    const int enough = Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance);
+    const float time = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    return distance <= float(enough) && time > machine.reactionTimeFirst;
 }
 
 // Stepping out of its sight and in again doesn't make it fire more often.

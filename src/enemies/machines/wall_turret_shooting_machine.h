@@ -38,6 +38,7 @@ public:
         using StateOf::StateOf;
         bool isActivated = false;
         void Update() override;
+        bool IsHeroNearEnough() const;
     };
     struct StateIdleNotSeeing : StateOf<WallTurretShootingMachine> {
         using StateOf::StateOf;
@@ -45,10 +46,11 @@ public:
     };
 
 protected:
-    using SeriesShootingMachine::SearchPlayer;
     bool SearchPlayer() override;
 
 private:
+    void HideInWall();
+    bool SeesTargetAt(float degreesOff) const;
     void Reveal();
     void Patrol();
     void AdaptSpeeds();

@@ -5,6 +5,7 @@
 #include "common/current.h"
 #include "core/game_master.h"
 #include "core/settings/game_options.h"
+#include "enemies/enemy_time.h"
 #include "enemies/parts/flippable_object.h"
 #include "engine/physics/physics.h"
 #include "engine/random.h"
@@ -21,9 +22,11 @@ namespace {
 constexpr float kCorridor = 0.5f;            // units: so wide a way must be free for a shot
 constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second; a gun that isn't animated gets both
 constexpr float kBlindAim = 30;              // degrees up and down toward a hero who isn't seen
+constexpr float kNoLimit = 180;              // degrees
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
 constexpr int kSigns = 3;
+constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
 
 Vec2 Delayed(const Ref<SceneObject>& point) {
@@ -74,26 +77,35 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
+// Once a hero is near, the enemy looks for him, counts down to its next shot, aims and fires. Each of these steps relies
+// on what the one before has found.
 void ShootingObject::Update() {
-    ++GameData::ObjectCounter;
-    if ((damageableObjectEnemy && damageableObjectEnemy->isDead) || !IsAnyPlayerInDistance()) return;
+    CountBusyEnemy();
+    const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
+    if (isDead || !IsAnyPlayerInDistance()) return;
     if (!IsInPlay(player)) Aiming::ChooseTarget(player);
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
     BecomeEliteOnce();
     canAttackTimer -= Time::Delta();
+    AdaptToCamouflage();
 
-    const bool mayAttack = World::FindInstance()->CanEnemiesAttack();
-    viewDistanceModifier = Aiming::SightFactor(player);
-    if (initialAlwaysShootValue) alwaysShoot = mayAttack && ItemValue(player, Modifier::Camouflage) < 1;
-    if (mayAttack && CanAttackTimer())
+    const bool mayLook = World::FindInstance()->CanEnemiesAttack() && CanAttackTimer();
+    if (mayLook)
         SearchPlayer();
     else
         seePlayer = false;
-
     CountDown();
     if (alwaysFlipToPlayer) FlipToPlayer();
     Aim();
     if (CanAttackTimer()) Fire();
+}
+
+// A hero in camouflage is seen only from near by, and isn't shot at blindly.
+void ShootingObject::AdaptToCamouflage() {
+    viewDistanceModifier = Aiming::SightFactor(player);
+    if (!initialAlwaysShootValue) return;
+    const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
+    alwaysShoot = World::FindInstance()->CanEnemiesAttack() && !isCamouflaged;
 }
 
 // A rhythm that went on through a freeze would run beside the one that begins after it.
@@ -112,93 +124,148 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
+// Looks for its hero, and aims at him if it sees him. If it doesn't, its next look may be for another hero.
 void ShootingObject::SearchPlayer() {
     const bool sawBefore = seePlayer;
     aimPoint = aimForHead ? player->playerTop : player->playerCenter;
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
-    if (!isNear) Aiming::ChooseTarget(player);
-    seePlayer = isNear && (firearm->fireThroughWalls || LookAlongCorridor());
+    if (isNear) {
+        seePlayer = firearm->fireThroughWalls || LookAlongCorridor();
+    } else {
+        seePlayer = false;
+        Aiming::ChooseTarget(player);
+    }
+
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
-    if ((seePlayer || alwaysShoot) && (isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim()))
-        CalculateShootingDirection();
+    const bool mayAim = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
+    if ((seePlayer || alwaysShoot) && mayAim) CalculateShootingDirection();
     if (seePlayer) Notice(sawBefore);
 }
 
-// Both edges of a shot's way must be free; else it may still see the hero from low down.
+// A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
+// from low down, where it may shoot below what is in between.
 bool ShootingObject::LookAlongCorridor() {
     useLowAttack = false;
-    bool isFree = true;
-    const Vec2 origin = Origin();
-    for (float side : {-1.f, 1.f}) {
-        const Vec2 way = (Delayed(player->playerCenter) - origin).Unit();
-        isFree &= LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
-    }
-    useLowAttack = !isFree && lowFiringPoint && LookFrom(lowFiringPoint->Position(), {});
-    return isFree || useLowAttack;
+    const bool isOneEdgeFree = LookAlongEdge(-1), isOtherEdgeFree = LookAlongEdge(1);
+    if (isOneEdgeFree && isOtherEdgeFree) return true;
+    useLowAttack = lowFiringPoint && LookFrom(lowFiringPoint->Position(), {});
+    return useLowAttack;
 }
 
-// Tries the point that it likes best, the other one, and the feet, going on from where the last look got to.
+// `side` is 1 for the edge to the right of a shot's way, and -1 for the left one.
+bool ShootingObject::LookAlongEdge(float side) {
+    const Vec2 origin = Origin(), way = (Delayed(player->playerCenter) - origin).Unit();
+    return LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
+}
+
+// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the look before
+// has missed is left out, because a shot there would be blocked. Without success it chooses whom to look for next.
 bool ShootingObject::LookFrom(Vec2 origin, Vec2 offset) {
-    const auto reaches = [&](const Ref<SceneObject>& point) {
-        aimPoint = point;
-        const RayHit hit = Physics::Ray(origin + offset, Delayed(point) - origin, ActualViewDistance(), whatToHit);
-        return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
-    };
-    const Ref<SceneObject> center = player->playerCenter, top = player->playerTop;
-    if ((aimPoint == center || (aimForHead && aimPoint == top)) && reaches(aimPoint)) return true;
-    if ((aimPoint == center || aimPoint == top) && reaches(aimForHead ? center : top)) return true;
-    if (reaches(player->playerBottom)) return true;
+    const Ref<SceneObject>& best = aimForHead ? player->playerTop : player->playerCenter;
+    const Ref<SceneObject>& second = aimForHead ? player->playerCenter : player->playerTop;
+    const std::array points{best, second, player->playerBottom};
+    size_t next = 0;
+    while (next < points.size() - 1 && points[next] != aimPoint) ++next;
+
+    for (; next < points.size(); ++next) {
+        aimPoint = points[next];
+        const Vec2 way = Delayed(aimPoint) - origin;
+        const RayHit hit = Physics::Ray(origin + offset, way, ActualViewDistance(), whatToHit);
+        const bool isHero = hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
+        if (isHero) return true;
+    }
     Aiming::ChooseTarget(player);
     return false;
 }
 
+// The enemy sees a hero. When he has just come into sight it gives a sign, and needs a moment before it shoots.
 void ShootingObject::Notice(bool sawBefore) {
-    const bool isNews = !sawBefore && !fireOnceAfterNoticingPlayer;
-    if (isNews) timeToFireNow = std::max(reactionTime, timeToFireNow);
-    if (!isNews && seePlayerFirst) return;
-    Aiming::ShowSign(seePlayerFirst ? fxSee_02 : fxSee_01, particleSeePoint);
+    const bool stillOwesShot = fireOnceAfterNoticingPlayer; // to a hero who was hidden for a moment
+    const bool hasJustAppeared = !sawBefore && !stillOwesShot, isFirstTime = !seePlayerFirst;
+    if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
+    if (!hasJustAppeared && !isFirstTime) return;
+
+    Aiming::ShowSign(isFirstTime ? fxSee_01 : fxSee_02, particleSeePoint);
     if (firearm->fxShoot) firearm->fxShoot->Play();
-    if (!std::exchange(seePlayerFirst, true)) reactionTime = reactionTimeSecond;
+    if (isFirstTime) reactionTime = reactionTimeSecond; // from now on it is on its guard
+    seePlayerFirst = true;
     fireOnceAfterNoticingPlayer = true;
 }
 
+// Counts down to the next shot. The last part of the wait, as long as the reaction time, passes only while there is
+// somebody to shoot at.
 void ShootingObject::CountDown() {
-    const bool isEager = seePlayer || fireOnceAfterNoticingPlayer || firearm->isRandomDirectionShooter;
-    warning.cooldown -= Time::Delta();
-    if (isEager || timeToFireNow > reactionTime) timeToFireNow -= Time::Delta();
-    if (isEager && timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime)
-        warning.Sound(beforeShootSound, Object());
+    const bool hasTarget = seePlayer || fireOnceAfterNoticingPlayer || firearm->isRandomDirectionShooter;
+    if (hasTarget || timeToFireNow > reactionTime) timeToFireNow -= Time::Delta();
 
-    if (!shootMarker) return;
-    const float left = std::clamp(timeToFireNow / timeToFire, 0.f, 1.f); // a shot that is held back is long overdue
-    if (isEager) shootMarker->SetLocalScale({2 * left, 2 * left, 2 * left});
-    shootMarker->GetComponent<SpriteRenderer>()->materialColor = isEager ? Color{1, 1, 1, 1 - left} : Color{1, 0, 0, 0};
+    warning.cooldown -= Time::Delta();
+    const bool isShotNear = timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime;
+    if (hasTarget && isShotNear) warning.Sound(beforeShootSound, Object());
+    if (shootMarker) ShowMarker(hasTarget);
 }
 
+// The marker shrinks and appears as the shot comes closer. Without a target it can't be seen.
+void ShootingObject::ShowMarker(bool hasTarget) {
+    Color& color = shootMarker->GetComponent<SpriteRenderer>()->materialColor;
+    if (!hasTarget) {
+        color = kClear;
+        return;
+    }
+    const float left = std::clamp(timeToFireNow / timeToFire, 0.f, 1.f); // a shot that is held back is long overdue
+    shootMarker->SetLocalScale({2 * left, 2 * left, 2 * left});
+    color = {1, 1, 1, 1 - left};
+}
+
+// Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
 void ShootingObject::Aim() {
-    const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
-    const bool isNear = way.x < GameOptions::aspectRatioModifier * float(xViewDistance) && way.y < float(yViewDistance);
-    if (!isNear || !(seePlayer || alwaysLookAtPlayer || fireOnceAfterNoticingPlayer)) {
-        if ((isFirearmRotatable || eventDrivenRotate) && IsBetweenSeries()) ReturnToIdlePostion();
+    if (!HasSomebodyToAimAt()) {
+        const bool hasTurnableGun = isFirearmRotatable || eventDrivenRotate;
+        if (hasTurnableGun && IsBetweenSeries()) ReturnToIdlePostion();
         return;
     }
     TurnBody();
-    if (isFirearmRotatable && IsFreeToAim() && !(anim && anim->IsIn(kShoot))) FireArmRotation(false);
-    if (eventDrivenRotate && !isFirearmRotatable && (!seriesOfEvents || iShoot == 0)) ReturnToIdlePostion();
+    if (isFirearmRotatable) {
+        const bool isShooting = anim && anim->IsIn(kShoot);
+        if (IsFreeToAim() && !isShooting) FireArmRotation();
+    } else if (eventDrivenRotate) { // after its shot, until its animation lets it aim again
+        const bool isSeriesOver = !seriesOfEvents || iShoot == 0;
+        if (isSeriesOver) ReturnToIdlePostion();
+    }
 }
 
+bool ShootingObject::HasSomebodyToAimAt() const {
+    if (!seePlayer && !alwaysLookAtPlayer && !fireOnceAfterNoticingPlayer) return false;
+    // A hero to the left or below is never too far away for it.
+    const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
+    return way.x < GameOptions::aspectRatioModifier * float(xViewDistance) && way.y < float(yViewDistance);
+}
+
+// Turns body and head to the hero. The head of an enemy that is slow to turn round waits for its body.
 void ShootingObject::TurnBody() {
-    if (!hasDelay) {
-        const bool isShooting = anim && (anim->IsIn(kShoot) || anim->NextState().name == kShoot.text);
-        if ((seePlayer || !fireOnceAfterNoticingPlayer) && !isShooting && IsFreeToAim()) FlipToPlayer();
-    } else if (flippableObject->playerCenterPoint = foundPlayerCenterPoint; flippableObject->isFlippedToPlayer()) {
-        rotationDelay = kLaterRotationDelay;
-    } else {
-        rotationDelay -= Time::Delta();
-        if (rotationDelay > 0) return;
+    if (hasDelay)
+        TurnRoundSlowly();
+    else if (MayTurnRound())
         FlipToPlayer();
+    const bool isTurningRound = hasDelay && rotationDelay > 0 && !flippableObject->isFlippedToPlayer();
+    if (lookingAtPlayer && !isTurningRound) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
+}
+
+// An enemy keeps its side during a shot, and while it still has to shoot at a hero who has hidden.
+bool ShootingObject::MayTurnRound() const {
+    const bool isShooting = anim && (anim->IsIn(kShoot) || anim->NextState().name == kShoot.text);
+    const bool owesShotToHidden = fireOnceAfterNoticingPlayer && !seePlayer;
+    return !isShooting && !owesShotToHidden && IsFreeToAim();
+}
+
+// `rotationDelay` runs while the hero is behind its back.
+void ShootingObject::TurnRoundSlowly() {
+    flippableObject->playerCenterPoint = foundPlayerCenterPoint;
+    if (flippableObject->isFlippedToPlayer()) {
+        rotationDelay = kLaterRotationDelay;
+        return;
     }
-    if (lookingAtPlayer) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
+    rotationDelay -= Time::Delta();
+    if (rotationDelay <= 0) FlipToPlayer();
 }
 
 void ShootingObject::FlipToPlayer() {
@@ -229,39 +296,48 @@ void ShootingObject::CalculateShootingDirection() {
     firearm->shootingDirection = Delayed(aimsAtMiddle ? foundPlayerCenterPoint : aimPoint) - Origin();
 }
 
+// The gun points along its next shot. While no hero is in sight, it stays like that or follows the hidden one, and an enemy
+// that keeps looking at him holds it nearly level.
 Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
     if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
     const Vec2 way = alwaysRotateFirearm ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    const float limit = alwaysLookAtPlayer ? kBlindAim : 180;
+    const float limit = alwaysLookAtPlayer ? kBlindAim : kNoLimit;
     return Aiming::TurnAlong(way, facingRight, limit, limit);
 }
 
-void ShootingObject::FireArmRotation(bool toIdle) {
-    const Rotation target = toIdle ? Rotation(0) : GunTarget();
-    const float first = (toIdle ? kIdleTurn : kTurn) * Time::Delta();
-    float step = kTurn * Time::Delta();
-    if (animatedFirearmRotation)
-        animatedFirearmRotation->targetAngle = animatedFirearmRotation->targetAngle.Toward(target, first);
-    else
-        step += first;
-    SceneObject& gun = firearm->Object();
-    Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, step));
+void ShootingObject::FireArmRotation() {
+    TurnGun(GunTarget(), kTurn);
 }
 
 void ShootingObject::ReturnToIdlePostion() {
-    FireArmRotation(true);
+    const Rotation straightAhead(0);
+    TurnGun(straightAhead, kIdleTurn);
     if (enemyHead && !alwaysLookAtPlayer)
-        enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(Rotation(0), kTurn * Time::Delta()));
+        enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(straightAhead, kTurn * Time::Delta()));
+}
+
+// The hand turns at `handSpeed`, in degrees a second, and the gun in it turns by itself, too. Where the hand isn't
+// animated, the gun makes both turns.
+void ShootingObject::TurnGun(Rotation target, float handSpeed) {
+    const float handStep = handSpeed * Time::Delta();
+    float gunStep = kTurn * Time::Delta();
+    if (animatedFirearmRotation)
+        animatedFirearmRotation->targetAngle = animatedFirearmRotation->targetAngle.Toward(target, handStep);
+    else
+        gunStep += handStep;
+    SceneObject& gun = firearm->Object();
+    Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
 
 bool ShootingObject::IsBetweenSeries() const {
     return !shootingSeries || (iShoot == 0 && firearm->shootCountdown < 0);
 }
 
-bool ShootingObject::NextOfSeries() {
-    iShoot = iShoot < bulletsInSeries - 1 ? iShoot + 1 : 0;
-    return iShoot != 0;
+// After the last shot of a series `iShoot` is 0 again.
+void ShootingObject::CountShotOfSeries() {
+    const bool isLast = iShoot >= bulletsInSeries - 1;
+    iShoot = isLast ? 0 : iShoot + 1;
 }
 
 void ShootingObject::Fire() {
@@ -269,21 +345,34 @@ void ShootingObject::Fire() {
         if (!hasBeenStarted) StartRoutine(isShootingEventDriven ? Shooting(timeToFire) : AutoShooting(timeToFire));
         return;
     }
-    if (timeToFireNow > 0 || !canShoot || closeAttack) return;
+    const bool isReady = timeToFireNow <= 0 && canShoot && !closeAttack;
+    if (isReady) FireNext();
+}
+
+// Fires a single shot, or the next of a series, and begins the wait for the one after it.
+void ShootingObject::FireNext() {
     if (isFirearmRotatable)
         firearm->shootingDirection = firearm->Object().WorldRotation() * Vec2(flippableObject->GetDirectionSign(), 0);
     Shoot();
-    const bool goesOn = shootingSeries && NextOfSeries();
+    if (shootingSeries) CountShotOfSeries();
+    const bool isInSeries = shootingSeries && iShoot != 0;
+    if (!isInSeries) fireOnceAfterNoticingPlayer = false; // that hero has had his shots
+
     // The frame's overshoot counts toward the next shot, so that the rhythm is the same at any frame rate.
-    timeToFireNow = (goesOn ? timeBetweenBullets : timeToFire) + std::max(timeToFireNow, -Time::Delta());
-    if (!goesOn) fireOnceAfterNoticingPlayer = false;
+    const float overshoot = std::max(timeToFireNow, -Time::Delta());
+    timeToFireNow = (isInSeries ? timeBetweenBullets : timeToFire) + overshoot;
 }
 
+// Most guns fire at once. Others begin an animation, whose event "Shoot" fires them.
 void ShootingObject::Shoot() {
-    if (!aimPoint) return;
+    const bool hasLooked = bool(aimPoint);
+    if (!hasLooked) return;
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
-    if (!isShootingEventDriven) return firearm->InitShoot();
+    if (!isShootingEventDriven) {
+        firearm->InitShoot();
+        return;
+    }
     if (!keepAimingAfterShootEvent) CalculateShootingDirection();
     if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
 }
@@ -308,7 +397,7 @@ void ShootingObject::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot") return;
     firearm->InitShoot();
     if (eventDrivenRotate) isFirearmRotatable = false;
-    if (seriesOfEvents) NextOfSeries();
+    if (seriesOfEvents) CountShotOfSeries();
 }
 
 void ShootingObject::OnDamage() {

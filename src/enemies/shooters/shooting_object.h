@@ -84,7 +84,7 @@ public:
     bool IsAnyPlayerInDistance() const;
     Aiming::Hero GetPlayerInCloseRange(int closeRange) const; // measured from the gun
     void CalculateShootingDirection();
-    void FireArmRotation(bool toIdle); // turns the gun by one frame's step
+    void FireArmRotation(); // turns the gun toward its hero by one frame's step
     void FlipToPlayer();
     void Shoot();
     // Turns a head half-way toward `target`.
@@ -102,15 +102,21 @@ public:
 private:
     // The steps of a frame.
     void BecomeEliteOnce();
+    void AdaptToCamouflage();
     void SearchPlayer();
     bool LookAlongCorridor();
+    bool LookAlongEdge(float side);
     bool LookFrom(Vec2 origin, Vec2 offset);
     void Notice(bool sawBefore);
     void CountDown();
+    void ShowMarker(bool hasTarget);
     void Aim();
     void TurnBody();
+    void TurnRoundSlowly();
+    void TurnGun(Rotation target, float handSpeed);
     void ReturnToIdlePostion();
     void Fire();
+    void FireNext();
     Routine AutoShooting(float interval);
     Routine Shooting(float interval);
 
@@ -118,7 +124,9 @@ private:
     Rotation GunTarget() const;
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
-    bool NextOfSeries(); // false after the last shot
+    bool HasSomebodyToAimAt() const;
+    bool MayTurnRound() const;
+    void CountShotOfSeries();
 
     Aiming::Hero player; // the hero that it looks for
     Ref<SceneObject> foundPlayerCenterPoint, aimPoint;
