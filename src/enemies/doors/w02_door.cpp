@@ -18,6 +18,16 @@ namespace {
 constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
 constexpr float kSameDoor = 5;         // units from the place in a message
 constexpr float kDoorIsGone = 0.9f;    // of the state End
+
+// Returns false for a damaged record, which leaves its door as it is.
+bool ReadRecord(const std::string& record, W02Door& door) {
+    try {
+        FromJson(door, std::string_view(record));
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
 }
 
 void W02Door::Created() {
@@ -31,12 +41,7 @@ void W02Door::Enabled() {
 
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    if (const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo)) {
-        enemyInside = enemy->Object();
-        // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive
-        // root is cleared away when the heroes leave the room.
-        if (World::FindInstance()->worldIndex == kHive) enemyInside->SetParent(SceneObject::Make("InTeleport"));
-    }
+    FindEnemyInside();
     if (isAlreadyOut) {
         animator->CrossFade("Opened", 0);
         if (enemyInside) DestroyNow(enemyInside);
@@ -44,8 +49,18 @@ void W02Door::Start() {
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
-    Register();
+    Register(); // gives it the number by which it finds its record
     GetDoorStatusFromSaveString();
+}
+
+void W02Door::FindEnemyInside() {
+    const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    if (!enemy) return;
+    enemyInside = enemy->Object();
+    // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive root is
+    // cleared away when the heroes leave the room.
+    const bool isTeleport = World::FindInstance()->worldIndex == kHive;
+    if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
 }
 
 void W02Door::Register() {
@@ -56,14 +71,20 @@ void W02Door::Register() {
     if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
 }
 
+// A teleport lets its enemy out when its animation comes to the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
     const bool isEnding = waitForEndAnimation && animator->IsIn("End");
     if (isEnding) EndWaiting();
-    const bool hasOtherLook = IsSketchRoom() != isSketchbook;
-    isSketchbook = IsSketchRoom();
-    if (hasOtherLook && enemyInside) DestroyEnemyInside(); // it doesn't belong on the page any more
+    EmptyWhenRoomIsRedrawn();
     if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
+}
+
+// An enemy in colour doesn't belong on a page in pencil, nor the other way round.
+void W02Door::EmptyWhenRoomIsRedrawn() {
+    const bool isRedrawn = IsSketchRoom() != isSketchbook;
+    isSketchbook = IsSketchRoom();
+    if (isRedrawn && enemyInside) DestroyEnemyInside();
 }
 
 void W02Door::Disabled() {
@@ -78,24 +99,31 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
 }
 
+// Opens the door, and lets the enemy out. From a teleport it comes only at the end of the animation: see EndWaiting.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    if (enemyInside->IsActiveSelf()) return; // it is out already, and GetStatus has closed the door
+    const bool cameOutBefore = enemyInside->IsActiveSelf(); // GetStatus has closed the door since
+    if (cameOutBefore) return;
+
     // A continued run, or a friend who joins, would otherwise put it back behind the open door, where it is lost.
     if (const auto enemy = enemyInside->GetComponent<DamageableObjectEnemy>())
         enemy->isInsideDoors = enemy->isInsideTeleport = false;
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();
-    waitingForAnim = waitForEndAnimation;
-    if (waitingForAnim) return;
-    enemyInside->SetParent(nullptr);
-    enemyInside->SetActive(true);
+    if (waitForEndAnimation) {
+        waitingForAnim = true;
+    } else {
+        enemyInside->SetParent(nullptr);
+        enemyInside->SetActive(true);
+    }
 }
 
 void W02Door::EndWaiting() {
-    if (std::exchange(waitingForAnim, false) && enemyInside) enemyInside->SetActive(true);
+    if (!waitingForAnim) return;
+    waitingForAnim = false;
+    if (enemyInside) enemyInside->SetActive(true);
 }
 
 // The count of the room's enemies falls only by one that was in it.
@@ -114,20 +142,19 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
+// In a continued run the room has a record for each of its doors. If this one's enemy was out by then, and doesn't live
+// any more, the door is emptied.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
     W02Door stored;
     for (const std::string& record : room->w02DoorsStringsList) {
-        try {
-            FromJson(stored, std::string_view(record));
-        } catch (const std::exception&) {
-            continue; // a damaged record leaves its door as it is
-        }
-        if (stored.persistantID != persistantID) continue;
+        const bool isOwnRecord = ReadRecord(record, stored) && stored.persistantID == persistantID;
+        if (!isOwnRecord) continue;
         isAlreadyOut = stored.isAlreadyOut;
-        const bool cameOut = enemyInside && !enemyInside->Parent(); // and still lives
-        if (isAlreadyOut && !cameOut) DestroyEnemyInside();
+        const bool livesOutside = enemyInside && !enemyInside->Parent();
+        if (isAlreadyOut && !livesOutside) DestroyEnemyInside();
+        return;
     }
 }
 

@@ -35,8 +35,10 @@ public:
 
 private:
     void Register();
+    void FindEnemyInside();
+    void EmptyWhenRoomIsRedrawn();
     void WatchForHeroes();
-    void EndWaiting();
+    void EndWaiting(); // lets out an enemy for whom the animation was to end first
 
     int triggerDistance = 0;
     bool waitingForAnim = false, isSketchbook = false;

@@ -19,13 +19,15 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// The room counts the enemies that are there; the bot that is still to come is counted here. By the time of Start every
-// room counts as visited, so only this step can tell.
+// A room counts the enemies that are there. The bot that is still to come is counted here, and not in Start, because by then
+// every room counts as visited.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    if (room->wasVisited && IsContinuing()) MarkOut();
-    if (!alreadyOut && World::FindInstance()->isDoneLoading) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool wasOutInStoredRun = room->wasVisited && IsContinuing();
+    if (wasOutInStoredRun) MarkOut();
+    const bool isPageLoading = !World::FindInstance()->isDoneLoading; // the heroes aren't in this room yet
+    if (!alreadyOut && !isPageLoading) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {

@@ -54,14 +54,20 @@ void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
     actualTpTime += EnemyDelta();
-    const bool isClose = ElderAlienStateMachine::PlayerInCloseRange(), isInView = PlayerInViewDistance();
-    canShoot = isInView && World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown && !isClose;
-    hasEverSeenPlayer |= isInView;
-    if (isClose || !WantsToTeleport()) return;
+    const bool isInView = PlayerInViewDistance(), isClose = ElderAlienStateMachine::PlayerInCloseRange();
+    const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
+    if (isInView) hasEverSeenPlayer = true;
+    canShoot = isInView && !isClose && isRuneReady;
+    if (!isClose && WantsToTeleport()) TryToTeleport();
+}
 
+// Considers a random spot beside the hero. If the vampire can't appear there, it considers another one in the next frame.
+void RunesShootingVampireStateMachine::TryToTeleport() {
     const float side = Random(0, 2) == 1 ? 1 : -1;
-    toTeleportLocalization = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
-    if (!IsFree(toTeleportLocalization) || !player->isOnGround) return;
+    const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
+    toTeleportLocalization = spot;
+    const bool canAppear = IsFree(spot) && player->isOnGround;
+    if (!canAppear) return;
     actualTpTime = 0;
     Shift<StateTeleporting>();
 }
@@ -72,12 +78,17 @@ bool RunesShootingVampireStateMachine::WantsToTeleport() const {
            (hasEverSeenPlayer || enemy->getHealthPercentage() < 1);
 }
 
+// The vampire needs ground to stand on and room on all sides, away from spikes, enemies and other vampires.
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
-    if (!GameplayTools::CheckWallCollision(spot, kFromWalls) || !GroundBelowSpot(spot)) return false;
-    if (Physics::Ray(spot, {0, 1}, kStature, kWalls)) return false;
-    if (Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"})) return false;
-    for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward})
-        if (Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"})) return false;
+    const bool hasNoWallBeside = GameplayTools::CheckWallCollision(spot, kFromWalls);
+    if (!hasNoWallBeside || !GroundBelowSpot(spot)) return false;
+    const bool isCeilingTooLow = bool(Physics::Ray(spot, {0, 1}, kStature, kWalls));
+    const bool hasSpikes = bool(Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"}));
+    if (isCeilingTooLow || hasSpikes) return false;
+    for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward}) {
+        const bool hasEnemy = bool(Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"}));
+        if (hasEnemy) return false;
+    }
     return !IsClaimedByAnother(spot);
 }
 
@@ -88,19 +99,24 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
+// The states ask this in each frame in which the vampire might strike. For the first of them after a teleport the answer is
+// no, so that the hero has a moment to get away.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    if (ignoreRangeInFirstMeleeAfterTp <= 0) return ElderAlienStateMachine::PlayerInCloseRange();
-    ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
-    return false;
+    if (ignoreRangeInFirstMeleeAfterTp > 0) {
+        ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
+        return false;
+    }
+    return ElderAlienStateMachine::PlayerInCloseRange();
 }
 
+// The animation of its cast has come to the point at which the rune appears.
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
-    // Beams point up from their origin, so after this turn their angles count from the right.
-    const Ref<SceneObject> rune = PlaceTrap(Rotation(-90));
+    const Rotation toTheRight(-90); // beams point up from their origin, and their angles count from the right
+    const Ref<SceneObject> rune = PlaceTrap(toTheRight);
     rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo)->Object().SetActive(true);
-    World::FindInstance()->vampireRuneSpawnTimer = 0;
+    World::FindInstance()->vampireRuneSpawnTimer = 0; // no vampire of the room casts until it has run again
 }
 
 void RunesShootingVampireStateMachine::StateTeleporting::OnEnter(State*) {
@@ -111,18 +127,28 @@ void RunesShootingVampireStateMachine::StateTeleporting::OnEnter(State*) {
 
 void RunesShootingVampireStateMachine::StateTeleporting::Update() {
     const Animator& figure = *machine.animator;
-    if (figure.IsIn("Teleport_In") && figure.StateTime() > kPuffsAt && !std::exchange(poofParticleActive, true))
+    const bool isVanishing = figure.IsIn("Teleport_In") && figure.StateTime() > kPuffsAt;
+    if (isVanishing && !poofParticleActive) {
+        poofParticleActive = true;
         Effects::Show(machine.teleportHideParticleSystem, machine.enemy->EffectPoint());
-    if (!HasVanished()) return;
+    }
+    if (HasVanished()) AppearBesideHero();
+}
+
+void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     if (const RayHit ground = GroundBelowSpot(machine.toTeleportLocalization)) machine.SetPosition(ground.point);
     machine.ignoreRangeInFirstMeleeAfterTp = kGraceAfterTeleport;
     Shift<StateCloseAttack>();
 }
 
+// The vampire moves near the end of Teleport_In. A slow frame may miss that end, and a stun or ice may cut the animation
+// short, so any later state will do.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;
+    const bool hasBegunToVanish = poofParticleActive;
     const bool isOverdue = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > kLongestTeleport;
-    return (figure.IsIn("Teleport_Out") || figure.IsIn("Idle")) && (poofParticleActive || isOverdue);
+    const bool isInLaterState = figure.IsIn("Teleport_Out") || figure.IsIn("Idle");
+    return isInLaterState && (hasBegunToVanish || isOverdue);
 }
 COMPONENT(RunesShootingVampireStateMachine)

@@ -26,9 +26,11 @@ private:
         void Update() override;
         void OnLeave(State*) override { machine.isTeleporting = false; }
         bool HasVanished() const;
+        void AppearBesideHero();
     };
 
     bool WantsToTeleport() const;
+    void TryToTeleport();
     bool IsFree(Vec2 spot) const;
     bool IsClaimedByAnother(Vec2 spot) const;
 

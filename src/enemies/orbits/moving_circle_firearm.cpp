@@ -18,11 +18,12 @@ namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
 
-// Shows or hides a projectile. One without children has nothing to hide and keeps its collider.
+// Shows or hides a projectile. One without children has nothing to hide, and keeps its collider.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
-    const Ref<SceneObject> eliteMark = projectile.GetComponent<Ammo>()->eliteAmmoParticle;
+    if (projectile.ChildCount() == 0) return;
+    projectile.GetComponent<Collider>()->SetEnabled(isRevealed);
+    const Ref<SceneObject> eliteMark = projectile.GetComponent<Ammo>()->eliteAmmoParticle; // is shown for elites only
     projectile.EachChild([&](SceneObject& child) {
-        projectile.GetComponent<Collider>()->SetEnabled(isRevealed);
         if (eliteMark.Get() != &child) child.SetActive(isRevealed);
     });
 }
@@ -122,11 +123,14 @@ void MovingCircleFirearm::RevealNext() {
 }
 
 void MovingCircleFirearm::LaunchAll() {
-    for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
-        const Vec3 from = overrideShootingDirection ? projectile->Position() : Position();
-        Launch(*projectile, overrideShootingDirection || isAiming ? Vec2(targetPosition - from) : shootingDirection);
-    }
+    for (const Ref<SceneObject>& projectile : projectilesOnOrbit) Launch(*projectile, DirectionOf(*projectile));
     projectilesOnOrbit.clear();
+}
+
+Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
+    const bool aimsForItself = overrideShootingDirection;
+    if (aimsForItself) return targetPosition - projectile.Position();
+    return isAiming ? Vec2(targetPosition - Position()) : shootingDirection; // the same for all: they fly side by side
 }
 
 void MovingCircleFirearm::LaunchOne() {

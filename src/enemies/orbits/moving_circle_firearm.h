@@ -34,6 +34,7 @@ private:
     void RevealNext();
     void LaunchAll();
     void LaunchOne();
+    Vec2 DirectionOf(const SceneObject& projectile) const;
     void Launch(SceneObject& projectile, Vec2 direction);
     void ReturnToContainer(SceneObject& projectile) const;
 };

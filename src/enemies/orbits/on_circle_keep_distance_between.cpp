@@ -22,9 +22,28 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 }
 
 void OnCircleKeepDistanceBetween::Update() {
+    FindNeighbours();
     const std::optional<float> correction = Correction();
     customSpeed = correction.has_value();
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
+}
+
+// A neighbour that was destroyed is replaced by the one behind it.
+void OnCircleKeepDistanceBetween::FindNeighbours() {
+    if (objectsOnCircle.empty()) return;
+    if (index == -1) SetStartIndex();
+    nextIndex = ExistingFrom(std::max(nextIndex, 0), 1);
+    previousIndex = ExistingFrom(std::max(previousIndex, 0), -1);
+    const bool isOneOfTwo = nextIndex == previousIndex && nextIndex != index;
+    if (isOneOfTwo && !markedFirst) markedFirst = IsBesideLastGap(*objectsOnCircle[size_t(nextIndex)]);
+}
+
+// Of the last two objects only one changes its speed: the one that was next to the object destroyed last. If both were,
+// the first to ask does it.
+bool OnCircleKeepDistanceBetween::IsBesideLastGap(const SceneObject& other) const {
+    const auto partner = other.GetComponent<OnCircleKeepDistanceBetween>();
+    const bool isFreeToLead = partner && !partner->markedFirst;
+    return isFreeToLead && (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -35,29 +54,31 @@ int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
     return index;
 }
 
-std::optional<float> OnCircleKeepDistanceBetween::Correction() {
-    if (objectsOnCircle.empty()) return {};
-    if (index == -1) SetStartIndex();
-    nextIndex = ExistingFrom(std::max(nextIndex, 0), 1);
-    previousIndex = ExistingFrom(std::max(previousIndex, 0), -1);
-    if (previousIndex == index && nextIndex == index) return {};
-    const SceneObject& next = *objectsOnCircle[size_t(nextIndex)];
-    if (previousIndex == nextIndex) return CorrectionOfPair(next);
-
-    const float ahead = CalculateAngularDistance(next);
-    const float uneven = ahead - CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]);
-    if (std::max(uneven, ahead - demandedAngle) > kSpacingSlack) return kSpeedADegree * std::max(uneven, 0.f);
-    if (std::min(uneven, ahead - demandedAngle) < -kSpacingSlack) return kSpeedADegree * std::min(uneven, 0.f);
-    return {};
+std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
+    const bool isAlone = objectsOnCircle.empty() || (nextIndex == index && previousIndex == index);
+    if (isAlone) return {};
+    const float ahead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
+    if (nextIndex == previousIndex) return CorrectionOfPair(ahead);
+    return CorrectionBetween(ahead, CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]));
 }
 
-std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(const SceneObject& other) {
-    const auto partner = other.GetComponent<OnCircleKeepDistanceBetween>();
-    if (partner && !partner->markedFirst && (Position() - lastDeadDronePosition).Length() < radius * kBesideGap)
-        markedFirst = true;
-    const float off = std::abs(CalculateAngularDistance(other) - demandedAngle);
+// `distance` is the angle between the last two. The one that leads moves faster until it has come round to its place.
+std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float distance) const {
+    const float off = std::abs(distance - demandedAngle);
     if (!markedFirst || off <= kSpacingSlack) return {};
-    return (storedSpeed < 0 ? -kSpeedADegree : kSpeedADegree) * off;
+    const bool movesBackward = storedSpeed < 0;
+    return (movesBackward ? -kSpeedADegree : kSpeedADegree) * off;
+}
+
+// With a gap ahead the object hurries, and when it is too near to the next one it slows down, until it is in the middle
+// between its neighbours. The gaps are in degrees.
+std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
+    const float offMiddle = gapAhead - gapBehind, tooWide = gapAhead - demandedAngle;
+    const bool hasGapAhead = offMiddle > kSpacingSlack || tooWide > kSpacingSlack;
+    if (hasGapAhead) return kSpeedADegree * std::max(offMiddle, 0.f);
+    const bool isTooNear = offMiddle < -kSpacingSlack || tooWide < -kSpacingSlack;
+    if (isTooNear) return kSpeedADegree * std::min(offMiddle, 0.f);
+    return {};
 }
 
 void OnCircleKeepDistanceBetween::Destroyed() {

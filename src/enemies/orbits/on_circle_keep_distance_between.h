@@ -26,7 +26,10 @@ public:
 
 private:
     int ExistingFrom(int start, int step) const;
+    void FindNeighbours();
+    bool IsBesideLastGap(const SceneObject& other) const;
     // These return what to add to the speed, or nothing while the spacing is right.
-    std::optional<float> Correction();
-    std::optional<float> CorrectionOfPair(const SceneObject& other);
+    std::optional<float> Correction() const;
+    std::optional<float> CorrectionOfPair(float distance) const;
+    std::optional<float> CorrectionBetween(float gapAhead, float gapBehind) const;
 };

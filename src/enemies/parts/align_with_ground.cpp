@@ -1,7 +1,6 @@
 #include "enemies/parts/align_with_ground.h"
 
 #include "common/layers.h"
-#include "engine/physics/physics.h"
 
 namespace {
 constexpr float kDeepest = 2; // it may have been placed so far inside the ground
@@ -11,21 +10,36 @@ float ToTenths(float value) {
 }
 }
 
+// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any side. Once is enough.
 void AlignWithGround::Update() {
-    if (offsetFromGround == Vec2()) return;
-    const Vec3 place = Position();
-    float nearest = std::numeric_limits<float>::infinity();
+    const bool staysWhereItIs = offsetFromGround == Vec2();
+    if (staysWhereItIs) return;
+    RayHit nearest;
+    Rotation turnOnNearest;
+    float leastDistance = std::numeric_limits<float>::infinity();
     for (int quarter = 0; quarter < (anyWall ? 4 : 1); ++quarter) {
         const Rotation turn(90 * float(quarter));
-        const Vec2 offset = turn * offsetFromGround, up = offset.Unit();
-        const RayHit ground = Physics::Ray(Vec2(place) + up * kDeepest, -up, maxRaycastDistance, kGround);
-        const float distance = (ground.point - place).Length();
-        if (!ground || distance >= nearest) continue;
-        nearest = distance;
-        const Vec2 foot = roundPosition ? Vec2{ToTenths(ground.point.x), ToTenths(ground.point.y)} : ground.point;
-        SetPosition({foot + offset + up * additionalOffset, place.z});
-        Object().SetWorldRotation(turn);
+        const RayHit ground = FindGround(turn);
+        const float distance = (ground.point - Position()).Length();
+        if (!ground || distance >= leastDistance) continue;
+        leastDistance = distance;
+        nearest = ground;
+        turnOnNearest = turn;
     }
+    if (nearest) StandOn(nearest.point, turnOnNearest);
     SetEnabled(false);
+}
+
+// Looks for the ground on which the object would stand if it were turned like this.
+RayHit AlignWithGround::FindGround(Rotation turn) const {
+    const Vec2 up = (turn * offsetFromGround).Unit();
+    return Physics::Ray(Vec2(Position()) + up * kDeepest, -up, maxRaycastDistance, kGround);
+}
+
+void AlignWithGround::StandOn(Vec2 point, Rotation turn) {
+    const Vec2 foot = roundPosition ? Vec2{ToTenths(point.x), ToTenths(point.y)} : point;
+    const Vec2 offset = turn * offsetFromGround;
+    SetPosition({foot + offset + offset.Unit() * additionalOffset, Position().z});
+    Object().SetWorldRotation(turn);
 }
 COMPONENT(AlignWithGround)

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "engine/physics/physics.h"
 
 // Puts its object on the nearest ground, once: a room needn't place it exactly.
 class AlignWithGround : public Component {
@@ -12,4 +13,8 @@ public:
     FIELDS(offsetFromGround, additionalOffset, anyWall, maxRaycastDistance, roundPosition)
 
     void Update() override; // may be called directly, to align at once
+
+private:
+    RayHit FindGround(Rotation turn) const;
+    void StandOn(Vec2 point, Rotation turn);
 };

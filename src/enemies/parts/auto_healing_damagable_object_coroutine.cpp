@@ -4,10 +4,12 @@
 #include "ui/hud/health_bar.h"
 
 void AutoHealingDamagableObjectCoroutine::Update() {
-    if (!doneHealing && damageableObjectToBeHealed)
+    const bool isWaiting = doneHealing;
+    if (!isWaiting && damageableObjectToBeHealed)
         StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
+// Heals one portion at once, and keeps `doneHealing` on until it is time for the next.
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
     doneHealing = true;
     DamageableObjectBase& target = *damageableObjectToBeHealed;

@@ -53,6 +53,12 @@ private:
 };
 COMPONENT(ShieldEnemiesInRange, Order{kAfterShields})
 
+namespace {
+bool IsGeneratorOfRoom(const Ref<SceneObject>& generator) {
+    return generator && generator->GetComponent<ShieldEnemiesInRange>();
+}
+}
+
 void DependentOnObjectsEnemyShield::Start() {
     PrepareShield();
     if (!isBossShield) {
@@ -95,45 +101,60 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 }
 
 void DependentOnObjectsEnemyShield::Update() {
-    Animator& look = *shieldAnimator;
-    if (wasShieldActive && !look.GetBool(kShieldVisible)) { // leaving the room resets the animator
-        Show();
-        look.CrossFade("Idle", 0);
-    }
+    if (wasShieldActive) RestoreLook();
+    const bool isUp = HasPower();
+    if (!basedOnRange) StoreNumberOfDrones();
+    if (basedOnRange && isUp) LeadLineToGenerator();
 
-    bool isUp = DrawPower();
-    // The end of a door's animation makes the enemy vulnerable.
-    if (isUp && damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>())
-        damageableObjectEnemy->isInvulnerable = true;
     if (isUp && !wasShieldActive) Raise();
     if (!isUp && wasShieldActive) Fall();
-
-    if (look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible)) {
-        ShieldDisable();
-        isUp = false;
-    }
-    if (!isUp && !wasShieldActive && look.IsActiveAndEnabled() && !look.IsIn(kShieldHidden)) {
-        look.SetBool(kShieldVisible, false);
-        look.CrossFade(kShieldHidden, 0);
-    }
+    if (isUp)
+        StayInvulnerable();
+    else
+        HideFallenShield();
     wasShieldActive = isUp;
 }
 
-bool DependentOnObjectsEnemyShield::DrawPower() {
-    if (!basedOnRange) {
-        const auto left = int(std::ranges::count_if(activeObjectsGeneratingShield, IsAlive));
-        int& stored = damageableObjectEnemy->numberOfShieldDrone; // drones that were shot stay away after Continue
-        stored = std::min(stored, left);
-        return left > 0;
+// When the heroes leave the room, the shield's animator is reset.
+void DependentOnObjectsEnemyShield::RestoreLook() {
+    if (shieldAnimator->GetBool(kShieldVisible)) return;
+    Show();
+    shieldAnimator->CrossFade("Idle", 0);
+}
+
+// An enemy that comes out of a door would be vulnerable from the end of that animation on.
+void DependentOnObjectsEnemyShield::StayInvulnerable() {
+    if (damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>()) damageableObjectEnemy->isInvulnerable = true;
+}
+
+// The shield is switched off once it looks hidden. If it still shows itself a frame after its fall, it is hidden at once.
+void DependentOnObjectsEnemyShield::HideFallenShield() {
+    Animator& look = *shieldAnimator;
+    const bool hasVanished = look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
+    if (hasVanished) ShieldDisable();
+    const bool hasJustFallen = wasShieldActive;
+    if (!hasJustFallen && look.IsActiveAndEnabled() && !look.IsIn(kShieldHidden)) {
+        look.SetBool(kShieldVisible, false);
+        look.CrossFade(kShieldHidden, 0);
     }
-    const auto isInRoom = [](const Ref<SceneObject>& generator) {
-        return generator && generator->GetComponent<ShieldEnemiesInRange>();
-    };
-    if (!std::ranges::any_of(activeObjectsGeneratingShield, isInRoom)) return false;
+}
+
+bool DependentOnObjectsEnemyShield::HasPower() const {
+    return std::ranges::any_of(activeObjectsGeneratingShield, basedOnRange ? IsGeneratorOfRoom : IsAlive);
+}
+
+// Drones that were shot stay away in a continued run.
+void DependentOnObjectsEnemyShield::StoreNumberOfDrones() {
+    const auto left = int(std::ranges::count_if(activeObjectsGeneratingShield, IsAlive));
+    int& stored = damageableObjectEnemy->numberOfShieldDrone;
+    stored = std::min(stored, left);
+}
+
+// The line leads to the first generator that is left.
+void DependentOnObjectsEnemyShield::LeadLineToGenerator() {
     const Ref<SceneObject>& first = activeObjectsGeneratingShield.front();
-    if (!isLineActive && isInRoom(first)) CreateLine();
-    if (lineObject) lineObject->targetTransform = first; // the next one, once the first is gone
-    return true;
+    if (!isLineActive && IsGeneratorOfRoom(first)) CreateLine();
+    if (lineObject) lineObject->targetTransform = first;
 }
 
 void DependentOnObjectsEnemyShield::CreateLine() {

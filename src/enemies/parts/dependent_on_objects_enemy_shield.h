@@ -43,7 +43,12 @@ protected:
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
 
 private:
-    bool DrawPower();
+    bool HasPower() const;
+    void RestoreLook();
+    void StayInvulnerable();
+    void HideFallenShield();
+    void LeadLineToGenerator();
+    void StoreNumberOfDrones();
     void CreateLine();
     void Show();
     void Raise();

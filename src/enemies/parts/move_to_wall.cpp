@@ -9,15 +9,23 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
+// Of several that start together, the first goes left and sends the next one to the right. Each of these sends one more
+// that way.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true;
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) {
-        const Ref<MoveToWall> other = root->GetComponentInChildren<MoveToWall>();
-        if (!other || other->changedDirection) continue;
-        other->moveRight = other->changedDirection = true;
-        break;
+    if (const Ref<MoveToWall> next = FindUndecided()) {
+        next->moveRight = true;
+        next->changedDirection = true;
     }
+}
+
+Ref<MoveToWall> MoveToWall::FindUndecided() const {
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) {
+        const Ref<MoveToWall> found = root->GetComponentInChildren<MoveToWall>();
+        if (found && !found->changedDirection) return found;
+    }
+    return nullptr;
 }
 
 void MoveToWall::Update() {

@@ -17,6 +17,8 @@ public:
     void Update() override;
 
 private:
+    Ref<MoveToWall> FindUndecided() const;
+
     Ref<Animator> anim;
     bool moveRight = false, stopped = false;
     bool changedDirection = false; // the direction has been chosen

@@ -21,16 +21,15 @@ constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as G
 void FollowPath::Start() {
     if (!Path || replaced) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
-    _currentPoint->MoveNext();
+    _currentPoint->MoveNext(); // to the first point
     if (!CurrentPoint()) return;
     StartPoint = CurrentPoint()->Position();
-    if (hasInitialPosition)
-        _currentPoint->MoveNext();
-    else
-        SetPosition(StartPoint);
+    if (!hasInitialPosition) SetPosition(StartPoint);
+    if (hasInitialPosition) _currentPoint->MoveNext(); // it heads for the second point from where it stands
+    if (reverse) _currentPoint->MoveNext();
+
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
-    if (reverse) _currentPoint->MoveNext();
     Effects::Prepare(onTargetParticles, 2);
 }
 
@@ -43,20 +42,25 @@ void FollowPath::AdaptSpeedToRoom() {
 
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
-    if (isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position()) return; // at home
+    const bool isAtHome = isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position();
+    if (isAtHome) return;
     const float time = EnemyDelta();
-    float step = time * Speed;
-    // A fast object passes several points in a frame. One round is enough: all points may lie in one place.
+    MoveAlongPath(time * Speed);
+    if (rotateOnPoint && targetRotation.IsSet())
+        Object().SetLocalRotation(Object().LocalRotation().Toward(targetRotation, kTurnsBy * time));
+    firstUpdate = false;
+}
+
+// A fast object passes several points in one step, but at most one round of them: all points may lie in one place.
+void FollowPath::MoveAlongPath(float step) {
     for (size_t passed = 0; step > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
         step = Move(step);
         const float distance = (CurrentPoint()->Position() - Position()).Length();
         if (rotateOnPoint && distance < kTurnsWithin) LookAlongPath();
-        if (distance > 0 && distance >= MaxDistanceToGoal) break;
+        const bool hasArrived = distance <= 0 || distance < MaxDistanceToGoal;
+        if (!hasArrived) return;
         Arrive();
     }
-    if (rotateOnPoint && targetRotation.IsSet())
-        Object().SetLocalRotation(Object().LocalRotation().Toward(targetRotation, kTurnsBy * time));
-    firstUpdate = false;
 }
 
 float FollowPath::Move(float step) {
@@ -74,28 +78,40 @@ float FollowPath::Move(float step) {
     return 0;
 }
 
+// Near a point the object begins to turn toward the next one. It is drawn facing left.
 void FollowPath::LookAlongPath() {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
-    const auto current = std::find(points.rbegin(), points.rend(), CurrentPoint());
-    if (points.size() < 2 || current == points.rend()) return;
-    const Ref<SceneObject>& next = current == points.rbegin() ? points[1] : *std::prev(current);
-    if (next) targetRotation = Rotation(Vec2(Position() - next->Position()).Angle());
+    const int last = int(points.size()) - 1;
+    int current = last;
+    while (current >= 0 && points[size_t(current)] != CurrentPoint()) --current;
+    if (last < 1 || current < 0) return;
+    const Ref<SceneObject>& next = current == last ? points[1] : points[size_t(current + 1)];
+    if (!next) return;
+    const Vec2 awayFromNext = Position() - next->Position();
+    targetRotation = Rotation(awayFromNext.Angle());
 }
 
+// The object has reached a point. It shows that, tells the client, and heads for the next one.
 void FollowPath::Arrive() {
-    if (moveType == kOneWay && CurrentPoint() == Path->Points.back()) {
-        const auto platform = GetComponent<MovingPlatform>();
-        if (platform && platform->isDestroyingOnPathEnd)
-            Destroy(Object()); // from the start it would carry along whoever stands there
-        else
-            SetPosition(StartPoint);
-    }
+    const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
+    if (isAtEndOfOneWay) LeaveEnd();
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     _currentPoint->MoveNext();
-    if (!firstUpdate) isOnTarget = true;
-    if (const auto self = GetComponent<PersistentObject>(); self && TorvexMultiplayer::IsHost())
-        MachineSyncMessage::Send(*self);
+    const bool hasMoved = !firstUpdate; // else it has only begun on this point
+    if (hasMoved) isOnTarget = true;
+    const Ref<PersistentObject> self = GetComponent<PersistentObject>();
+    if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
+}
+
+// From the end of a one-way path the object goes back to the start at once. Some platforms vanish instead, because they would
+// carry along whoever stands at the start.
+void FollowPath::LeaveEnd() {
+    const Ref<MovingPlatform> platform = GetComponent<MovingPlatform>();
+    if (platform && platform->isDestroyingOnPathEnd)
+        Destroy(Object());
+    else
+        SetPosition(StartPoint);
 }
 
 void FollowPath::GetCopiedValues(const FollowPath& other) {

@@ -42,9 +42,11 @@ protected:
 
 private:
     void AdaptSpeedToRoom();
-    float Move(float step); // returns what is left of the step
+    void MoveAlongPath(float step);
+    float Move(float step); // toward the current point; returns what is left of the step
     void LookAlongPath();
     void Arrive();
+    void LeaveEnd();
 };
 
 // A path follower with legs or wheels, which the animator moves.

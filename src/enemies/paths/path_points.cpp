@@ -15,17 +15,21 @@ Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool random
     return column.at(size_t(randomPossiblePoint ? Random(0, int(row) + 1) : row));
 }
 
+// Draws again until it gets another point than the last one. In case the zone has no other, it tries more zones after a while.
 Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const {
-    const bool hasOther = std::ranges::any_of(zonesTransforms, [&](const ZonesTransforms& zone) {
-        return std::ranges::any_of(zone.columnsTransforms,
-                                   [&](const auto& point) { return point != lastPointTransform; });
-    });
+    const bool mustDiffer = lastPointTransform && HasOtherPointThan(lastPointTransform);
     const ZonesTransforms* zone = &RandomOf(zonesTransforms);
     Ref<SceneObject> point = RandomOf(zone->columnsTransforms);
-    for (int tries = 1; hasOther && lastPointTransform && point == lastPointTransform; ++tries) {
+    for (int tries = 1; mustDiffer && point == lastPointTransform; ++tries) {
         point = RandomOf(zone->columnsTransforms);
         if (tries > kTriesInZone) zone = &RandomOf(zonesTransforms);
     }
     return point;
+}
+
+bool PathPoints::HasOtherPointThan(const Ref<SceneObject>& point) const {
+    return std::ranges::any_of(zonesTransforms, [&](const ZonesTransforms& zone) {
+        return std::ranges::any_of(zone.columnsTransforms, [&](const auto& other) { return other != point; });
+    });
 }
 COMPONENT(PathPoints)

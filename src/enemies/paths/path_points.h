@@ -19,4 +19,7 @@ public:
     Ref<SceneObject> GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const;
     // Returns a random point other than `lastPointTransform`, if there is another.
     Ref<SceneObject> GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const;
+
+private:
+    bool HasOtherPointThan(const Ref<SceneObject>& point) const;
 };

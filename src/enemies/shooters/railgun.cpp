@@ -35,11 +35,13 @@ void Railgun::InitShoot() {
 
 void Railgun::Update() {
     if (!isShooting) return;
-    if (beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds &&
-        parentAnimator->State().name != "Shooting")
-        EndWarning();
+    const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
+    if (isWarningOver && parentAnimator->State().name != "Shooting") EndWarning();
     if (beamAnimator->IsIn("Fire")) Burn();
-    if (dealDamageOnContact->IsEnabled() && std::exchange(dealDamageOnContact->hitPlayer, false)) ShowHeroHit();
+    if (dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer) {
+        dealDamageOnContact->hitPlayer = false;
+        ShowHeroHit();
+    }
     if (beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden")) EndShot();
 }
 
@@ -47,9 +49,18 @@ void Railgun::OnKill() {
     if (isShooting) EndShot();
 }
 
+// The beam becomes dangerous, with a flash, and its owner is told to shoot until he does.
 void Railgun::EndWarning() {
     if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
-    if (std::exchange(hasFlashed, true)) return;
+    if (hasFlashed) return;
+    hasFlashed = true;
+    Flash();
+    beamCollider->SetEnabled(true);
+    dealDamageOnContact->SetEnabled(true);
+    dealDamageOnContact->damageVelocity = Direction() * kRailPush; // the first hit pushes, too
+}
+
+void Railgun::Flash() {
     shootParticles = Instantiate(railGunParticlesPrefab, railGunParticlesPrefab->Position(),
                                  railGunParticlesPrefab->WorldRotation());
     shootParticles->SetParent(railGun->Parent());
@@ -58,15 +69,12 @@ void Railgun::EndWarning() {
     ending->detachUponDestruction = true;
     ending->autoDestructionDelay = kRailFlashLasts;
     shootParticles->GetComponent<ParticleSystem>()->Play();
-
-    beamCollider->SetEnabled(true);
-    dealDamageOnContact->SetEnabled(true);
-    dealDamageOnContact->damageVelocity = Direction() * kRailPush; // the first hit pushes, too
 }
 
 void Railgun::Burn() {
     beamCollider->Object().SetActive(true);
-    if (std::exchange(hasMarkedWalls, true)) return;
+    if (hasMarkedWalls) return;
+    hasMarkedWalls = true;
     for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
 }
 

@@ -35,6 +35,7 @@ public:
 private:
     Vec2 Direction() const;
     void EndWarning();
+    void Flash();
     void Burn();
     void ShowHeroHit();
     void EndShot();

@@ -4,6 +4,7 @@
 #include "combat/gameplay_tools.h"
 #include "combat/projectiles/ammo.h"
 #include "core/game_master.h"
+#include "enemies/enemy_time.h"
 #include "enemies/shooters/shooting_object.h"
 #include "engine/physics/body.h"
 #include "engine/random.h"
@@ -21,16 +22,22 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
+// Throwers take turns, because it takes long to work out where a throw ends.
 void RandomDirectionShooter::Update() {
-    if ((++GameData::ObjectCounter + GameData::UpdateCounter) % kFramesPerTry != 0) return;
-    if (!World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
-    const Firearm& gun = *shootingObject->firearm;
-    const Vec2 aimed =
-        gun.CalculateSingleBulletVelocity(gun.shootingDirection.Unit(), float(Random(gun.minSpeed, gun.maxSpeed)));
-    const Vec2 scatter{float(Random(-kThrowScatter, kThrowScatter)), float(Random(-kThrowScatter, kThrowScatter))};
-    const Vec2 velocity = (aimed + scatter) / 2;
+    const bool isItsTurn = (CountBusyEnemy() + GameData::UpdateCounter) % kFramesPerTry == 0;
+    if (!isItsTurn || !World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
+    const Vec2 velocity = RandomThrow();
     shootingObject->canShoot = WouldHit(velocity);
     if (shootingObject->canShoot) toShootVelocity = velocity;
+}
+
+// Returns the middle between a throw along the gun's direction and one into any direction.
+Vec2 RandomDirectionShooter::RandomThrow() const {
+    const Firearm& gun = *shootingObject->firearm;
+    const float speed = float(Random(gun.minSpeed, gun.maxSpeed));
+    const Vec2 aimed = gun.CalculateSingleBulletVelocity(gun.shootingDirection.Unit(), speed);
+    const Vec2 scatter{float(Random(-kThrowScatter, kThrowScatter)), float(Random(-kThrowScatter, kThrowScatter))};
+    return (aimed + scatter) / 2;
 }
 
 bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {

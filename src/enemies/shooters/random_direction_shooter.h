@@ -14,6 +14,7 @@ public:
     void Update() override;
 
 private:
+    Vec2 RandomThrow() const;
     bool WouldHit(Vec2 velocity) const;
 
     Ref<ShootingObject> shootingObject;

@@ -24,12 +24,30 @@ constexpr float kComesAt = 0.8f; // of the marker's last state
 constexpr int kEffects = 8;
 constexpr int kWholeRoom = 100; // units
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
+
+bool IsTooDangerous(const SceneObject& original) {
+    const Ref<DamageableObjectEnemy> enemy = original.GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    if (!enemy) return false;
+    const Level& room = *CurrentRoom();
+    return float(room.threatLevel + enemy->threatLevel) > room.sizeThreatModifier * kThreatOfCell;
+}
+
+// The fight would never end with an enemy whom no hero can get at.
+void KeepWithinReach(DamageableObjectEnemy& enemy) {
+    // A flyer that lost the hero from sight below a high ceiling would stay there.
+    if (const Ref<FlyingObject> flyer = enemy.GetComponent<FlyingObject>()) flyer->alwaysGoToPlayer = true;
+    // A gun stays sunk in the wall, where it can't be hit, while no hero is near.
+    if (const auto gun = enemy.GetComponent<WallTurretShootingMachine>())
+        gun->minShowPlayerDistance = gun->maxShowPlayerDistance = kWholeRoom;
+}
 }
 
 Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
+// Chooses among the kinds that fit this place, by their odds. The first kind of the list is always among them, so that
+// somebody comes. A kind that once didn't fit is never asked for again.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask::Of(kOneWayLayer)));
     std::vector<DamageSource> kinds;
@@ -37,12 +55,10 @@ DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
         const Ref<SceneObject> original = GetEnemy(entry.source);
         if (!original) continue; // not one of this book
-        const Ref<DamageableObjectEnemy> enemy = original->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-        if (enemy &&
-            CurrentRoom()->sizeThreatModifier * kThreatOfCell < float(CurrentRoom()->threatLevel + enemy->threatLevel))
-            entry.possible = false;
-        if (isOverFloor && std::ranges::count(kNeedRock, entry.source)) entry.possible = false;
-        if (!entry.possible && !kinds.empty()) continue;
+        const bool cannotWalkHere = isOverFloor && std::ranges::count(kNeedRock, entry.source) > 0;
+        if (cannotWalkHere || IsTooDangerous(*original)) entry.possible = false;
+        const bool isFirst = kinds.empty();
+        if (!entry.possible && !isFirst) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
     }
@@ -145,18 +161,18 @@ void WaveSystemSpawnPoint::Spawn() {
 
     const Ref<DamageableObjectEnemy> enemy = actualEnemy->GetComponentInChildren<DamageableObjectEnemy>();
     if (!enemy) return;
+    AddToRoom(enemy);
+    KeepWithinReach(*enemy);
+    const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy);
+    if (facing && hero) facing->FlipToPlayer(hero);
+}
+
+void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->enemiesOnLevel.push_back(enemy);
+    if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
     threatLevel = enemy->threatLevel;
     CurrentRoom()->threatLevel += threatLevel;
-    if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
-    // One that lost the hero from sight below a high ceiling would stay there, and the fight would never end.
-    if (const Ref<FlyingObject> flyer = enemy->GetComponent<FlyingObject>()) flyer->alwaysGoToPlayer = true;
-    // Nor can a gun be hit that stays sunk in the wall because he is far away.
-    if (const auto gun = enemy->GetComponent<WallTurretShootingMachine>())
-        gun->minShowPlayerDistance = gun->maxShowPlayerDistance = kWholeRoom;
-    const Ref<FlippableObject> facing = enemy->GetComponent<FlippableObject>();
-    if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(actualEnemy); hero && facing)
-        facing->FlipToPlayer(hero);
 }
 
 void WaveSystemSpawnPoint::EndTurn() {
@@ -165,6 +181,7 @@ void WaveSystemSpawnPoint::EndTurn() {
     enemySpawned = false;
     markerAnimator->Object().Parent()->SetActive(false);
     SetEnabled(false);
-    CurrentRoom()->threatLevel -= std::exchange(threatLevel, 0);
+    CurrentRoom()->threatLevel -= threatLevel;
+    threatLevel = 0;
 }
 COMPONENT(WaveSystemSpawnPoint)

@@ -3,6 +3,7 @@
 #include "world/variants/replacement_info.h"
 
 class Animator;
+class DamageableObjectEnemy;
 class SketchLevelTrap;
 
 // A spot where enemies enter a fight, one at a time. The wave's sender fills the queue, chooses an enemy and enables
@@ -42,6 +43,7 @@ private:
     static void Queue(const Points& points, int kind, int place, int id);
     void TakeFromQueue(); // the chosen enemy
     void Spawn();
+    void AddToRoom(const Ref<DamageableObjectEnemy>& enemy);
     void EndTurn();
 
     int threatLevel = 0; // of the spawned enemy
