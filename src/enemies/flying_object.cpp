@@ -187,8 +187,8 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// A flyer that ignores rock has a place on the circle around its hero. When he comes much nearer it takes another one, but
-// only once until he is farther away again.
+// A flyer that ignores rock has a place on the circle around its hero. When he comes much nearer it takes another one,
+// but only once until he is farther away again.
 void FlyingObject::KeepOnCircle(float distance) {
     const bool isTooNear = distance - minimumPlayerDistance / kInnerCircle < kInnerMargin;
     if (isTooNear && isInRange) Approach();
@@ -207,7 +207,8 @@ void FlyingObject::Explore() {
     const bool hasArrived = (explorationPoint - Vec2(Position())).Length() <= kRoamArrived;
     if (!hasArrived) {
         agent->SetDestination(explorationPoint);
-        const bool canGetThere = agent->Goal() == explorationPoint; // else the agent goes to the nearest point that it can reach
+        const bool canGetThere =
+            agent->Goal() == explorationPoint; // else the agent goes to the nearest point that it can reach
         if (canGetThere) return;
     }
     ChooseExplorationPoint();

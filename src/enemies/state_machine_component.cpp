@@ -35,33 +35,45 @@ std::string StateMachineComponent::StateName() const {
 }
 
 void StateMachineComponent::ProcessStateChanges() {
-    if (targetStateIndex_ != -1) {
-        // The index may have come from the other device.
-        if (size_t(targetStateIndex_) >= states_.size())
-            throw GameError(Join(Class().name, " has no state ", std::exchange(targetStateIndex_, -1)));
-        State* previous = CurrentState();
-        if (previous) {
-            if (DebugStateChanges) LogChange("leaving", *previous);
-            previous->OnLeave(states_[size_t(targetStateIndex_)]);
-        }
-        // Leaving the old state may have asked for yet another one.
-        activeStateIndex_ = targetStateIndex_;
-        timeInActiveState_ = 0;
-        State* next = CurrentState();
-        OnStateChange(previous, next);
-        next->OnEnter(previous);
-        if (DebugStateChanges) LogChange("entering", *next);
-        if (targetStateIndex_ != activeStateIndex_)
-            LogInTests(Join(TypeName(typeid(*next)), " shifts in OnEnter, which has no effect: shift in Update"));
-        targetStateIndex_ = -1; // also what was asked for while entering
-        wasAfterTriggered_.clear();
+    if (targetStateIndex_ != kNoState) ChangeState();
+    if (activeStateIndex_ == kNoState) EnterFirstState();
+}
+
+// Both states may ask for yet another shift meanwhile. It counts if the old one does so in OnLeave, but not in OnEnter.
+void StateMachineComponent::ChangeState() {
+    CheckTarget();
+    State* const previous = CurrentState();
+    if (previous) {
+        if (DebugStateChanges) LogChange("leaving", *previous);
+        previous->OnLeave(states_[size_t(targetStateIndex_)]);
     }
-    if (activeStateIndex_ == -1) {
-        activeStateIndex_ = 0;
-        CurrentState()->OnEnter(nullptr); // what this one asks for stays
-        if (DebugStateChanges) LogChange("entering", *CurrentState());
-        timeInActiveState_ = 0;
-    }
+    activeStateIndex_ = targetStateIndex_;
+    timeInActiveState_ = 0;
+    State& next = *CurrentState();
+    OnStateChange(previous, &next);
+    next.OnEnter(previous);
+    if (DebugStateChanges) LogChange("entering", next);
+
+    if (targetStateIndex_ != activeStateIndex_)
+        LogInTests(Join(TypeName(typeid(next)), " shifts in OnEnter, which has no effect: shift in Update"));
+    targetStateIndex_ = kNoState;
+    wasAfterTriggered_.clear();
+}
+
+// The number of the next state may have come from the other device.
+void StateMachineComponent::CheckTarget() {
+    const int target = targetStateIndex_;
+    if (size_t(target) < states_.size()) return;
+    targetStateIndex_ = kNoState;
+    throw GameError(Join(Class().name, " has no state ", target));
+}
+
+// Unlike all later ones, this state may ask for a shift in OnEnter.
+void StateMachineComponent::EnterFirstState() {
+    activeStateIndex_ = 0;
+    CurrentState()->OnEnter(nullptr);
+    if (DebugStateChanges) LogChange("entering", *CurrentState());
+    timeInActiveState_ = 0;
 }
 
 void StateMachineComponent::LogChange(const char* what, const State& state) const {

@@ -60,12 +60,17 @@ public:
     void Update() override;
 
 private:
+    static constexpr int kNoState = -1;
+
+    void ChangeState();
+    void CheckTarget();
+    void EnterFirstState();
     int FindState(const std::function<bool(const State&)>& matches, const std::type_info& wanted) const;
     void LogChange(const char* what, const State& state) const;
 
     std::vector<std::unique_ptr<State>> owned_;
     std::vector<State*> states_;
-    int activeStateIndex_ = -1, targetStateIndex_ = -1;
+    int activeStateIndex_ = kNoState, targetStateIndex_ = kNoState;
     float timeInActiveState_ = 0;
     std::vector<float> wasAfterTriggered_; // the times for which AfterOnce has fired in this state
 };

@@ -57,8 +57,8 @@ void W02Door::FindEnemyInside() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
     enemyInside = enemy->Object();
-    // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive root is
-    // cleared away when the heroes leave the room.
+    // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive root
+    // is cleared away when the heroes leave the room.
     const bool isTeleport = World::FindInstance()->worldIndex == kHive;
     if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
 }

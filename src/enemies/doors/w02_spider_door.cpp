@@ -19,8 +19,8 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// A room counts the enemies that are there. The bot that is still to come is counted here, and not in Start, because by then
-// every room counts as visited.
+// A room counts the enemies that are there. The bot that is still to come is counted here, and not in Start, because by
+// then every room counts as visited.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;

@@ -114,7 +114,8 @@ private:
         }
         void Update() override {
             if (machine.TimeInActiveState() <= kGathers) return;
-            if (machine.SeePlayer() && !std::exchange(hasAlreadyShot, true)) {
+            if (machine.SeePlayer() && !hasAlreadyShot) {
+                hasAlreadyShot = true;
                 machine.isFirearmRotatable = false;
                 machine.SetShootingDirection(machine.WayToSeenHero());
                 machine.firearm->InitShoot();

@@ -61,7 +61,8 @@ void RunesShootingVampireStateMachine::Update() {
     if (!isClose && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If the vampire can't appear there, it considers another one in the next frame.
+// Considers a random spot beside the hero. If the vampire can't appear there, it considers another one in the next
+// frame.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     const float side = Random(0, 2) == 1 ? 1 : -1;
     const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
@@ -99,8 +100,8 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
-// The states ask this in each frame in which the vampire might strike. For the first of them after a teleport the answer is
-// no, so that the hero has a moment to get away.
+// The states ask this in each frame in which the vampire might strike. For the first of them after a teleport the
+// answer is no, so that the hero has a moment to get away.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
     if (ignoreRangeInFirstMeleeAfterTp > 0) {
         ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
@@ -141,8 +142,8 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     Shift<StateCloseAttack>();
 }
 
-// The vampire moves near the end of Teleport_In. A slow frame may miss that end, and a stun or ice may cut the animation
-// short, so any later state will do.
+// The vampire moves near the end of Teleport_In. A slow frame may miss that end, and a stun or ice may cut the
+// animation short, so any later state will do.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;

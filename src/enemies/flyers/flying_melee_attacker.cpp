@@ -57,8 +57,8 @@ void FlyingMeleeAttacker::Update() {
     if (dashCooldownLeft > 0) return;
     Aiming::ChooseTarget(player);
     flyingObject->SetSteering(true);
-    const bool isInReach = IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance *
-                                                                         Aiming::SightFactor(player);
+    const bool isInReach =
+        IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
     if (!isInReach || !World::FindInstance()->CanEnemiesAttack()) return;
     const bool isWayFree = CalculateDash();
     if (isWayFree) BeginDash();

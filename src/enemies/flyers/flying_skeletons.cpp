@@ -72,10 +72,11 @@ private:
         if (lead > kClearLead || !IsInPlay(player) || !IsInRange(viewDistance)) player = nearest;
     }
 
-    // Each device chooses for itself, but a guest's skeleton then keeps to the hero whom the host's has turned to.
+    // Each device chooses for itself, but a client's skeleton then keeps to the hero whom the host's has turned to.
     void FollowHost() {
         const int newest = damageableObjectEnemy->lastReceivedObjectPositionMessageFrame;
-        if (std::exchange(lastFrameOfHost, newest) == newest) return;
+        if (newest == lastFrameOfHost) return;
+        lastFrameOfHost = newest;
         const Aiming::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
         if (other && !IsFacing(player) && IsFacing(other)) player = other;
     }
@@ -151,8 +152,11 @@ private:
         flyingObject->flippableObject->SetEnabled(isIdle);
         flyingObject->flipToMovementDirection = isIdle;
         if (animator->IsIn("Attack")) {
-            if (animator->StateTime() > kStrikeLands && std::exchange(enableCollider, false))
+            const bool landsNow = enableCollider && animator->StateTime() > kStrikeLands;
+            if (landsNow) {
+                enableCollider = false;
                 weaponCollider2D->SetEnabled(true);
+            }
             return;
         }
         ShootingObject::HeadRotation(head, player->playerCenter);

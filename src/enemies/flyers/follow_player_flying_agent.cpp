@@ -51,8 +51,8 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     }
 }
 
-// Returns the velocity that the flyer would like to have. The farther its target is, the faster it wants to be there, but it
-// also keeps apart from its neighbours.
+// Returns the velocity that the flyer would like to have. The farther its target is, the faster it wants to be there,
+// but it also keeps apart from its neighbours.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     if (toTarget.Length() < kRestsWithin) return {};
@@ -77,7 +77,8 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Adds the agent's own steering, which counts less for a heavy flyer. Near its target it slows down, else it gathers speed.
+// Adds the agent's own steering, which counts less for a heavy flyer. Near its target it slows down, else it gathers
+// speed.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;

@@ -86,7 +86,8 @@ private:
         void Update() override {
             const Vec2 pivot = machine.secondFirePoint->Position();
             machine.FirearmRotation(pivot + machine.wallShootingDirection, machine.firearmRotationSpeed);
-            if (machine.IsAimed() && !std::exchange(hasAlreadyShot, true)) {
+            if (!hasAlreadyShot && machine.IsAimed()) {
+                hasAlreadyShot = true;
                 machine.SetShootingDirection(machine.wallShootingDirection);
                 machine.animator->SetTrigger("Shoot");
                 machine.firearm->InitShoot();

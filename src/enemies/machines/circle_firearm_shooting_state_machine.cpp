@@ -41,7 +41,8 @@ private:
             if (machine.flippedThisFrame) gun.Object().Parent()->GetComponent<FlippableObject>()->Flip();
             if (machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor <= kCirclingTime) return;
             if (machine.seePlayer) gun.targetPosition = machine.playerSeenTransform->Position();
-            if (machine.seePlayer && !std::exchange(hasAlreadyShot, true)) {
+            if (machine.seePlayer && !hasAlreadyShot) {
+                hasAlreadyShot = true;
                 gun.StopCircling();
                 machine.isFirearmRotatable = false;
                 gun.InitShoot();

@@ -96,7 +96,8 @@ private:
                 gun.BreakOff();
                 return machine.Shift(*machine.closeAttackState);
             }
-            if (!std::exchange(hasAlreadyShot, true)) gun.InitShoot();
+            if (!hasAlreadyShot) gun.InitShoot();
+            hasAlreadyShot = true;
             if (!gun.shoot) return machine.EndAttack();
             const bool burns = gun.beamAnimator->IsIn("Idle");
             machine.animator->SetBool("Shoot", burns);

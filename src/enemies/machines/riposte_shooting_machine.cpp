@@ -45,7 +45,10 @@ private:
 
         void OnEnter(State*) override { hasAlreadyShot = false; }
         void Update() override {
-            if (machine.riposteReady && !std::exchange(hasAlreadyShot, true)) machine.Riposte();
+            if (machine.riposteReady && !hasAlreadyShot) {
+                hasAlreadyShot = true;
+                machine.Riposte();
+            }
             if (machine.firearm->shoot) return;
             machine.canShoot = false;
             machine.EndAttack();

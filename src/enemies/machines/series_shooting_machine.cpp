@@ -26,8 +26,8 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     Face(isFirearmRotatable, seen, isLookingAtPlayer, seen);
 }
 
-// Turns the gun by the angle by which its aim has moved, as seen from the machine. If that would take it past one of its
-// limits, it turns toward that limit instead.
+// Turns the gun by the angle by which its aim has moved, as seen from the machine. If that would take it past one of
+// its limits, it turns toward that limit instead.
 void SeriesShootingMachine::TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition) {
     const float angleBefore = (fromPosition - Position()).Angle(), angleNow = (toPosition - Position()).Angle();
     const float change = Rotation(angleNow - angleBefore).Signed();
@@ -81,7 +81,8 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// The machine doesn't turn round during a series. It is slow to follow a hero who has got behind it, and doesn't look at him.
+// The machine doesn't turn round during a series. It is slow to follow a hero who has got behind it, and doesn't look
+// at him.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();

@@ -131,7 +131,7 @@ protected:
     virtual bool SearchPlayer();
     bool TakeTargetInView();
     bool SpotTarget(); // also sets `isSeenByHead`
-    bool HasTarget(); // replaces a dead target; false when no hero is left
+    bool HasTarget();  // replaces a dead target; false when no hero is left
     bool IsInView(const Aiming::Hero& hero) const;
     bool HasClearLine() const;
     float viewDistance() const;

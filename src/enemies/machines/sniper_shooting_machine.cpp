@@ -186,8 +186,8 @@ private:
     private:
         void ShowLine() {
             machine.laserSight->GraphicVisibility(true);
-            if (!std::exchange(hasWarned, true) && machine.beforeShootSound)
-                machine.beforeShootSound->Play(machine.Object());
+            if (!hasWarned && machine.beforeShootSound) machine.beforeShootSound->Play(machine.Object());
+            hasWarned = true;
         }
         bool hasWarned = false;
     };
@@ -225,7 +225,8 @@ private:
 
         void OnEnter(State*) override { hasAlreadyShot = false; }
         void Update() override {
-            if (!std::exchange(hasAlreadyShot, true)) machine.Shoot();
+            if (!hasAlreadyShot) machine.Shoot();
+            hasAlreadyShot = true;
             // The trigger stays set until the animation begins. A flag of its own would miss one that played in a stun.
             const bool waitForAnim = machine.animator->GetBool("Shoot");
             if (waitForAnim) return;

@@ -99,7 +99,8 @@ private:
             const bool isDue = actualSerieTime >= machine.timeBetweenBullets;
             const bool isOver = isDue && bulletsCounter >= machine.bulletsInSeries;
             if (isDue && !isOver) Shoot();
-            if (std::exchange(machine.stopSerieOnDamage, false) || isOver) machine.EndAttack();
+            if (isOver || machine.stopSerieOnDamage) machine.EndAttack();
+            machine.stopSerieOnDamage = false;
             if (machine.stopShootingWhileNotSeeing && !machine.seePlayer) machine.Shift(*machine.notSeeingState);
         }
         void Shoot() {

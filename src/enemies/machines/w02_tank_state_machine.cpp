@@ -15,9 +15,9 @@ constexpr float kCannonOnTarget = 5, kCannonParked = 1; // degrees that it may b
 constexpr float kCannonDown = 90;
 constexpr float kPoisonSlowsTank = 1.4f;
 
-// Returns by how many degrees the cannon turns toward `target`, at most `step`. It points left at 0, down at 90 and right
-// at 180. Nearer to straight down than its limits allow it never aims, so it changes sides over the top, and waits at the
-// limit for a target in between.
+// Returns by how many degrees the cannon turns toward `target`, at most `step`. It points left at 0, down at 90 and
+// right at 180. Nearer to straight down than its limits allow it never aims, so it changes sides over the top, and
+// waits at the limit for a target in between.
 float CannonTurn(float angle, float target, float limit, float step) {
     if (angle == kCannonDown || target == kCannonDown) return 0;
     const bool isTargetToTheLeft = target < kCannonDown;

@@ -87,8 +87,8 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
-// The turret sees only along its barrel, and one that sprays also along both edges of its fan. When its target isn't there,
-// it chooses whom to look for next.
+// The turret sees only along its barrel, and one that sprays also along both edges of its fan. When its target isn't
+// there, it chooses whom to look for next.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
     const float halfFan = firearm->angle / 2;
@@ -116,7 +116,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Returns the angles, and for a turret on a rail also the ends of that. SetReplacementParameters reads them in this order.
+// Returns the angles, and for a turret on a rail also the ends of that. SetReplacementParameters reads them in this
+// order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -169,7 +170,8 @@ void WallTurretShootingMachine::StateInitial::Update() {
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);
 }
 
-// The distance is drawn anew in each frame: it is sure to come out at the least one, and ever more likely on the way there.
+// The distance is drawn anew in each frame: it is sure to come out at the least one, and ever more likely on the way
+// there.
 bool WallTurretShootingMachine::StateInitial::IsHeroNearEnough() const {
     const float distance = (machine.player->playerCenter->Position() - machine.Position()).Length();
     const int enough = Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance);

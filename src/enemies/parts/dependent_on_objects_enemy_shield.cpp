@@ -124,10 +124,12 @@ void DependentOnObjectsEnemyShield::RestoreLook() {
 
 // An enemy that comes out of a door would be vulnerable from the end of that animation on.
 void DependentOnObjectsEnemyShield::StayInvulnerable() {
-    if (damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>()) damageableObjectEnemy->isInvulnerable = true;
+    if (damageableObjectEnemy->GetComponentInChildren<ExitDoorAnimation>())
+        damageableObjectEnemy->isInvulnerable = true;
 }
 
-// The shield is switched off once it looks hidden. If it still shows itself a frame after its fall, it is hidden at once.
+// The shield is switched off once it looks hidden. If it still shows itself a frame after its fall, it is hidden at
+// once.
 void DependentOnObjectsEnemyShield::HideFallenShield() {
     Animator& look = *shieldAnimator;
     const bool hasVanished = look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);

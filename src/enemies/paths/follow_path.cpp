@@ -104,8 +104,8 @@ void FollowPath::Arrive() {
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
 
-// From the end of a one-way path the object goes back to the start at once. Some platforms vanish instead, because they would
-// carry along whoever stands at the start.
+// From the end of a one-way path the object goes back to the start at once. Some platforms vanish instead, because they
+// would carry along whoever stands at the start.
 void FollowPath::LeaveEnd() {
     const Ref<MovingPlatform> platform = GetComponent<MovingPlatform>();
     if (platform && platform->isDestroyingOnPathEnd)

@@ -139,7 +139,8 @@ private:
 
     void FightUnshielded(float distance) {
         shieldDestoyDelay -= Time::Delta();
-        if (!std::exchange(isNotShielded, true)) shieldAnimator->SetTrigger("Dead");
+        if (!isNotShielded) shieldAnimator->SetTrigger("Dead");
+        isNotShielded = true;
         topCollider->SetEnabled(true);
         shamanAnimator->SetTrigger("Action");
         if (shieldDestoyDelay > 0) return;

@@ -90,7 +90,9 @@ float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
 }
 
 void SlowDown(float& timeToFire, bool& isSlow, bool wanted) {
-    if (std::exchange(isSlow, wanted) != wanted) timeToFire *= wanted ? 2 : 0.5f;
+    if (isSlow == wanted) return;
+    isSlow = wanted;
+    timeToFire *= wanted ? 2 : 0.5f;
 }
 
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push) {

@@ -36,7 +36,8 @@ Vec2 Delayed(const Ref<SceneObject>& point) {
 }
 
 void ShootingObject::Initialize() {
-    if (std::exchange(isInitialized, true)) return;
+    if (isInitialized) return;
+    isInitialized = true;
     damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
     initialAlwaysShootValue = alwaysShoot;
     Aiming::ChooseTarget(player);
@@ -77,8 +78,8 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, aims and fires. Each of these steps relies
-// on what the one before has found.
+// Once a hero is near, the enemy looks for him, counts down to its next shot, aims and fires. Each of these steps
+// relies on what the one before has found.
 void ShootingObject::Update() {
     CountBusyEnemy();
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
@@ -116,7 +117,9 @@ void ShootingObject::Disabled() {
 
 // BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
-    if (std::exchange(isEliteInitialized, true) || !damageableObjectEnemy || !damageableObjectEnemy->isElite) return;
+    if (isEliteInitialized) return;
+    isEliteInitialized = true;
+    if (!damageableObjectEnemy || !damageableObjectEnemy->isElite) return;
     firearm->isElite = true;
     firearm->damage = int(float(firearm->damage) * kEliteDamage);
     timeToFire *= eliteTimeToFireFactor;
@@ -158,8 +161,9 @@ bool ShootingObject::LookAlongEdge(float side) {
     return LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
 }
 
-// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the look before
-// has missed is left out, because a shot there would be blocked. Without success it chooses whom to look for next.
+// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the look
+// before has missed is left out, because a shot there would be blocked. Without success it chooses whom to look for
+// next.
 bool ShootingObject::LookFrom(Vec2 origin, Vec2 offset) {
     const Ref<SceneObject>& best = aimForHead ? player->playerTop : player->playerCenter;
     const Ref<SceneObject>& second = aimForHead ? player->playerCenter : player->playerTop;
@@ -296,8 +300,8 @@ void ShootingObject::CalculateShootingDirection() {
     firearm->shootingDirection = Delayed(aimsAtMiddle ? foundPlayerCenterPoint : aimPoint) - Origin();
 }
 
-// The gun points along its next shot. While no hero is in sight, it stays like that or follows the hidden one, and an enemy
-// that keeps looking at him holds it nearly level.
+// The gun points along its next shot. While no hero is in sight, it stays like that or follows the hidden one, and an
+// enemy that keeps looking at him holds it nearly level.
 Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
     if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);

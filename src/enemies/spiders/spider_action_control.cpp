@@ -24,26 +24,33 @@ void SpiderActionControl::Start() {
 
 void SpiderActionControl::Update() {
     const DamageableObjectEnemy& enemy = *GetComponent<DamageableObjectEnemy>();
-    if (!std::exchange(isEliteInitialized, true) && enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
-    if (enemy.isDead || (isFalling && !Land())) return;
+    if (!isEliteInitialized) { // not in Start, because the damage model rolls for an elite in its own Start
+        isEliteInitialized = true;
+        if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
+    }
+    if (enemy.isDead) return;
+    if (isFalling) Land();
+    if (isFalling) return;
     if (shootingObject->SeePlayer())
         Attack();
     else
         bodyAnimator->SetBool("Open", false);
 }
 
-bool SpiderActionControl::Land() {
+// Shows how the bot lands once it has touched the ground. When it stands on its legs, the fall is over and it walks on.
+void SpiderActionControl::Land() {
     Animator& legs = *spiderStateMachine->animator;
     // The ground may have come before the state Fall, under a low ceiling or in the ice.
-    if (legs.IsIn("Fall") && std::exchange(hasTouchedGround, false)) {
+    if (hasTouchedGround && legs.IsIn("Fall")) {
+        hasTouchedGround = false;
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    if (!legs.GetBool("Door") || !legs.IsIn("Move")) return false;
+    const bool isOnItsLegs = legs.GetBool("Door") && legs.IsIn("Move");
+    if (!isOnItsLegs) return;
     isFalling = false;
     StartLastingRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;
-    return true;
 }
 
 // The machine's Start puts the bot half into the ground and its first Update lifts it out: no picture may come between.

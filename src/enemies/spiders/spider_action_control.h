@@ -26,7 +26,7 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
-    bool Land();
+    void Land();
     Routine WalkOn();
     void Attack();
 

@@ -140,12 +140,17 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         machine.rigidbody->velocity =
             machine.moveDirection * machine.walkingSpeed * GameMaster::EnemiesGlobalDangerFactor;
 
-        const bool sees = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
-        canAttackPlayerTime = sees ? canAttackPlayerTime + EnemyDelta() : 0;
-        if (TorvexMultiplayer::IsClient()) return;
-        if (canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap)
+        const bool canAttack = !machine.neverAttackPlayer && machine.CanAttackPlayer() && world.CanEnemiesAttack();
+        canAttackPlayerTime = canAttack ? canAttackPlayerTime + EnemyDelta() : 0;
+        if (TorvexMultiplayer::IsHost()) LeapWhenReady();
+    }
+
+    void LeapWhenReady() {
+        const bool isReadyToAttack = canAttackPlayerTime > kSightBeforeLeap && Time() > kWalkBeforeLeap;
+        const bool mayLeapAnywhere = !machine.neverAttackPlayer || machine.canJumpRandomly;
+        if (isReadyToAttack)
             TryAttackLeap();
-        else if (Time() > jumpRandomlyAfter && (!machine.neverAttackPlayer || machine.canJumpRandomly))
+        else if (mayLeapAnywhere && Time() > jumpRandomlyAfter)
             TryRandomLeap();
     }
 
@@ -307,24 +312,27 @@ void SpiderStateMachine::Start() {
     Aiming::ChooseTarget(player);
     flippableObject = GetComponent<FlippableObject>();
     rigidbody = GetComponent<Body>();
-    if (!airCollider) airCollider = GetComponent<BoxCollider>();
-    landing = &AddTwice<StateLanding>(*this);
-    AddTwice<StateJumping>(*this);
-    wandering = &AddTwice<StateWandering>(*this);
     damageableObject = GetComponent<DamageableObjectEnemy>();
+    if (!airCollider) airCollider = GetComponent<BoxCollider>();
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();
+
+    landing = &AddTwice<StateLanding>(*this); // the spider begins with the first
+    AddTwice<StateJumping>(*this);
+    wandering = &AddTwice<StateWandering>(*this);
     SnapToNearestSurface();
     ProcessStateChanges();
     if (earlyLanding) earlyLanding();
 }
 
+// Puts the spider on the nearest surface, and lets it move on into that, so that it lands there.
 void SpiderStateMachine::SnapToNearestSurface() {
     RayHit nearest;
     Vec2 toward;
     for (const Vec2 way : {Vec2{0, 1}, Vec2{1, 0}, Vec2{0, -1}, Vec2{-1, 0}}) {
         const RayHit hit = Physics::Ray(Position(), way, kSnapReach, kWalls);
-        if (!hit || (nearest && hit.distance >= nearest.distance)) continue;
+        const bool isNearer = hit && (!nearest || hit.distance < nearest.distance);
+        if (!isNearer) continue;
         nearest = hit;
         toward = way;
     }
@@ -335,11 +343,18 @@ void SpiderStateMachine::SnapToNearestSurface() {
 }
 
 void SpiderStateMachine::Update() {
-    const std::optional<Touch> touch = std::exchange(awaitingCollision, {});
-    if (touch && CurrentState() == landing) landing->OnContact(*touch);
+    RetryContact();
     ProcessStateChanges(); // now, so that a leap that has just begun feels ahead, too
     if (CurrentState() == landing) landing->FeelAhead();
     StateMachineComponent::Update();
+}
+
+// A contact that came before the spider was landing counts once more in the next frame.
+void SpiderStateMachine::RetryContact() {
+    if (!awaitingCollision) return;
+    const Touch touch = *awaitingCollision;
+    awaitingCollision.reset();
+    if (CurrentState() == landing) landing->OnContact(touch);
 }
 
 // A walking spider glides, and would glide on in the ice.
@@ -359,14 +374,16 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
+// Returns true when the spider sees its target. If it doesn't, it takes another one. That one's camouflage counts
+// already in this look.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero other = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!other) return false;
-    if (IsInPlay(player) && (Target() - Position()).Length() < attackPlayerDistance * Aiming::SightFactor(other) &&
-        !CommonTools::RaycastFromTo(Position(), Target(), kWalls))
-        return true;
-    player = other;
-    return false;
+    const Aiming::Hero next = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!next) return false;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(next);
+    const bool isNear = IsInPlay(player) && (Target() - Position()).Length() < sight;
+    const bool seesTarget = isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
+    if (!seesTarget) player = next;
+    return seesTarget;
 }
 
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
@@ -389,14 +406,17 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
     Shift<StateJumping>();
 }
 
+// The host's spider has landed, and this one walks on from there. If it hasn't started yet, its Start calls this again.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
-    if (!wandering) {
+    const bool hasStarted = wandering != nullptr;
+    if (!hasStarted) {
         earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
         return;
     }
-    if (size_t(pathIndex) >= spiderPaths->pathsList.size() ||
-        size_t(targetVertex) >= spiderPaths->pathsList[size_t(pathIndex)].vertices.size())
-        return;
+    const std::vector<SpiderPaths::SpiderPath>& paths = spiderPaths->pathsList;
+    const bool isOnAPath =
+        size_t(pathIndex) < paths.size() && size_t(targetVertex) < paths[size_t(pathIndex)].vertices.size();
+    if (!isOnAPath) return; // the other device may name any numbers
     wandering->currentPathIndex = pathIndex;
     wandering->targetPathVertex = targetVertex;
     SetPosition(place);

@@ -53,6 +53,7 @@ private:
     };
 
     void SnapToNearestSurface();
+    void RetryContact();
     void RotateTowardsMoveDirection(float rotationSpeed);
     void ClearLandingAnimationState();
     Vec2 Target() const;

@@ -63,36 +63,45 @@ private:
             if (!head.IsIn(kPlantAttack) && !head.IsIn(kPlantAttackClose)) machine.damageCollider->SetEnabled(false);
         }
 
+        // Turns its head to its prey, and bites when it points at it. Close prey it finds straight ahead. Without any
+        // it straightens up, and hides after a while.
         void Lurk() {
             machine.FacePlayer();
             float target = machine.TargetRotation();
-            ++GameData::ObjectCounter;
+            CountBusyEnemy();
             const bool canAttackPlayer = machine.CanAttackPlayer();
-            if ((!canAttackPlayer || machine.playerDistance < kClose) && directionLockTimeLeft < 0) target = 0;
-            const float current = machine.TurnHeadToward(target);
+            const bool looksAhead = !canAttackPlayer || machine.playerDistance < kClose;
+            if (looksAhead && directionLockTimeLeft < 0) target = 0;
+
+            const float current = machine.rotatedTransform->WorldRotation().Signed();
+            machine.TurnHeadToward(target);
             const bool isOnTarget = std::abs(Rotation(target / kDegrees - current).Signed()) < kOnTarget;
-            if (canAttackPlayer && isOnTarget && machine.timeToAttack <= 0) {
+            if (canAttackPlayer && isOnTarget && machine.timeToAttack <= 0)
                 Bite();
-            } else {
-                machine.damageCollider->SetEnabled(false); // a stun may have broken off its bite
-                machine.headAnimator->SetBool(kPlantAttack, false);
-                if (machine.direction != Direction::Down) machine.headAnimator->SetBool(kPlantAttackClose, false);
-            }
-            HideUnless(canAttackPlayer || std::abs(current) > kAtRest);
+            else
+                LetGo();
+            const bool isAtRest = !canAttackPlayer && std::abs(current) <= kAtRest;
+            HideUnless(!isAtRest);
+        }
+
+        void LetGo() {
+            machine.damageCollider->SetEnabled(false); // a stun may have broken off its bite
+            machine.headAnimator->SetBool(kPlantAttack, false);
+            if (machine.direction != Direction::Down) machine.headAnimator->SetBool(kPlantAttackClose, false);
         }
 
         void Bite() {
             Animator& head = *machine.headAnimator;
+            const bool snaps = head.HasParameter(kPlantAttackClose) && head.GetBool(kPlantAttackClose);
+            const bool hasBegun = snaps || head.GetBool(kPlantAttack);
             machine.damageCollider->GetComponent<CheckPlayerTrigger>()->damageVelocity =
                 machine.directionVector * kPlantKnock;
+            if (!hasBegun) machine.damageCollider->SetEnabled(true);
             if (directionLockTimeLeft <= 0) directionLockTimeLeft = kKeepsAiming;
-            const bool snaps = head.HasParameter(kPlantAttackClose) && head.GetBool(kPlantAttackClose);
-            if (!snaps && !head.GetBool(kPlantAttack)) machine.damageCollider->SetEnabled(true);
+
             const bool isClose = machine.playerDistance < kClose && machine.direction != Direction::Down;
             head.SetBool(isClose ? kPlantAttackClose : kPlantAttack, true);
-            if (!machine.soundAttackMelee || machine.meleeSoundCooldown >= 0) return;
-            machine.soundAttackMelee->Play(machine.Object());
-            machine.meleeSoundCooldown = kSoundPause;
+            machine.PlayBite();
         }
 
         void HideUnless(bool isBusy) {
@@ -104,6 +113,12 @@ private:
             Shift<StateHidden>();
         }
     };
+
+    void PlayBite() {
+        if (!soundAttackMelee || meleeSoundCooldown >= 0) return;
+        soundAttackMelee->Play(Object());
+        meleeSoundCooldown = kSoundPause;
+    }
 
     float timeToAttack = 0, meleeSoundCooldown = 0; // seconds
 };
@@ -231,14 +246,15 @@ private:
         void Lurk() {
             machine.FacePlayer();
             const float target = machine.TargetRotation();
-            ++GameData::ObjectCounter;
+            CountBusyEnemy();
             const bool canAttackPlayer = machine.CanAttackPlayer();
             machine.TurnHeadToward(target);
             if (!machine.hasBeenStarted) timeNotAttacking += Time::Delta();
             const bool isRested = machine.DangerTime() > kPlantWakesUp &&
                                   timeNotAttacking * GameMaster::EnemiesGlobalDangerFactor > kRest;
             if (!canAttackPlayer || !isRested) return;
-            if (machine.CalcPlayerDistance() >= machine.viewDistance || !machine.IsSeeingPlayer()) return;
+            const bool isInView = machine.CalcPlayerDistance() < machine.viewDistance && machine.IsSeeingPlayer();
+            if (!isInView) return;
             timeNotAttacking = 0;
             if (!machine.hasBeenStarted) machine.StartRoutine(machine.TongueShot());
         }

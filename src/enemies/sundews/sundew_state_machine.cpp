@@ -21,11 +21,12 @@ constexpr float kHeadTurn = 360;                      // degrees a second
 
 void SundewStateMachine::StateHidden::Update() {
     machine.invisibleObject->isHidden = true;
-    if (machine.TimeInActiveState() > kWithdrawn) {
+    const bool hasWithdrawn = machine.TimeInActiveState() > kWithdrawn;
+    if (hasWithdrawn) {
         machine.damageCollider->SetEnabled(false);
         machine.hitCollider->SetEnabled(false);
     }
-    ++GameData::ObjectCounter;
+    CountBusyEnemy();
     const bool hasPrey = machine.CanAttackPlayer() && World::FindInstance()->CanEnemiesAttack();
     if (hasPrey || machine.rootsRecentlyAttacked) Show();
 }
@@ -64,27 +65,35 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
+// Returns true when the plant can reach its prey, and keeps the distance to it in `playerDistance`. When it can't, it
+// takes the nearest hero for the next time.
 bool SundewStateMachine::CanAttackPlayer() {
-    const float stem = isLockedDirection ? kWallStemLength : kStemLength;
-    const Vec2 roots = baseAnimator->Position(), up = CommonTools::DirectionToVector3(direction);
-    // Under low rock the plant looks out from below it. From inside it would never see a hero, and never come out.
-    const RayHit rock = CommonTools::RaycastFromTo(roots + up * kHeadroom, roots + up * (stem + kHeadroom), kWalls);
-    const Vec2 head = rock ? rock.point - up * kHeadroom : roots + up * stem;
-    const Vec2 prey = player->playerCenter->Position();
+    const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
-    if (IsInPlay(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player) &&
-        !CommonTools::RaycastFromTo(head, prey, kWalls))
-        return true;
+    const bool isNear = IsInPlay(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player);
+    const bool isInReach = isNear && !CommonTools::RaycastFromTo(head, prey, kWalls);
+    if (isInReach) return true;
     if (const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object())) player = nearest;
     return false;
 }
 
+// Under low rock the stem is shorter. From inside the rock the plant would never see a hero, and never come out.
+Vec2 SundewStateMachine::EndOfStem() const {
+    const float stem = isLockedDirection ? kWallStemLength : kStemLength;
+    const Vec2 roots = baseAnimator->Position(), up = CommonTools::DirectionToVector3(direction);
+    const RayHit rock = CommonTools::RaycastFromTo(roots + up * kHeadroom, roots + up * (stem + kHeadroom), kWalls);
+    return rock ? rock.point - up * kHeadroom : roots + up * stem;
+}
+
+// Aims at its prey: keeps the way there in `directionVector`, and returns its angle from straight ahead. A plant that
+// faces left is mirrored, and so is what is ahead of it.
 float SundewStateMachine::TargetRotation() {
     const Vec2 from = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
     directionVector = (Vec2(player->playerCenter->Position()) + targetOffset - from).Unit();
-    float angle = std::atan2(directionVector.y, directionVector.x);
-    if (!flippableObject->facingRight && angle != 0) angle -= kPi;
-    return angle < -kPi ? angle + 2 * kPi : angle;
+    const float angle = std::atan2(directionVector.y, directionVector.x);
+    if (flippableObject->facingRight || angle == 0) return angle;
+    const float fromLeft = angle - kPi;
+    return fromLeft < -kPi ? fromLeft + 2 * kPi : fromLeft;
 }
 
 bool SundewStateMachine::IsSeeingPlayer() const {
@@ -105,10 +114,9 @@ void SundewStateMachine::FacePlayer() {
     if (!isLockedDirection) flippableObject->FlipToPlayer(player);
 }
 
-float SundewStateMachine::TurnHeadToward(float radians) {
-    const Rotation before = rotatedTransform->WorldRotation();
-    rotatedTransform->SetWorldRotation(before.Toward(Rotation(radians / kDegrees), kHeadTurn * Time::Delta()));
-    return before.Signed();
+void SundewStateMachine::TurnHeadToward(float radians) {
+    const Rotation now = rotatedTransform->WorldRotation(), target(radians / kDegrees);
+    rotatedTransform->SetWorldRotation(now.Toward(target, kHeadTurn * Time::Delta()));
 }
 
 float SundewStateMachine::DangerTime() const {

@@ -59,10 +59,11 @@ protected:
 
     // For a kind's Start, after this class's.
     template <class Active, class Machine> void AddActiveState(Machine& self) { nextState = &AddTwice<Active>(self); }
-    bool IsWithinItsArc();               // a plant on a wall can't reach along that wall
-    void FacePlayer();                   // unless it grows on a wall
-    float TurnHeadToward(float radians); // by one frame's step; returns the degrees at which the head stood before
-    float DangerTime() const;            // the time in this state, by the enemies' clock
+    bool IsWithinItsArc();              // a plant on a wall can't reach along that wall
+    void FacePlayer();                  // unless it grows on a wall
+    void TurnHeadToward(float radians); // by one frame's step
+    float DangerTime() const;           // the time in this state, by the enemies' clock
+    Vec2 EndOfStem() const;             // from where its reach is measured
 
     Aiming::Hero player;
     Ref<Collider> hitCollider;
