@@ -19,7 +19,7 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// A room counts the enemies that are there. The bot that is still to come is counted here, and not in Start, because by
+// A room counts the enemies that are there, and this the bot that is still to come. It can't wait for Start, because by
 // then every room counts as visited.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);

@@ -61,8 +61,7 @@ void RunesShootingVampireStateMachine::Update() {
     if (!isClose && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If the vampire can't appear there, it considers another one in the next
-// frame.
+// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     const float side = Random(0, 2) == 1 ? 1 : -1;
     const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};

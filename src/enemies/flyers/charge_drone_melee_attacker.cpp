@@ -122,8 +122,7 @@ private:
         targetAngle = flyingObject->CalculateRotation(targetPosition - Position());
     }
 
-    // A drone that has drifted out through an entrance is sent back in, and can't charge until it is there. Returns
-    // true when it is inside.
+    // A drone that has drifted out through an entrance can't charge, and is sent back in.
     bool CheckIfCanDash() {
         const LevelDescription& room = World::FindInstance()->currentLevel->description;
         bool isInside = true;

@@ -138,6 +138,14 @@ private:
         timeToAttackNow = timeToAttack;
     }
 
+    // The weapon hurts from the moment in which the blow lands until the animation is over.
+    void Strike() {
+        const bool landsNow = enableCollider && animator->StateTime() > kStrikeLands;
+        if (!landsNow) return;
+        enableCollider = false;
+        weaponCollider2D->SetEnabled(true);
+    }
+
     void KeepBesideHero() {
         const Vec2 way = player->thisCollider->Center() - Vec2(Position());
         toInCloseRange = IsInRange(kHoldsWithin) && std::abs(way.y) <= kBeside.y;
@@ -151,14 +159,7 @@ private:
         const bool isIdle = animator->IsIn("Idle");
         flyingObject->flippableObject->SetEnabled(isIdle);
         flyingObject->flipToMovementDirection = isIdle;
-        if (animator->IsIn("Attack")) {
-            const bool landsNow = enableCollider && animator->StateTime() > kStrikeLands;
-            if (landsNow) {
-                enableCollider = false;
-                weaponCollider2D->SetEnabled(true);
-            }
-            return;
-        }
+        if (animator->IsIn("Attack")) return Strike();
         ShootingObject::HeadRotation(head, player->playerCenter);
         KeepBesideHero();
         if (IsInRange(attackDistance) && timeToAttackNow <= 0)

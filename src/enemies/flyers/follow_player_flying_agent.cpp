@@ -77,8 +77,7 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Adds the agent's own steering, which counts less for a heavy flyer. Near its target it slows down, else it gathers
-// speed.
+// Adds the agent's own steering, which counts less for a heavy flyer. It gathers speed, and slows down near its target.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;

@@ -29,24 +29,15 @@ public:
 
     void Update() override {
         const bool warns = animator->IsIn("ShootWarning"), burns = animator->IsIn("Shoot");
-        if (!warns && !burns && flyingObject->player) player = flyingObject->player;
-        if (!flyingObject->flippableObject->isFlippedToPlayer()) PutOut();
-        flyingObject->flippableObject->FlipToPlayer(player);
-        ShootingObject::HeadRotation(head, player->playerCenter);
-        FireArmRotation();
-
-        if (burns) {
-            attackTime -= EnemyDelta();
-            if (attackTime < 0 && !IsWithin(attackDistance)) EndAttack();
-            if (IsWithin(kBacksOffWithin)) flyingObject->StepBack(*player, kBackingPace);
-        } else if (warns) {
-            // A warning that was called off must not light a flame that nothing would put out.
-            if (animator->StateTime() > kIgnition && animator->GetBool("Shoot")) flameThrower->SetActive(true);
-        } else {
-            timeToAttack -= EnemyDelta();
-            const bool mayAttack = timeToAttack < 0 && World::FindInstance()->CanEnemiesAttack();
-            if (mayAttack && IsWithin(attackDistance * 3 / 2) && IsLineClear()) Attack();
-        }
+        const bool isAttacking = warns || burns;
+        if (!isAttacking && flyingObject->player) player = flyingObject->player;
+        FaceHero();
+        if (burns)
+            Burn();
+        else if (warns)
+            Ignite();
+        else
+            AttackWhenReady();
     }
 
 private:
@@ -60,6 +51,32 @@ private:
     // The jetpacker looks and aims from his shoulder: near a hero the nozzle may be past him, or in the ground.
     bool IsLineClear() const {
         return !CommonTools::RaycastFromTo(arm->Position(), player->playerCenter->Position(), kWalls);
+    }
+
+    // A hero who has got behind it is out of the flame's reach.
+    void FaceHero() {
+        if (!flyingObject->flippableObject->isFlippedToPlayer()) PutOut();
+        flyingObject->flippableObject->FlipToPlayer(player);
+        ShootingObject::HeadRotation(head, player->playerCenter);
+        FireArmRotation();
+    }
+
+    void AttackWhenReady() {
+        timeToAttack -= EnemyDelta();
+        const bool mayAttack = timeToAttack < 0 && World::FindInstance()->CanEnemiesAttack();
+        if (mayAttack && IsWithin(attackDistance * 3 / 2) && IsLineClear()) Attack();
+    }
+
+    // A warning that was called off must not light a flame that nothing would put out.
+    void Ignite() {
+        const bool isCalledOff = !animator->GetBool("Shoot");
+        if (!isCalledOff && animator->StateTime() > kIgnition) flameThrower->SetActive(true);
+    }
+
+    void Burn() {
+        attackTime -= EnemyDelta();
+        if (attackTime < 0 && !IsWithin(attackDistance)) EndAttack();
+        if (IsWithin(kBacksOffWithin)) flyingObject->StepBack(*player, kBackingPace);
     }
 
     void FireArmRotation() {

@@ -81,8 +81,7 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// The machine doesn't turn round during a series. It is slow to follow a hero who has got behind it, and doesn't look
-// at him.
+// The machine doesn't turn round during a series. A hero who has got behind it is followed slowly, and only by its gun.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();

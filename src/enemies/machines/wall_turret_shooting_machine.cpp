@@ -116,8 +116,7 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Returns the angles, and for a turret on a rail also the ends of that. SetReplacementParameters reads them in this
-// order.
+// Returns the angles, and for a turret on a rail also its ends. SetReplacementParameters reads them in this order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -170,8 +169,7 @@ void WallTurretShootingMachine::StateInitial::Update() {
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);
 }
 
-// The distance is drawn anew in each frame: it is sure to come out at the least one, and ever more likely on the way
-// there.
+// The distance is drawn anew in each frame, so the turret comes out the sooner, the nearer the hero is.
 bool WallTurretShootingMachine::StateInitial::IsHeroNearEnough() const {
     const float distance = (machine.player->playerCenter->Position() - machine.Position()).Length();
     const int enough = Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance);

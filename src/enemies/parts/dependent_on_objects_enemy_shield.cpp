@@ -128,8 +128,7 @@ void DependentOnObjectsEnemyShield::StayInvulnerable() {
         damageableObjectEnemy->isInvulnerable = true;
 }
 
-// The shield is switched off once it looks hidden. If it still shows itself a frame after its fall, it is hidden at
-// once.
+// The shield is switched off once it looks hidden. If it still shows a frame after its fall, it is hidden at once.
 void DependentOnObjectsEnemyShield::HideFallenShield() {
     Animator& look = *shieldAnimator;
     const bool hasVanished = look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);

@@ -13,10 +13,12 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
 
 void ExplodeOnPlayerContact::Update() {
     const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
-    if (exploded || bomb.isStunned || IsHeldByFrost(bomb)) return;
+    const bool isHeld = bomb.isStunned || IsHeldByFrost(bomb);
+    if (exploded || isHeld) return;
     const bool bounces = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!Reaches(*hero) && !bounces) continue;
+        const bool armsBomb = bounces || Reaches(*hero);
+        if (!armsBomb) continue;
         GoingToBlow = true;
         triggeringPlayer = hero;
     }

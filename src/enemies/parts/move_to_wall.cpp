@@ -9,8 +9,7 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Of several that start together, the first goes left and sends the next one to the right. Each of these sends one more
-// that way.
+// Of several that start together, the first goes left. Each sends the next one to the right.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true;

@@ -15,8 +15,7 @@ Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool random
     return column.at(size_t(randomPossiblePoint ? Random(0, int(row) + 1) : row));
 }
 
-// Draws again until it gets another point than the last one. In case the zone has no other, it tries more zones after a
-// while.
+// Draws until it gets another point than the last one. The zone may have no other, and so it gives up on it at last.
 Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const {
     const bool mustDiffer = lastPointTransform && HasOtherPointThan(lastPointTransform);
     const ZonesTransforms* zone = &RandomOf(zonesTransforms);

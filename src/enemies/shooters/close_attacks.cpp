@@ -36,20 +36,28 @@ public:
             return;
         }
         if (!isAttacking) actualToAttackTime += EnemyDelta();
-        if (actualToAttackTime >= modifiedAttackTime) {
-            animator->SetTrigger(kAttackClose);
-            alreadyAttacked = false;
-            isAttacking = true;
-            actualToAttackTime = 0;
-        } else if (!alreadyAttacked && animator->IsIn(kAttackClose) && animator->StateTime() > Aiming::kBlowLands) {
-            alreadyAttacked = true;
-            isAttacking = false;
-            Aiming::Strike(hero, *enemy, damage, attackFeedbackModifier);
-        }
-        shootingObject->timeToFireNow = shootingObject->timeToFire;
+        const bool isBlowLanding = animator->IsIn(kAttackClose) && animator->StateTime() > Aiming::kBlowLands;
+        if (actualToAttackTime >= modifiedAttackTime)
+            BeginStrike();
+        else if (!alreadyAttacked && isBlowLanding)
+            Strike(hero, *enemy);
+        shootingObject->timeToFireNow = shootingObject->timeToFire; // it shoots only after a full wait
     }
 
 private:
+    void BeginStrike() {
+        animator->SetTrigger(kAttackClose);
+        alreadyAttacked = false;
+        isAttacking = true;
+        actualToAttackTime = 0;
+    }
+
+    void Strike(const Aiming::Hero& hero, const DamageableObjectEnemy& enemy) {
+        alreadyAttacked = true;
+        isAttacking = false;
+        Aiming::Strike(hero, enemy, damage, attackFeedbackModifier);
+    }
+
     float modifiedAttackTime = 0.5f, actualToAttackTime = 0;
     bool alreadyAttacked = false, isAttacking = false;
 };
@@ -74,8 +82,7 @@ public:
     void Update() override {
         // A frozen or stunned shooter still believes that it sees.
         const bool sees = shootingObject->SeePlayer() && shootingObject->IsEnabled();
-        const bool isNear = sees && (shootingObject->Target()->playerCenter->Position() - Position()).Length() <=
-                                        float(closeAttackDistance);
+        const bool isNear = sees && DistanceToTarget() <= float(closeAttackDistance);
         // This is set in every state, so that an attack that the hero has fled from goes on as soon as he is back.
         if (animator) animator->SetBool(kLoaded, sees && isNear != canCloseAttack);
         if (!sees) return CloseAttack(false);
@@ -83,8 +90,9 @@ public:
         CloseAttack(isNear && canCloseAttack);
         if (!isNear) return;
         time += EnemyDelta();
-        if (time < (canCloseAttack ? closeAttackTime : betweenAttacksPause)) return;
-        canCloseAttack = !canCloseAttack;
+        const bool isOver = time >= (canCloseAttack ? closeAttackTime : betweenAttacksPause);
+        if (!isOver) return;
+        canCloseAttack = !canCloseAttack; // an attack and a pause take turns
         time = 0;
     }
 
@@ -94,6 +102,10 @@ public:
     }
 
 private:
+    float DistanceToTarget() const {
+        return (shootingObject->Target()->playerCenter->Position() - Position()).Length();
+    }
+
     float time = 0; // of this attack, or this pause
 };
 COMPONENT(CloseRangeWeapon)

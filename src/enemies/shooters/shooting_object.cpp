@@ -161,9 +161,8 @@ bool ShootingObject::LookAlongEdge(float side) {
     return LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
 }
 
-// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the look
-// before has missed is left out, because a shot there would be blocked. Without success it chooses whom to look for
-// next.
+// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the previous
+// look has missed is left out: a shot there would be blocked. If it sees none, it chooses whom to look for next.
 bool ShootingObject::LookFrom(Vec2 origin, Vec2 offset) {
     const Ref<SceneObject>& best = aimForHead ? player->playerTop : player->playerCenter;
     const Ref<SceneObject>& second = aimForHead ? player->playerCenter : player->playerTop;
@@ -196,8 +195,7 @@ void ShootingObject::Notice(bool sawBefore) {
     fireOnceAfterNoticingPlayer = true;
 }
 
-// Counts down to the next shot. The last part of the wait, as long as the reaction time, passes only while there is
-// somebody to shoot at.
+// Counts down to the next shot. The last part, the reaction time, passes only while there is somebody to shoot at.
 void ShootingObject::CountDown() {
     const bool hasTarget = seePlayer || fireOnceAfterNoticingPlayer || firearm->isRandomDirectionShooter;
     if (hasTarget || timeToFireNow > reactionTime) timeToFireNow -= Time::Delta();

@@ -69,16 +69,8 @@ public:
         shieldedTime += Time::Delta();
         shield->GetComponent<Collider>()->SetEnabled(true);
         shootingObject->canShoot = shootingObject->firearm->shoot = false;
-
-        const bool mayRam = !hasStartedAttack && World::FindInstance()->CanEnemiesAttack();
-        if (const Aiming::Hero hero = HeroInReach(); hero && !hero->isDead && mayRam) {
-            animator->SetTrigger("AttackClose");
-            StartRoutine(DealDamageAfter(kRamLands));
-            hasStartedAttack = true;
-        }
-        // The skeleton is slow to turn, and throws nothing over its back.
-        if (shieldedTime > kGuardTime && shootingObject->SeePlayer() && shootingObject->IsAnyPlayerInDistance() &&
-            shootingObject->GetComponent<FlippableObject>()->isFlippedToPlayer()) {
+        if (!hasStartedAttack) RamWhoIsClose();
+        if (shieldedTime > kGuardTime && SeesHeroInFront()) {
             shootingObject->canShoot = true;
             shootingObject->firearm->timeToFire = 0;
         }
@@ -102,6 +94,20 @@ private:
 
     Aiming::Hero HeroInReach() const {
         return checkPlayerTrigger ? checkPlayerTrigger->playerInsidePlatformerCharacter2D : nullptr;
+    }
+
+    void RamWhoIsClose() {
+        const Aiming::Hero hero = HeroInReach();
+        if (!hero || hero->isDead || !World::FindInstance()->CanEnemiesAttack()) return;
+        animator->SetTrigger("AttackClose");
+        StartRoutine(DealDamageAfter(kRamLands));
+        hasStartedAttack = true;
+    }
+
+    // The skeleton is slow to turn, and throws nothing over its back.
+    bool SeesHeroInFront() const {
+        const bool seesHero = shootingObject->SeePlayer() && shootingObject->IsAnyPlayerInDistance();
+        return seesHero && shootingObject->GetComponent<FlippableObject>()->isFlippedToPlayer();
     }
 
     Routine DealDamageAfter(float time) {

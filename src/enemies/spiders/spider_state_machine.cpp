@@ -374,8 +374,7 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Returns true when the spider sees its target. If it doesn't, it takes another one. That one's camouflage counts
-// already in this look.
+// Returns true when the spider sees its target. If it doesn't, it takes another, whose camouflage counts already now.
 bool SpiderStateMachine::CanAttackPlayer() {
     const Aiming::Hero next = SessionData::FindInstance()->GetRandomAlivePlayer();
     if (!next) return false;
