@@ -61,8 +61,8 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isSho
     if (room) room->UpdateLevelColor(); // it has left out what was hidden
 }
 
-// Switches a room that is in pencil to ink after so many seconds, or one in ink to pencil. While the heroes are elsewhere
-// that waits, because only their own room can be switched. It is given up when the page is gone.
+// Switches a room that is in pencil to ink after so many seconds, or one in ink to pencil. While the heroes are
+// elsewhere that waits, because only their own room can be switched. It is given up when the page is gone.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();

@@ -78,9 +78,9 @@ public:
 
     // The end of a page.
     bool waitingForRewardsCollection = false;
-    bool goingToNextWorld = false;                               // the page is being turned
-    bool isWaitingForKeyInput = false;                           // the new page is made, and still to be opened
-    bool autoSkipCutscene = false;                               // it is opened in the frame in which it is made
+    bool goingToNextWorld = false;     // the page is being turned
+    bool isWaitingForKeyInput = false; // the new page is made, and still to be opened
+    bool autoSkipCutscene = false;     // it is opened in the frame in which it is made
 
     // What all rooms share.
     struct LevelEntrancePositionListByLevelSize {

@@ -140,7 +140,8 @@ void ReadTemplatesOfFights() {
         for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
 }
 
-// Reads the templates of the enemies that the book's pencil trap sends, so that they don't have to be read in the fight.
+// Reads the templates of the enemies that the book's pencil trap sends, so that they don't have to be read in the
+// fight.
 void ReadEnemiesOfSketchTrap(int book) {
     const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
     const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
@@ -234,7 +235,8 @@ void ListSyncedObjects(Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
 }
 
-// The backdrop lies in a scene that all rooms of the page share, and that changes with the book. So it is looked up anew.
+// The backdrop lies in a scene that all rooms of the page share, and that changes with the book. So it is looked up
+// anew.
 void ChooseMaterialsOfBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
         const bool isShared = scene->name.starts_with("Additional");

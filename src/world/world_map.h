@@ -48,8 +48,8 @@ public:
         Vec2 fromCoords, toCoords;                 // the cells on both sides
         Direction direction = Direction::Right;    // or Up
         bool isOpened = false, tpButtonsCreated = false;
-        int entranceIndex = 0;                   // in fromLevel's description
-        Ref<SceneObject> marker;                 // its fast-travel button
+        int entranceIndex = 0;   // in fromLevel's description
+        Ref<SceneObject> marker; // its fast-travel button
         static constexpr bool kFrom = true, kTo = false;
         bool WereCoordsVisited(bool from) const; // the cell at fromCoords, or that at toCoords
     };

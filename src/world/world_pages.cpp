@@ -214,8 +214,9 @@ void RefreshForNewPage(const Hero& hero) {
     if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
-// Two statistics say how many potions there are, and how many the heroes carry. A potion lowers them when it goes, if it
-// is marked as counted. A page begins with those that the heroes carry: what lies in the rooms left behind is forgotten.
+// Two statistics say how many potions there are, and how many the heroes carry. A potion lowers them when it goes, if
+// it is marked as counted. A page begins with those that the heroes carry: what lies in the rooms left behind is
+// forgotten.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
     int carried = 0;
@@ -318,8 +319,8 @@ void EmptyRooms(World& world) {
     for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
 }
 
-// The friend's hero belongs to the page on which he left: if he left it dead or wounded, he comes back as he was. On the
-// next page nobody remembers that.
+// The friend's hero belongs to the page on which he left: if he left it dead or wounded, he comes back as he was. On
+// the next page nobody remembers that.
 void ForgetHowFriendLeft(SessionData& session) {
     const bool isNewPage = !IsContinuing(); // a stored one only goes on
     if (isNewPage) session.hasPageTurnedSinceFriendLeft = true;
@@ -388,8 +389,8 @@ void World::LeavePage(const LevelEntrance& exit) {
     InitGoToNextWorld();
 }
 
-// Completes the challenges that are about the whole page, if they are won. The page's summary finds that out while it is
-// filled in. So that is done here without showing it.
+// Completes the challenges that are about the whole page, if they are won. The page's summary finds that out while it
+// is filled in. So that is done here without showing it.
 void World::CheckGeneralPageChallenge() {
     const Ref<PageStatsBox> summary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     summary->FillFromRun(GameData::FindInstance()->heroStats);

@@ -234,8 +234,8 @@ void ForgetMapMarkers(Level& room) {
     room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
 }
 
-// A hero may have promised to kill an enemy in this room. His contract, which is stored with him, gets its room back. If
-// no hero has one any more, the room has no such enemy either.
+// A hero may have promised to kill an enemy in this room. His contract, which is stored with him, gets its room back.
+// If no hero has one any more, the room has no such enemy either.
 void ReconnectContract(const Room& roomOfTarget) {
     roomOfTarget->hasNinjaTarget = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {

@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// A client follows its host, who may already be in a room that this device is still loading. The host's further messages
-// wait until this device is there, too.
+// A client follows its host, who may already be in a room that this device is still loading. The host's further
+// messages wait until this device is there, too.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {

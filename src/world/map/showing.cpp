@@ -263,8 +263,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && MayTravel()) OpenFastTravel(hero);
 }
 
-// With mouse or finger the choice of a passage comes together with the map. If nobody may travel now, the map only has a
-// button that closes it.
+// With mouse or finger the choice of a passage comes together with the map. If nobody may travel now, the map only has
+// a button that closes it.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
