@@ -611,15 +611,12 @@ void World::Clean() {
     const bool isRoomOnItsWay = bool(currentlyLoadedLevel);
     if (isRoomOnItsWay) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it never appears
 
-    // The page's rooms
     levelsGrid = {};
     wasLevelFragmentVisited = {};
     secretLevel = storyLevel = mrScrivoLevel = nullptr;
     benchmarkLevel.clear();
-    // and who pointed at one of them
     initialLvl = currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
     recentlyLoadedScene = nullptr;
-    // The steps of loading it, and of turning it
     isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
 }
 

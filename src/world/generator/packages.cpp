@@ -37,6 +37,7 @@ class PackageDealer {
 public:
     int packagesLeft = 0;
 
+    // Rolls how many there are. Later pages of a book have fewer packages.
     explicit PackageDealer(World& world_) : world(world_) {
         if (!world.isTutorial) {
             packagesLeft = 5 - world.worldSubIndex + RollSurplus();
@@ -92,6 +93,8 @@ private:
         return chosen;
     }
 
+    // Returns who may come to this page, and how likely each of them is. It depends on the page, on whom the run has met,
+    // and on what the profile has still to win or to unlock.
     std::vector<NpcOffer> ListNpcs() const {
         using enum NPCType;
         const bool isLaterPage = world.worldSubIndex >= 1;
