@@ -53,9 +53,12 @@ void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
     camera.halfHeight = size.y / 2;
 }
 
-// The picture shows the map alone, without what lies about on the desk, the heroes and the arrows.
-void RemoveClutter(const Ref<SceneObject>& copy) {
-    for (std::string_view name : kClutter) RemovePart(*copy, name);
+// The picture shows the map without what lies about on the desk, and without the heroes.
+void RemoveClutter(const SceneObject& copy) {
+    for (std::string_view name : kClutter) RemovePart(copy, name);
+}
+
+void RemoveArrows(const Ref<SceneObject>& copy) {
     for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
 }
 
@@ -97,8 +100,9 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     Camera& camera = *GetComponent<Camera>();
     camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
     PutBeforeCamera(*copy_, camera);
-    RemoveClutter(copy_);
+    RemoveClutter(*copy_);
     if (toNewRenderTexture) CleanIntrestPointsOnRender();
+    RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
     Object().SetActive(true); // until the picture is taken
     map.inGameMap->SetActive(false);

@@ -93,8 +93,8 @@ private:
         return chosen;
     }
 
-    // Returns who may come to this page, and how likely each of them is. It depends on the page, on whom the run has met,
-    // and on what the profile has still to win or to unlock.
+    // Returns who may come to this page, and how likely each of them is. It depends on the page, on whom the run has
+    // met, and on what the profile has still to win or to unlock.
     std::vector<NpcOffer> ListNpcs() const {
         using enum NPCType;
         const bool isLaterPage = world.worldSubIndex >= 1;
