@@ -40,6 +40,7 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
+// Moves the panel's border outward, and notes by how much for those who put something into it later.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;
@@ -56,11 +57,12 @@ float MarginBeside(bool isAtPageEdge) {
 // The page ends beside the panel on those sides on which the room lies at its edge, and out of sight on the others.
 void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level& room) {
     pageEdge.vertices = panel.vertices;
-    const Vec2 edges = room.getBorders();
-    MoveOutward(pageEdge, {.right = MarginBeside(edges.x > 0),
-                           .left = MarginBeside(edges.x < 0),
-                           .bottom = MarginBeside(edges.y < 0),
-                           .top = MarginBeside(edges.y > 0)});
+    const Vec2 edge = room.getBorders(); // x is 1 at the page's right edge and -1 at its left one, y 1 at the top
+    const bool isAtRight = edge.x > 0, isAtLeft = edge.x < 0, isAtBottom = edge.y<0, isAtTop = edge.y> 0;
+    MoveOutward(pageEdge, {.right = MarginBeside(isAtRight),
+                           .left = MarginBeside(isAtLeft),
+                           .bottom = MarginBeside(isAtBottom),
+                           .top = MarginBeside(isAtTop)});
 }
 }
 

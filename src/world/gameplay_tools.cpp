@@ -33,7 +33,8 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
 
 void ShowForegroundTerrain(const Scene& scene, bool isShown) {
     const int book = World::FindInstance()->worldIndex;
-    if (book < 0 || book >= int(std::size(kForegroundTerrain))) return;
+    const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
+    if (!hasForegrounds) return;
     const std::vector<std::string_view>& foregrounds = kForegroundTerrain[book];
     for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(scene)) {
         const bool isForeground =
@@ -50,22 +51,25 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Shows or hides what hangs before the heroes in that room. Players with a slow device can do without it.
+// Hides what hangs before the heroes in that room, as players with a slow device can do without it, or shows it again.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     if (activeScene) {
         ShowForegroundObjects(*activeScene, isShown);
         ShowForegroundTerrain(*activeScene, isShown);
     }
-    if (const auto& room = World::FindInstance()->currentLevel) room->UpdateLevelColor();
+    const auto& room = World::FindInstance()->currentLevel;
+    if (room) room->UpdateLevelColor(); // it has left out what was hidden
 }
 
-// Switches the room between ink and pencil after so many seconds. When the heroes are elsewhere by then, it waits until
-// they are back, or until the page is gone.
+// Switches a room that is in pencil to ink after so many seconds, or one in ink to pencil. While the heroes are
+// elsewhere that waits, because only their own room can be switched. It is given up when the page is gone.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
-    constexpr bool kEnemiesToo = false, kAlwaysToPencil = false;
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
-    if (!room.expired()) DeveloperTools::EnableSketchSetting(kEnemiesToo, kAlwaysToPencil);
+    const bool isPageGone = room.expired();
+    if (isPageGone) co_return;
+    constexpr bool kWithEnemies = true, kToPencilAlone = true;
+    DeveloperTools::EnableSketchSetting(!kWithEnemies, !kToPencilAlone);
 }
 
 // Gives the heroes' room, and the backdrop that all rooms of the epilogue share, the look of that setting.

@@ -67,6 +67,7 @@ struct Level {
     // A shot that stays with the room while the heroes are away. Making the record locks a shot to the room.
     struct DisabledOnExitGameObjectFromPool {
         DisabledOnExitGameObjectFromPool(const Ref<SceneObject>& t_gameObject, int t_poolListIdx);
+        void ReturnToPool(bool isActive) const;
         Ref<SceneObject> gameObjectFromPool;
         int poolListIdx; // its line in the default pool group
     };
@@ -213,7 +214,8 @@ struct Level {
     Level() = default; // to be filled from a record
     // Casts the openings onto the grid, reads the family from the name and rolls how many traps are left out.
     Level(LevelDescription roomDescription, Vec2 worldPosition, Vec2 cell);
-    std::string CreateJson(); // brings the lists of the stored run up to date first
+    std::string CreateJson(); // the room's part of a stored run
+    void UpdateRecord();      // notes what that holds of the scene, while those in it are awake
     static std::shared_ptr<Level> CreateLevelFromJson(std::string_view json);
 
     bool HasBoss() const { return chosenBoss != DamageSource::NotSet; }

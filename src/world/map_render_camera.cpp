@@ -19,12 +19,12 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Brings the map to the state in which it would open now.
+// Switches the map on, behind the player's back, and brings it to the state in which it would open now.
 void BringUpToDate(WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();
     map.inGameMap->SetActive(true);
-    map.LevelStart();
+    map.OnShow();
     map.UpdateObjectMarkers();
     Level::UpdateWorldMapBackgroundColor();
 }
@@ -53,6 +53,15 @@ void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
     camera.halfHeight = size.y / 2;
 }
 
+// The picture shows the map without what lies about on the desk, and without the heroes.
+void RemoveClutter(const SceneObject& copy) {
+    for (std::string_view name : kClutter) RemovePart(copy, name);
+}
+
+void RemoveArrows(const Ref<SceneObject>& copy) {
+    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy, "Arrow")) DestroyNow(arrow);
+}
+
 // The map's animation may have left its paper small and clear.
 void ShowPaperWhole(const SceneObject& copy) {
     const Ref<SceneObject> paper = copy.FindChild("Background");
@@ -79,30 +88,35 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Takes a picture of the map for the cutscene that turns the page. It is drawn at the end of the frame, from a copy.
+// Takes a picture of the map, for the cutscene that turns the page: of the former page, or of the next one. A copy of
+// the map is cleared of all that the picture doesn't show, and drawn at the end of the frame.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
     BringUpToDate(map);
+    CopyMap(map);
 
-    Object().SetActive(false); // the copy comes to life when it is ready
-    if (copy_) DestroyNow(copy_);
-    copy_ = Instantiate(map.Object().Root(), Ref<SceneObject>(Object()));
     Camera& camera = *GetComponent<Camera>();
     camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
-    MakeStill(*copy_);
     PutBeforeCamera(*copy_, camera);
-
-    for (std::string_view name : kClutter) RemovePart(*copy_, name);
+    RemoveClutter(*copy_);
     if (toNewRenderTexture) CleanIntrestPointsOnRender();
-    for (const Ref<SceneObject>& arrow : CommonTools::FindAllInHierarchy(copy_, "Arrow")) DestroyNow(arrow);
+    RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
-    Object().SetActive(true);
+    Object().SetActive(true); // until the picture is taken
     map.inGameMap->SetActive(false);
 }
 
-// The next page gives none of its secrets away.
+// The copy hangs below the camera, which is switched off. So nothing in it comes to life before it is ready.
+void MapRenderCamera::CopyMap(const WorldMap& map) {
+    Object().SetActive(false);
+    if (copy_) DestroyNow(copy_);
+    copy_ = Instantiate(map.Object().Root(), Ref<SceneObject>(Object()));
+    MakeStill(*copy_);
+}
+
+// Takes the markers of packages, bosses and secrets off the copy: the next page gives none of them away.
 void MapRenderCamera::CleanIntrestPointsOnRender() {
     if (!copy_->FindChild("Packages")) return;
     for (const char* name : {"Packages", "Bosses", "Secrets", "Markers"}) RemovePart(*copy_, name);

@@ -2,6 +2,7 @@
 #include "engine/objects/component.h"
 
 class RenderTexture;
+class WorldMap;
 
 // Draws the map into a picture, without what lies about on it, for the cutscene that turns the page. It is switched on
 // for one frame each time.
@@ -11,13 +12,16 @@ public:
     FIELDS(pictureSize)
     Ref<RenderTexture> oldRenderTexture, newRenderTexture; // of the page that is finished, and of the next one
 
+    static constexpr bool kOfNextPage = true, kOfFormerPage = false; // for RenderMap: which of the two it fills
     void RenderMap(bool toNewRenderTexture);
-    void CleanIntrestPointsOnRender(); // the next page gives none of its secrets away
+    void CleanIntrestPointsOnRender();
 
     void Created() override;
     void Destroyed() override;
 
 private:
+    void CopyMap(const WorldMap& map);
+
     Ref<SceneObject> copy_; // of the map
 };
 

@@ -22,7 +22,8 @@
 namespace {
 constexpr int kFramesASweep = 10, kFramesOfSweeping = 600;
 
-// A boss's last shots may still be leaving after his death. So they are taken away again and again for a while.
+// Called each frame. A boss's last shots may still be leaving after his death. So they are taken away again and again
+// for a while.
 void SweepBossAmmo(Level& room) {
     if (!room.bossRecentlyKilled) return;
     ++room.framesSinceBossKilled;
@@ -105,28 +106,33 @@ void World::Destroyed() {
 void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
     const bool isMapPutAway = worldMap && !worldMap->Object().IsActive();
-    if (isMapPutAway) worldMap->Update(); // it still listens for its key
+    if (isMapPutAway) worldMap->Update(); // nobody else updates it now, but it still listens for its key
     LoadNextRoom();
-    if (isDoneLoading) FinishLoading();
-
-    levelTimer += Time::Delta();
-    levelTimerRealtime += Time::UnscaledDelta();
-    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
-
+    if (isDoneLoading) BeginPlayWhenReady();
+    AdvanceTimers();
     TurnPage();
-    CheckIsSketchbook();
+
+    CheckIsSketchbook(); // the room may have changed by now
     const bool isInRoom = currentLevel && currentLevel->wasSetup && currentLevel->loadedScene;
     if (isInRoom) UpdateRoom(); // and not in a menu, or between two pages
 }
 
-// From the page's exit to the sight of the next page. Each step waits in its own flag until it is due.
+void World::AdvanceTimers() {
+    levelTimer += Time::Delta();
+    levelTimerRealtime += Time::UnscaledDelta();
+    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+}
+
+// Called each frame. Leads from the page's exit to the sight of the next page, in three steps that take many frames.
 void World::TurnPage() {
+    const bool isNextPageMade = isWaitingForKeyInput;
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
-    TurnPageBackIfNobodyLives();
-    if (isWaitingForKeyInput) autoSkipCutscene = true; // the new page has been there since the last frame
-    if (goingToNextWorld) TurnPageWhenShown();
+    LetLostRunEnd();
+    if (isNextPageMade)
+        OpenNextPage();
+    else if (goingToNextWorld)
+        MakeNextPageWhenCovered();
     WakeCameras();
-    if (isWaitingForKeyInput && autoSkipCutscene) OpenPageWhenAsked();
 }
 
 // Keeps the heroes' room in step with the options, and with what happens in it.

@@ -78,8 +78,9 @@ public:
 
     // The end of a page.
     bool waitingForRewardsCollection = false;
-    bool goingToNextWorld = false;                               // the page is being turned
-    bool isWaitingForKeyInput = false, autoSkipCutscene = false; // the new page is shown, and opens by itself
+    bool goingToNextWorld = false;     // the page is being turned
+    bool isWaitingForKeyInput = false; // the new page is made, and still to be opened
+    bool autoSkipCutscene = false;     // it is opened in the frame in which it is made
 
     // What all rooms share.
     struct LevelEntrancePositionListByLevelSize {
@@ -131,7 +132,7 @@ public:
     void NextComic();        // begins that book
 
     // From page to page, in this order.
-    static void CheckGeneralPageChallenge(); // fills the summary, which completes page challenges
+    static void CheckGeneralPageChallenge(); // completes those that are about the page, if they are won
     void IncrementWorldSubIndex();
     void InitGoToNextWorld();              // begins the cutscene that turns the page
     void GoToNextWorld();                  // begins the page of worldIndex and worldSubIndex; calls the next three
@@ -196,19 +197,21 @@ public:
 private:
     // Steps of a frame.
     void LoadNextRoom();
-    void FinishLoading();
+    void BeginPlayWhenReady();
+    void AdvanceTimers();
     void TurnPage();
     void UpdateRoom();
 
     // Turning the page, in this order.
     void LeavePage(const LevelEntrance& exit);
     void OpenRewardsThenTurnPage();
-    void TurnPageBackIfNobodyLives();
-    void TurnPageWhenShown();
-    void OpenPageWhenAsked();
+    void LetLostRunEnd();
+    void MakeNextPageWhenCovered();
+    void OpenNextPage();
     void BeginPage();
     void BeginStoredPage();
     void BeginNewPage();
+    void LoadFirstRoom();
     Routine WatchFirstRoom(Room room);
     Routine GiveUp(std::string reason);
 
@@ -216,6 +219,7 @@ private:
     void FindWorldMap();
     void DrawNewPage() const; // its map, as a picture for the cutscene that turns the page
     void MakePageOfOneRoom(const Scene& scene);
+    void FinishLoading();
     void StartLoading(const Room& room);
     void ActivateLoadedScene(Scene& scene);
     void MakeCurrent(const Room& room);

@@ -135,19 +135,34 @@ void PutWhereStored(PlatformerCharacter2D& hero) {
         PlaceHero(hero, hero.savedPlayerPosition);
 }
 
-// Who would fall to his harm where he was stored comes in through the closest opening instead.
+bool HasStoredPlace(const PlatformerCharacter2D& hero) {
+    return hero.savedPlayerPosition != Vec3();
+}
+
+// Who would fall to his harm where he stands comes in through the closest opening instead.
+void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
+    const Vec2 place = hero.Position();
+    const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
+    const bool isUnsafe = entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place));
+    if (isUnsafe) ComeThrough(*entrance, hero);
+}
+
+// Puts the heroes of a stored run where they were. Who has no such place stays where he is.
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
-        const bool hasStoredPlace = hero->savedPlayerPosition != Vec3();
-        if (!hasStoredPlace) continue;
+        if (!HasStoredPlace(*hero)) continue;
         PutWhereStored(*hero);
-        const Vec2 place = hero->Position();
-        const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
-        const bool isUnsafe = entrance && (FallsThrough(*entrance, place) || FallsIntoTrap(place));
-        if (isUnsafe) ComeThrough(*entrance, *hero);
+        BringToSafety(*hero, room);
         hero->invulnerabilityTime = kUntilHeSees;
     }
-    room.disablePlacePlayerUntilLeft = true;
+    room.disablePlacePlayerUntilLeft = true; // whoever sets the room up again leaves them there
+}
+
+// Where a page begins, the heroes stand at its spawn point.
+void PlaceWherePageBegins(World& world) {
+    for (const Hero& hero : Heroes()) // for a room without such a point
+        PlaceHero(*hero, kWithoutSpawnPoint, 2 * float(hero->playerIndex));
+    world.PlacePlayerAtSpawnPoint();
 }
 
 // Nothing of the last fight is left to be seen on the enemy.
@@ -178,32 +193,47 @@ bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
     if (shot.sourcePlayer) return true;
     return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
 }
+
+// Makes another enemy of the same kind where this one began. Elites stay elites, but a client hears of that from its
+// host.
+void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& kind) {
+    const auto successor =
+        Instantiate(kind, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    successor->isElite = former.isElite && TorvexMultiplayer::IsHost();
+    successor->isIsEliteDefined = true; // so nobody rolls it anew
+    successor->StandInFor(former);
+    successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
 }
 
-// Called whenever the heroes come into a room of the page. Those of a stored run return to where they were.
+void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
+    if (enemy.healthBar) DestroyNow(Ref<SceneObject>(enemy.healthBar->Object()));
+    DestroyNow(Ref<SceneObject>(enemy.Object()));
+}
+}
+
+// Places the heroes in the room that they have just come into.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
-    placeAtClosestEntrance = true; // in all further rooms
-    const bool wereStoredHere = IsContinuing() && Heroes()[0]->savedPlayerPosition != Vec3();
-    if (isPageBeginning) {
-        for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, 2 * float(hero->playerIndex));
-        PlacePlayerAtSpawnPoint();
-    } else if (!wereStoredHere) {
+    placeAtClosestEntrance = true; // from the second room on they come in through openings
+    const bool wereStoredHere = IsContinuing() && HasStoredPlace(*Heroes()[0]);
+    if (isPageBeginning)
+        PlaceWherePageBegins(*this);
+    else if (!wereStoredHere)
         ComeInThroughClosestOpening();
-    }
-    if (IsContinuing()) PlaceAsStored(*currentLevel);
+    if (IsContinuing()) PlaceAsStored(*currentLevel); // only those who were stored with a place move there
 }
 
-// The heroes come in where the opening that they took next door leads, and are safe there for a moment.
+// The heroes come in where the opening that they took next door leads. Shots and enemies near it are out of their way.
 void World::ComeInThroughClosestOpening() {
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
     if (!entrance) return;
     for (const Hero& hero : Heroes())
         if (hero->thisRigidbody) ComeThrough(*entrance, *hero);
-    RemoveDanger(Heroes()[0]->Position(), entrance);
-    RestoreEnemies(Heroes()[0]->Position(), entrance);
-    ++entrance->numWasUsed;
+    const Vec3 arrival = Heroes()[0]->Position();
+    RemoveDanger(arrival, entrance);
+    RestoreEnemies(arrival, entrance);
+    ++entrance->numWasUsed; // only now, as these two spare the heroes by how often they have come this way
 }
 
 // For a hero who is stuck in rock.
@@ -224,23 +254,23 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
-// Shots that were in the air when the heroes left have waited for them. Those that would greet them are taken away.
+// Shots that were in the air when the heroes left have waited for them. Those that would hit them as they come in are
+// taken away; the others stay in the room's list, and fly on soon.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
-    std::vector<Level::DisabledOnExitGameObjectFromPool> waiting;
+    constexpr bool kFliesOn = true;
+    std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
     for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList) {
         const Ref<SceneObject>& object = parked.gameObjectFromPool;
         const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
-        if (!shot || !IsToBeRemoved(*shot, position)) {
-            waiting.push_back(parked);
-            continue;
-        }
-        ObjectPool::Get()->GetObjectsListFromPool(parked.poolListIdx).push_back(object);
-        object->SetActive(false);
-        shot->isLockedOnLevel = false;
+        const bool isDangerous = shot && IsToBeRemoved(*shot, position);
+        if (isDangerous)
+            parked.ReturnToPool(!kFliesOn);
+        else
+            harmless.push_back(parked);
     }
-    currentLevel->gameObjectsFromPoolList = waiting;
+    currentLevel->gameObjectsFromPoolList = harmless;
 }
 
 // Enemies that the heroes left behind have recovered. Those near the way in are back where they began, if they can be.
@@ -255,19 +285,14 @@ void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     }
 }
 
-// A new enemy of the same kind takes the place where this one began. Returns false for one that can't have gone far.
+// Replaces an enemy that flies or crawls about by a new one, where it began. Returns false for the others, which can't
+// have gone far.
 bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
     const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(enemy->damageInfo.source, Trait::Crawler);
     if (!movesAbout) return false;
-    const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source);
+    const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source); // its template
     if (!kind) return false;
-    const auto fresh =
-        Instantiate(kind, enemy->initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    fresh->isIsEliteDefined = true;
-    fresh->isElite = enemy->isElite && TorvexMultiplayer::IsHost(); // the host then tells the friend
-    fresh->StandInFor(*enemy);
-    fresh->objectID = enemy->objectID; // a friend's device, which may have kept the old one, knows it by this
-    if (enemy->healthBar) DestroyNow(Ref<SceneObject>(enemy->healthBar->Object()));
-    DestroyNow(Ref<SceneObject>(enemy->Object()));
+    MakeSuccessor(*enemy, kind);
+    DestroyWithHealthBar(*enemy);
     return true;
 }

@@ -32,15 +32,19 @@ private:
     using Descriptions = std::vector<const LevelDescription*>;
 
     // The page: generator/page.cpp
+    void TakeBookFromStartRoom() const;
     void CreateEmptyPage();
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
     void CollectPool();
     void PlaceStartRoom();
+    void BeginIn(const Room& room) const;
     void LayOutRooms();
     void CloseEntrancesOffPage(Level& room) const;
     void DestroyLayout();
     void FinishPage();
+    void MarkExit() const;
+    void FillRooms();
     void CreateGrid(int width, int height);
     const LevelDescription& FindDescription(std::string_view name) const;
     Descriptions PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const;
@@ -74,7 +78,9 @@ private:
 
     // Rooms with a role: generator/special_rooms.cpp
     void PlaceSpecialRooms();
+    void PlaceStoryAndTreasure();
     void PlaceStoryFragments();
+    void PlaceChallengers();
     void PlaceGeneralByChance();
     void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
     void AllowOnlyGoRightOnInitialLevel();

@@ -62,13 +62,15 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// The page's first room comes with the scenes that all rooms share. The others are loaded once these are there.
+// The heroes' room and the scenes that all rooms share come first. The others follow, unless something holds them back.
 bool CanLoadFurtherRooms(const World& world) {
-    const bool isFirstRoomThere =
-        world.currentLevel && world.currentLevel->loadedScene && World::additiveElementsLoaded;
-    const bool areOthersWanted =
-        world.HasGrid() && world.needToLoadLevels && world.canStartLoading && GameMaster::loadingAllLevels;
-    return isFirstRoomThere && areOthersWanted;
+    const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
+    const bool areSharedScenesThere = World::additiveElementsLoaded;
+    if (!isFirstRoomThere || !areSharedScenesThere) return false;
+
+    const bool isPageStillTurning = !world.canStartLoading; // its picture must be in place first
+    const bool areOthersWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
+    return areOthersWanted && !isPageStillTurning;
 }
 
 // Makes a block of the room's own rock that fills an opening and reaches out of the room.
@@ -138,13 +140,14 @@ void ReadTemplatesOfFights() {
         for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
 }
 
-// The same for the enemies that the pencil trap of that book sends.
+// Reads the templates of the enemies that the book's pencil trap sends, so that they don't have to be read in the
+// fight.
 void ReadEnemiesOfSketchTrap(int book) {
     const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
     const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
-    const PencilEnemies inPencil;
+    const PencilEnemies untilRead; // while this lives, enemies are looked up as their twins in pencil
     for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
-        Level::GetReplacementForIndex(enemy.source);
+        Level::GetReplacementForIndex(enemy.source); // reads the template, as it is looked up for the first time
 }
 
 // What a room's things would read and make when they start is done behind the loading bar, not as the heroes come in.
@@ -154,6 +157,14 @@ void WorkAhead(const World& world, const Level& room) {
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
+// The heroes' arrival wakes all roots. Those that are switched off already would wake with them, so they go.
+void PutNewSceneToSleep(Scene& scene) {
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (!root->IsActiveSelf()) Destroy(root);
+    scene.SetRootsActive(false);
+}
+
+// Pictures look lit or plain, as their place in the room and the player's options say.
 void ChooseMaterials(const SceneObject& top, bool inactiveToo) {
     for (const Ref<SpriteRenderer>& picture : top.GetComponentsInChildren<SpriteRenderer>(inactiveToo))
         Level::ReplaceSpritesDefault(*picture);
@@ -177,17 +188,22 @@ bool IsOrdinaryRoom(const World& world, std::string_view name) {
     return isInCatalogue && !name.ends_with('_') && !NameHasAny(name, {"Challenge", "Story"});
 }
 
-// All rooms are loaded, and play begins. When something holds the game still, it begins after that.
+// A friend's device gets the page only now, and is still to load it.
+void ExpectClientToLoad() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    const bool mayHaveClient = hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost();
+    if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
+}
+
+// Called each frame once all rooms are loaded. Play begins at once, or when nothing holds the game still any more.
 void LeaveLoadingState() {
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
         master.SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
-        const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-        const bool mayHaveFriend = hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost();
-        if (mayHaveFriend) hub->remotePlayerGameState = GameState::LoadingWorld; // his device is still to load the page
+        ExpectClientToLoad();
     }
-    const bool canBegin = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
-    if (canBegin) master.SetGameState(GameState::Gameplay);
+    const bool hasPauseEnded = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
+    if (hasPauseEnded) master.SetGameState(GameState::Gameplay);
 }
 
 // Surrounds a room that the heroes see for the first time with the edge of the page, and lights it.
@@ -219,22 +235,42 @@ void ListSyncedObjects(Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
 }
 
-// The backdrop lies in a scene that all rooms of the page share.
-void RefreshBackdrop(World& world) {
+// The backdrop lies in a scene that all rooms of the page share, and that changes with the book. So it is looked up
+// anew.
+void ChooseMaterialsOfBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
-        const Ref<SceneObject> backdrop = scene->name.starts_with("Additional") ? scene->Root("Bgr") : nullptr;
+        const bool isShared = scene->name.starts_with("Additional");
+        const Ref<SceneObject> backdrop = isShared ? scene->Root("Bgr") : nullptr;
         if (!backdrop) continue;
         world.BackgroundsRoot = backdrop;
         ChooseMaterials(*backdrop, kInactiveToo);
     }
+}
+
+// Dark rooms have no backdrop, and neither has that of the jungle's main boss.
+void ShowBackdropIfWanted(const World& world) {
     if (!world.BackgroundsRoot) return;
-    const bool isFirstMainBoss = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
-    world.BackgroundsRoot->SetActive(!world.currentLevel->isDarkLevel && !isFirstMainBoss);
+    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
+    world.BackgroundsRoot->SetActive(!world.currentLevel->isDarkLevel && !isMainBossOfJungle);
 }
 
 void HideArtStyles(const Scene& scene) {
     for (const char* name : {"Ink_Artstyle_01", "Ink_Artstyle_02"})
         if (const Ref<SceneObject> style = scene.Root(name)) style->SetActive(false);
+}
+
+// Each lesson may have a place for the heroes to begin at.
+void PlaceByLessons() {
+    for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
+}
+
+// The heroes see the room, perhaps for the first time.
+void NoteVisit(World& world) {
+    const Room& room = world.currentLevel;
+    DecorateOnce(world);
+    if (!room->wasVisited) world.OnFirstVisitLevel(room);
+    room->wasVisited = true;
+    RevealBossRoom(world);
 }
 
 // Saves the work of moving the parts of figures that are off the screen. A boss, and a friend's device, rely on them.
@@ -245,15 +281,19 @@ void RestUnseenFigures(const World& world) {
 }
 }
 
-// For a program that was started in a room: builds a page around it.
+// Called when a developer has started the program in a room. Builds a page around it, which is the first of its book.
 void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
     Clean();
+    worldIndex = AssetBundleLoader::WorldOf(scene.name);
+    startingWorldIndex = worldIndex;
     worldSubIndex = 0;
-    placeAtClosestEntrance = false;
-    worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
-    const bool isLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
-    GameData::FindInstance()->singleTutorialLevelGenerated = isLesson; // an ordinary page follows it
+    placeAtClosestEntrance = false; // the heroes begin at the spawn point
+
+    // The tutorial goes on with its next room, but a later one that was started by itself leads to an ordinary page.
+    const bool isSingleLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
+    GameData::FindInstance()->singleTutorialLevelGenerated = isSingleLesson;
+
     WorldGenerator::initialLevel = scene.name;
     if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld();
@@ -281,16 +321,20 @@ void World::MakePageOfOneRoom(const Scene& scene) {
     levelsGrid.At(0, 0) = room;
 }
 
-// Loads one room after the other, each once the one before is asleep, until the page is complete.
+// Called each frame. Loads one room after the other, each once the one before is asleep, until the page is complete.
 void World::LoadNextRoom() {
-    if (currentlyLoadedLevel || !CanLoadFurtherRooms(*this)) return;
+    const bool isOneOnItsWay = bool(currentlyLoadedLevel);
+    if (isOneOnItsWay || !CanLoadFurtherRooms(*this)) return;
     if (const Room next = FirstMissingRoom(*this)) {
         isDoneLoading = false;
         StartLoading(next);
-        return;
+    } else if (!isDoneLoading && AssetBundleLoader::instance->CanDrawWorld()) {
+        FinishLoading();
     }
-    const bool hasJustFinished = !isDoneLoading && AssetBundleLoader::instance->CanDrawWorld();
-    if (!hasJustFinished) return;
+}
+
+// All rooms of the page are there.
+void World::FinishLoading() {
     isDoneLoading = true;
     DrawNewPage(); // the cutscene draws it only now and then, and may lack the last rooms
     Memory::ReturnUnused(kSpareMemory);
@@ -298,12 +342,12 @@ void World::LoadNextRoom() {
 
 // The cutscene that turns the page shows its map, on which the rooms light up as they load.
 void World::DrawNewPage() const {
-    constexpr bool kOfNewPage = true;
-    if (worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(kOfNewPage);
+    if (worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfNextPage);
 }
 
-// The room is the current one from before its first Created until it sleeps, all within one frame: whatever looks for
-// the current room meanwhile finds its own, and nothing of it starts before the heroes come.
+// Loads that room's scene in the background. Then, within one frame, its objects are created and the room is set up and
+// put to sleep. During that frame it takes the place of the heroes' room: whatever looks for the current room meanwhile
+// finds its own.
 void World::StartLoading(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
@@ -330,20 +374,20 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// Sets up the room that has been loaded, puts it to sleep and makes the heroes' room the current one again.
+// Called when the objects of a loaded room have been created, while it is the current one. Sets it up and puts it to
+// sleep. Then the heroes' room is the current one again.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
         WorkAhead(*this, *currentlyLoadedLevel);
     });
-    for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots())
-        if (!root->IsActiveSelf()) Destroy(root); // it would wake with the others
-    recentlyLoadedScene->SetRootsActive(false);
+    PutNewSceneToSleep(*recentlyLoadedScene);
     MakeCurrent(roomOfHeroes_);
+    if (worldMap) worldMap->OnShow(); // the new room lights up on it
+
     roomOfHeroes_ = nullptr;
-    if (worldMap) worldMap->OnShow();
     recentlyLoadedScene = nullptr;
-    currentlyLoadedLevel = nullptr;
+    currentlyLoadedLevel = nullptr; // the next one may come
 }
 
 // Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.
@@ -372,8 +416,8 @@ void World::RemoveFromPage(const Room& lost) {
     }
 }
 
-// All rooms of the page are there.
-void World::FinishLoading() {
+// Called each frame while all rooms of the page are there. A stored run first goes back to its room.
+void World::BeginPlayWhenReady() {
     const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (isStoredRunReady) OnLoadChangeScene();
     LeaveLoadingState();
@@ -415,28 +459,24 @@ void World::FirstSetupLevel(const Room& level) {
     level->wasSetup = true;
 }
 
-// Called whenever the heroes enter a room.
+// Called whenever the heroes enter a room. The room is set up if it wasn't yet, which only a page's first room can be.
+// Then the heroes are placed in it.
 void World::SetupLevel() {
-    if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
-    if (isTutorial)
-        for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
+    if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")"); // a menu begins in this way, too
+    if (isTutorial) PlaceByLessons();
     if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         hero->comboSystem->ExtendedTimer();
     foregroundsSet = -1; // this room has not followed the option yet
     FollowForegroundsOption();
+
     FirstSetupLevel(currentLevel);
+    NoteVisit(*this);
+    if (!currentLevel->disablePlacePlayerUntilLeft) PlacePlayer();
 
-    Level& room = *currentLevel;
-    DecorateOnce(*this);
-    if (!room.wasVisited) OnFirstVisitLevel(currentLevel);
-    room.wasVisited = true;
-    RevealBossRoom(*this);
-
-    if (!room.disablePlacePlayerUntilLeft) PlacePlayer();
     ReplaceSpritesDefaultInCurrentLevel();
-    lightingValueSet = GameOptions::dynamicLightsQualityValue;
-    ListSyncedObjects(room);
+    lightingValueSet = GameOptions::dynamicLightsQualityValue; // with which that was done
+    ListSyncedObjects(*currentLevel);
 }
 
 // Shows or hides the room's foregrounds when the player has changed that option, or when the heroes have come in.
@@ -464,19 +504,22 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
     HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room.gridSize.x * room.gridSize.y));
 }
 
-// Gives all that is seen of the heroes' room the materials that suit the room's look and the player's light options.
+// Called when the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the
+// lights are: brings all that is seen there in line with that.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
-    GameOptions::UpdateDynamicLightsQualityValue();
-    RefreshBackdrop(*world);
+    GameOptions::UpdateDynamicLightsQualityValue(); // the materials follow it
+    ChooseMaterialsOfBackdrop(*world);
+    ShowBackdropIfWanted(*world);
     for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
+    ReplaceSpritesDefaultInTiledSRContainer();
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
     RestUnseenFigures(*world);
     HideArtStyles(Scenes::Active());
-    ReplaceSpritesDefaultInTiledSRContainer();
 }
 
+// Chooses the materials of the pictures that repeat themselves over an area. They hang outside all rooms.
 void World::ReplaceSpritesDefaultInTiledSRContainer() {
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
     if (registry && registry->tiledSRContainer) ChooseMaterials(registry->tiledSRContainer->Object(), kInactiveToo);

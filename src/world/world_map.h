@@ -48,9 +48,10 @@ public:
         Vec2 fromCoords, toCoords;                 // the cells on both sides
         Direction direction = Direction::Right;    // or Up
         bool isOpened = false, tpButtonsCreated = false;
-        int entranceIndex = 0;                   // in fromLevel's description
-        Ref<SceneObject> marker;                 // its fast-travel button
-        bool WereCoordsVisited(bool from) const; // the cell at fromCoords, or with false that at toCoords
+        int entranceIndex = 0;   // in fromLevel's description
+        Ref<SceneObject> marker; // its fast-travel button
+        static constexpr bool kFrom = true, kTo = false;
+        bool WereCoordsVisited(bool from) const; // the cell at fromCoords, or that at toCoords
     };
     struct PackageIcon {
         NPCType npc = NPCType::None;
@@ -122,6 +123,7 @@ public:
     void OnShow();              // tiles, passages and which markers are seen
     void UpdateObjectMarkers(); // the markers' looks, and their count in the statistics
     void RevealMap();           // shows packages, bosses and passages that the heroes haven't found
+    void FollowCompass();       // does that for a hero who has one
     void DevModeRevealMap();
 
     // Opening and closing. Online, the host does both for both devices.
@@ -161,21 +163,30 @@ private:
     void ShowMarkers(const Level& room, int x, int y);
     void ShowExit(const EntranceImage& exit);
     void ShowPassage(EntranceImage& passage);
+    void PointToUnvisitedSide(const EntranceImage& passage);
     void MarkPackageWhereItStands();
     Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
     void UpdateMarkersOf(Level& room, int x, int y);
     void UpdatePackageMarker(Level& room, IntrestPoint& package);
     void ShowWhoIsIn(Level& room, IntrestPoint& package);
+    void ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon);
     void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
+    void UpdateTimeOfContract();
     void UpdatePlayerIcons();
+    void ConnectTimer(const SceneObject& ninjaMarker);
 
     Hero ControllingHero() const;
-    bool ReadMapKeys();
-    void ReadTapOrLongPress(const Hero& holder);
+    bool FollowMapKeys();
+    void FollowTapOrLongPress(const Hero& holder);
+    void FollowPeek(const Hero& peeker);
+    bool IsCancelPressed() const;
     bool AnswersSomethingElse(const Hero& presser) const;
     bool CanBeVisible(const PlatformerCharacter2D& hero) const;
     void OpenOrClose();
+    void FollowFriendsWish();
     void OfferFastTravel();
+    void OfferFastTravelByPad(const Hero& hero);
+    void OfferFastTravelByPointer(const Hero& hero);
     void ShowHints();
     void RefreshDisplayedChapterText();
     static UIButtons& Prompts();
@@ -183,6 +194,7 @@ private:
     void RefreshFastTravel(const Hero& hero);
     void RefreshFastTravelCounter();
     void ShowFastTravelPrompts(const Hero& hero);
+    void MakePromptsClickable();
     void ShowFastTravelHint(const Hero& hero);
     void CreateFastTravelButtons(const Hero& hero);
     void CreateFastTravelButton(int passageIndex, const Hero& hero);
@@ -191,6 +203,7 @@ private:
     void DeactivateArrows();
     void ActivateArrows();
     void UpdateFastTravel();
+    bool IsChoiceOver(const Hero& hero) const;
     void ChooseByPad(const InputPlayer& controller);
     void ChooseByPointer();
     void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);

@@ -68,20 +68,24 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// The cutscene begins with a picture of the page that is over. worldSubIndex is that of the next one already.
+// The map takes its colours from worldSubIndex, which is that of the next page already. So it is set back meanwhile.
+void DrawMapOfFormerPage(World& world) {
+    if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
+    const int nextPage = world.worldSubIndex;
+    world.worldSubIndex = std::max(0, nextPage - 1);
+    world.worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfFormerPage);
+    world.worldSubIndex = nextPage;
+}
+
+// The cutscene that turns the page begins with a picture of the one that is over.
 void ShowFormerPage(World& world) {
     NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
-    const bool leavesTutorial = world.worldSubIndex == 0;
-    if (leavesTutorial)
+    const bool wasLesson = world.worldSubIndex == 0; // these come before a book's first page
+    if (wasLesson)
         pictures.SetTutorialTexture();
     else
         pictures.SetMapRenderTexture();
-
-    constexpr bool kOfNewPage = true;
-    const int nextPage = world.worldSubIndex;
-    world.worldSubIndex = std::max(0, nextPage - 1); // the map is drawn in the colours of its page
-    if (world.worldMap && world.worldMap->mapRenderCamera) world.worldMap->mapRenderCamera->RenderMap(!kOfNewPage);
-    world.worldSubIndex = nextPage;
+    DrawMapOfFormerPage(world);
 }
 
 // Before a main boss the heroes see his page, with the statistics of the pages before it.
@@ -139,27 +143,34 @@ void MeetPageAchievements(GameData& data, const SessionData& session) {
     if (seconds < kQuickPage) meet(Achievement::TLDR);
 }
 
-// Counts the page that is over, and clears it away. Only the lessons and the first two pages of a book are completed
-// this way: the others end with a boss.
+void CountSkippedCells(const World& world) {
+    const auto skippedCells = std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false);
+    HeroStats::IncrementStat(StatsNames::AreaSkipped, int(skippedCells));
+}
+
+void ReportCompletedPage() {
+    GameMaster::ReportSession("PageCompleted");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
+}
+
+// Clears the former page away, and counts it if it was completed. Only the lessons and the first two pages of a book
+// are completed when the heroes leave them: the others end with a boss.
 void FinishFormerPage(World& world) {
     GameData& data = *GameData::FindInstance();
     const SessionData& session = *SessionData::FindInstance();
     const int nextPage = world.worldSubIndex;
-    const bool wasCompleted = data.currentTutorialStep == int(Lesson::Map) || nextPage == 1 || nextPage == 2;
-    if (wasCompleted) {
-        const auto skippedCells = std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false);
-        HeroStats::IncrementStat(StatsNames::AreaSkipped, int(skippedCells));
-    }
+    const bool wasLesson = data.currentTutorialStep == int(Lesson::Map);
+    const bool wasCompleted = wasLesson || nextPage == 1 || nextPage == 2;
+    if (wasCompleted) CountSkippedCells(world);
+
     world.Clean();
     World::DestroyEnviroParticles();
     World::ResurrectCoOpDeadPlayerIfNeeded();
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
-    if (!wasCompleted) return;
 
-    const bool wentOnFoot = session.heroStats[StatsNames::TeleportsUsed] < 1;
-    if (wentOnFoot && nextPage != 0) MeetPageAchievements(data, session);
-    GameMaster::ReportSession("PageCompleted");
-    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
+    const bool wentOnFoot = session.heroStats[StatsNames::TeleportsUsed] == 0;
+    if (wasCompleted && nextPage != 0 && wentOnFoot) MeetPageAchievements(data, session);
+    if (wasCompleted) ReportCompletedPage();
 }
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
@@ -203,18 +214,21 @@ void RefreshForNewPage(const Hero& hero) {
     if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
-// What lies in the rooms left behind must not be counted off when it goes, but what a hero carries must.
+// Two statistics say how many potions there are, and how many the heroes carry. A potion lowers them when it goes, if
+// it is marked as counted. A page begins with those that the heroes carry: what lies in the rooms left behind is
+// forgotten.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
-    int potions = 0;
+    int carried = 0;
     for (const Hero& hero : session.activePlayers)
         for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
-            potion->countsAsDropped = potion->countsOnHero = true;
-            ++potions;
+            potion->countsAsDropped = true;
+            potion->countsOnHero = true;
+            ++carried;
         }
-    constexpr bool kReplacesCount = true; // a stored run leaves its potions behind
-    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
-        HeroStats::IncrementStat(count, potions, kReplacesCount);
+    constexpr bool kReplacesCount = true; // instead of adding to it
+    HeroStats::IncrementStat(StatsNames::ActivePotions, carried, kReplacesCount);
+    HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, kReplacesCount);
 }
 
 // Prepares the statistics for the page that begins. A page of a stored run goes on with its own counts.
@@ -243,25 +257,74 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Says whether the page that begins is a lesson. They are over on the second page, even if the game was closed before
-// the one about the map.
+// Decides whether the lessons take the place of the page that begins. They do if wasTutorialCompleted is false then.
 void DecideOnLessons(GameData& data, int page) {
-    // A client's own lessons are still before it, and where one blow ends a run, they would never end.
-    const bool areLater = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    const bool areOver = !areLater && (page > 0 || Tutorial::isLeftOut);
+    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
+    // another run, so their step stays as it is.
+    const bool mustWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
+    if (mustWait) {
+        data.wasTutorialCompleted = true;
+        return;
+    }
+    // On the second page they are over, even if the game was closed before the one about the map.
+    const bool areOver = page > 0 || Tutorial::isLeftOut;
     if (areOver) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = areLater || data.currentTutorialStep != int(Lesson::Initial);
+    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
 }
 
-// The heroes have the items and powers of the stored run.
+// Chooses the room in which the page begins, after DecideOnLessons.
+void ChooseFirstRoom(World& world, const GameData& data) {
+    if (data.wasTutorialCompleted) {
+        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+        return;
+    }
+    world.initialWorldIndex = world.worldIndex; // ReturnToChosenBook goes there after the lessons
+    world.worldIndex = kJungle;
+    WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
+}
+
+// Gives the heroes the items and powers of the stored run.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
-    const bool isTurningPage = TorvexMultiplayer::IsClient() && session.sessionTime > 1; // and hasn't just joined
+    constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
+    const bool hasJustJoined = session.sessionTime <= kTimeOfNewRun;
+    const bool isTurningPage = TorvexMultiplayer::IsClient() && !hasJustJoined;
     for (const Hero& hero : session.activePlayers) {
         const std::string& record = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
         const bool keepsCharges = isTurningPage && hero->isLocalPlayer; // his own device knows them best
         if (!record.empty()) hero->GetPlatformerCharacterFromSave(record, keepsCharges);
     }
+}
+
+// The book's last page is over. Its story ends on a screen from which the next book begins.
+void ShowEndOfBook(World& world) {
+    world.worldSubIndex = kMainBossPage; // which a developer may have skipped
+    world.EndComic();
+    Hud()->endWorldCutscene->SetActive(true);
+}
+
+// Begins the cutscene in whose course World::TurnPage makes the next page.
+void ShowTurningPage(World& world) {
+    Hud()->NextPageCutscene();
+    world.goingToNextWorld = true;
+    world.autoSkipCutscene = false;
+}
+
+// Lets go of projectiles and drops that have waited in the page's rooms for the heroes.
+void EmptyRooms(World& world) {
+    constexpr bool kFliesOn = true;
+    std::vector<World::Room> rooms = world.RoomsOfGrid();
+    for (const World::Room& outsideGrid : {world.secretLevel, world.storyLevel, world.mrScrivoLevel})
+        if (outsideGrid) rooms.push_back(outsideGrid);
+    for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
+}
+
+// The friend's hero belongs to the page on which he left: if he left it dead or wounded, he comes back as he was. On
+// the next page nobody remembers that.
+void ForgetHowFriendLeft(SessionData& session) {
+    const bool isNewPage = !IsContinuing(); // a stored one only goes on
+    if (isNewPage) session.hasPageTurnedSinceFriendLeft = true;
+    TorvexMultiplayer::Get()->hpWhenLeft.clear();
 }
 
 // The statistics have a counter for each page that can begin.
@@ -276,16 +339,17 @@ bool World::IsPageOver() const {
            UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
 }
 
-// The main boss is beaten and his box answered. From here on the stored run goes on with the next book.
+// The main boss is beaten and his box answered. The game is completed, or the next book is chosen.
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
-    if (session.IsWon()) { // no book follows
+    if (session.IsWon()) {
         Collectible::Deliver();
         GameplayTools::CompleteGameIfWon();
-        return GameData::FindInstance()->StoreKeepingRun(); // there is none any more
+        GameData::FindInstance()->StoreKeepingRun(); // the profile alone: no run is left to go on with
+        return;
     }
     session.comicToBegin = NextBook();
-    LeaveRoom();
+    LeaveRoom(); // stores the run, which goes on with that book
 }
 
 // Begins the book that EndComic has chosen.
@@ -293,27 +357,29 @@ void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = session.comicToBegin;
-    session.comicToBegin = -1;
     worldSubIndex = 0;
-    session.wasDevilInWorld = false;
+    session.comicToBegin = -1;
+    session.wasDevilInWorld = false; // each book may have him once
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     additiveElementsLoaded = false;
     GoToNextWorld();
+    // All its rooms may load at once: no page that turns has to be shown first.
     canStartLoading = true;
     needToLoadLevels = true;
 }
 
-// The heroes have taken the page's exit. If they have won rewards, the page turns once these are opened.
+// The heroes have taken the page's exit. The page turns at once, or after they have opened the rewards that they won.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
     LeaveRoom();
-    if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge();
+    if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
     if (areRewardsLeft) {
-        waitingForRewardsCollection = true;
+        waitingForRewardsCollection = true; // OpenRewardsThenTurnPage does the rest
         NextWorldWaitingForRewardsMessage::Send();
         return;
     }
+
     const bool isLesson = currentLevel->description.name.starts_with("W00_");
     if (isLesson)
         FinishLessonPage();
@@ -323,11 +389,12 @@ void World::LeavePage(const LevelEntrance& exit) {
     InitGoToNextWorld();
 }
 
-// Fills in the summary of the page that is over. Challenges that are about a whole page are completed by that.
+// Completes the challenges that are about the whole page, if they are won. The page's summary finds that out while it
+// is filled in. So that is done here without showing it.
 void World::CheckGeneralPageChallenge() {
-    const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
-    box->FillFromRun(GameData::FindInstance()->heroStats);
-    box->areStatsSetUp = false;
+    const Ref<PageStatsBox> summary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
+    summary->FillFromRun(GameData::FindInstance()->heroStats);
+    summary->areStatsSetUp = false; // it fills itself in anew when it is shown
 }
 
 // Called each frame after the heroes have left the page with rewards. One opens after the other; then the page turns.
@@ -352,36 +419,31 @@ void World::IncrementWorldSubIndex() {
     if (isAtFair && worldSubIndex == 1) worldSubIndex = kMainBossPage; // its visitors have little time
 }
 
-// Begins the cutscene that leads to the next page. When the book has no further page, the screen of its end comes.
+// Shows the screen that leads on from the finished page: the end of the book, the main boss, or a page that turns.
+// worldSubIndex is that of the next page already.
 void World::InitGoToNextWorld() {
     isDoneLoading = false;
     needToLoadLevels = false; // until the next page is there
     ShowFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 
-    const bool isBookOver = worldSubIndex > kMainBossPage; // also for a developer who skips the boss
-    if (isBookOver && worldIndex < kEpilogue) {
-        worldSubIndex = kMainBossPage;
-        EndComic();
-        Hud()->endWorldCutscene->SetActive(true);
+    const bool hasNoFurtherPage = worldSubIndex > kMainBossPage;
+    if (hasNoFurtherPage && worldIndex < kEpilogue) {
+        ShowEndOfBook(*this);
         return;
     }
-    if (isBookOver) worldSubIndex = 0; // the epilogue starts over
-
+    if (hasNoFurtherPage) worldSubIndex = 0; // the epilogue starts over
     const bool isMainBossNext = worldSubIndex == kMainBossPage && worldIndex < kEpilogue;
-    if (isMainBossNext) {
+    if (isMainBossNext)
         ShowMainBossPage();
-    } else {
-        Hud()->NextPageCutscene();
-        goingToNextWorld = true;
-        autoSkipCutscene = false;
-    }
-    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0;
+    else
+        ShowTurningPage(*this);
+    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // these screens have shown it
 }
 
-// Who was killed in the very moment in which the page took him has lost the run. The screens between two pages close,
-// so that the game goes on to its end.
-void World::TurnPageBackIfNobodyLives() {
+// Called each frame. The last hero may have been killed in the very moment in which he left the page. Then the run is
+// lost, but can't end while a screen between two pages holds the game still. So these screens close.
+void World::LetLostRunEnd() {
     if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
@@ -392,13 +454,13 @@ void World::TurnPageBackIfNobodyLives() {
     }
 }
 
-// Makes the next page while the cutscene shows its picture. A client first waits for the page of its host.
-void World::TurnPageWhenShown() {
-    const bool isPictureReached = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
-    if (!isPictureReached) return;
+// Called each frame while the page turns. Once its picture covers the room, the next page is made behind it.
+void World::MakeNextPageWhenCovered() {
+    const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
+    if (!isRoomCovered) return;
     const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
-    if (isHard && SkillSelection::IsOpen()) return;
-    if (Cutscene::WaitForHostsPage()) return;
+    if (isHard && SkillSelection::IsOpen()) return; // the player still chooses
+    if (Cutscene::WaitForHostsPage()) return;       // a client has no page of its own
 
     if (isTutorial) autoSkipCutscene = true;
     goingToNextWorld = false;
@@ -406,18 +468,20 @@ void World::TurnPageWhenShown() {
     OnEnterLevel();
     CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
-    isWaitingForKeyInput = true;
+    isWaitingForKeyInput = true;          // it opens in the next frame,
+    if (autoSkipCutscene) OpenNextPage(); // or, after a lesson, at once
 }
 
-// The new page is made, and the cutscene may lead into it. A player who still chooses a skill does that first.
-void World::OpenPageWhenAsked() {
+// The next page is made, and the cutscene may lead into it. A player who still chooses a skill does that first: then
+// this is called again in the next frame.
+void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     isWaitingForKeyInput = false;
     StartRoutine(EnableDisableAfterAnimation());
 }
 
-// Tells the cutscene that the new page is ready to be shown.
+// Tells the cutscene, after a breath, that it may show the new page.
 Routine World::EnableDisableAfterAnimation() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
@@ -426,22 +490,16 @@ Routine World::EnableDisableAfterAnimation() {
 // Begins the page that worldIndex and worldSubIndex name, or the lessons in its place.
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
-    const bool areLessonsOver = worldIndex != initialWorldIndex && initialWorldIndex > 0;
-    if (areLessonsOver) ReturnToChosenBook(*this);
+    const bool haveLessonsDelayedBook = worldIndex != initialWorldIndex && initialWorldIndex > 0;
+    if (haveLessonsDelayedBook) ReturnToChosenBook(*this);
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
 
     DecideOnLessons(data, worldSubIndex);
-    if (data.wasTutorialCompleted) {
-        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
-    } else {
-        initialWorldIndex = worldIndex; // the book that follows the lessons
-        worldIndex = kJungle;
-        WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
-    }
-
-    if (TorvexMultiplayer::IsClient()) data.continuingLastGame = true; // it reads its host's page like a stored one
+    ChooseFirstRoom(*this, data);
+    const bool isHostsPage = TorvexMultiplayer::IsClient();
+    if (isHostsPage) data.continuingLastGame = true; // it is read like that of a stored run
     OnGoToNextWorld();
     BeginPage();
 }
@@ -491,37 +549,41 @@ void World::OnGoToNextWorld() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
-// Generates a page, and draws its map.
+// Generates a page, and draws its map. The generator makes the heroes' first room the current one.
 void World::CreateNewWorld() {
     currentLevel = nullptr;
     loadLevelOverride = {-1, -1};
     placeAtClosestEntrance = false;
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     worldGenerator->Generate();
-    if (worldSubIndex == kMainBossPage) initialLvl = currentLevel;
+    const bool hasOneRoom = worldSubIndex == kMainBossPage;
+    if (hasOneRoom) initialLvl = currentLevel;
     FindWorldMap();
     if (worldMap) worldMap->Generate(*this);
 }
 
-// The page is known. Now its first room is loaded, and the others follow from there.
+// The last step between two pages: the next one is known, and begins to load. Its map is shown meanwhile.
 void World::FinishGoingToNextWorld() {
-    AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
-    Scenes::Load(WorldGenerator::initialLevel);
-    additiveElementsLoaded = false; // the first room replaces the scenes that rooms share, too
-    isDoneLoading = false;
-    needToLoadLevels = true;
-    StartRoutine(WatchFirstRoom(currentLevel));
-
+    LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
         drops->CreateObjectPools();
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
-        const bool hasCompass = (*hero->inventory)[Modifier::Compass] > 0;
-        if (hasCompass && worldMap) worldMap->RevealMap();
-    }
-    if (worldSubIndex < kMainBossPage) DrawNewPage();
+    if (worldMap) worldMap->FollowCompass();
+    const bool isOnMap = worldSubIndex < kMainBossPage;
+    if (isOnMap) DrawNewPage();
+
     CountPageStart(worldIndex, worldSubIndex);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
+}
+
+// The page's first room replaces all scenes, also those that its rooms share. LoadNextRoom loads the others.
+void World::LoadFirstRoom() {
+    AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
+    Scenes::Load(WorldGenerator::initialLevel);
+    additiveElementsLoaded = false;
+    isDoneLoading = false;
+    needToLoadLevels = true;
+    StartRoutine(WatchFirstRoom(currentLevel));
 }
 
 // Scenes change at the end of a frame, and a damaged one only shows by not coming.
@@ -542,15 +604,12 @@ Routine World::GiveUp(std::string reason) {
     StorageModule::Tell("World.NoPage");
 }
 
-// Lets go of the page, and of what was still planned on it.
+// Lets go of the page, and of what was still planned on it. currentLevel stays: its scene runs until another one comes.
 void World::Clean() {
     if (worldMap) worldMap->Abandon();
-    std::vector<Room> rooms = RoomsOfGrid();
-    for (const Room& special : {secretLevel, storyLevel, mrScrivoLevel})
-        if (special) rooms.push_back(special);
-    constexpr bool kFliesOn = true;
-    for (const Room& room : rooms) ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
-    if (currentlyLoadedLevel) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it stays away
+    EmptyRooms(*this);
+    const bool isRoomOnItsWay = bool(currentlyLoadedLevel);
+    if (isRoomOnItsWay) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it never appears
 
     levelsGrid = {};
     wasLevelFragmentVisited = {};
@@ -568,12 +627,12 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// With each new page the dead come back, and two heroes share the better health.
+// With each new page the dead come back, also a friend who has left, and two heroes share the better health.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    if (!IsContinuing()) session.hasPageTurnedSinceFriendLeft = true; // a stored page only goes on
-    TorvexMultiplayer::Get()->hpWhenLeft.clear();
-    for (const Hero& hero : std::vector(session.activePlayers)) { // a copy, because Revive writes the list anew
+    ForgetHowFriendLeft(session);
+    const std::vector<Hero> heroes = session.activePlayers; // a copy, because Revive writes the list anew
+    for (const Hero& hero : heroes) {
         if (hero->isDead) session.Revive(hero);
         if (!session.IsCoOp()) continue;
         MatchHPWithOtherPlayer(hero);

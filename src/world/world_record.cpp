@@ -234,8 +234,9 @@ void ForgetMapMarkers(Level& room) {
     room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
 }
 
-// The target of a contract is still in its room, if a hero still has the contract.
-void FindContractOf(const Room& roomOfTarget) {
+// A hero may have promised to kill an enemy in this room. His contract, which is stored with him, gets its room back.
+// If no hero has one any more, the room has no such enemy either.
+void ReconnectContract(const Room& roomOfTarget) {
     roomOfTarget->hasNinjaTarget = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
@@ -251,10 +252,12 @@ void PrepareForPlay(const Room& room) {
     room->doorsOnLevel.clear(); // they enter themselves again
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
-    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
+
+    const bool wasPackageOnMap = room->packagePlacedOnMap;
+    room->hadPackage = wasPackageOnMap && !room->hasPackage; // it is used up
     ForgetMapMarkers(*room);
-    if (room->hasNinjaTarget) FindContractOf(room);
+    if (room->hasNinjaTarget) ReconnectContract(room);
 }
 
 // The rooms outside the grid have a place of their own in the World.
@@ -284,13 +287,15 @@ void Restore(InteractableItem& item, std::string_view className, std::string_vie
     const std::string_view kind = KindOfPackage(className);
     const bool isOrdinaryItem = kind.empty();
     if (isOrdinaryItem) {
-        if (std::ranges::none_of(kNeverRestored, has)) FromJson(item, fields);
+        const bool alwaysBeginsAnew = std::ranges::any_of(kNeverRestored, has);
+        if (!alwaysBeginsAnew) FromJson(item, fields);
         return;
     }
+    const bool isOfSameKind = has(kind);
     const bool isForVotes = kind == "PackageChest" && has("PackageChestTwitch"); // its offers come from the audience
-    if (!has(kind) || isForVotes) return;
+    if (!isOfSameKind || isForVotes) return;
     FromJson(*ComponentNamed(item.Object(), kind), fields);
-    item.overwrittenValues = true;
+    item.overwrittenValues = true; // so it rolls no offers of its own
 }
 
 // Notes kits, potions and grenade packs that nobody has taken.
@@ -303,17 +308,11 @@ std::vector<Level::LyingConsumable> WhatLiesIn(const Level& room) {
     return found;
 }
 
-// Stains are most of a page's text, so those of a sleeping room are put in as they were written when it was left.
-std::string RecordOf(Level& room) {
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
-    const bool mayHaveNewStains = CurrentRoom().get() == &room || room.bloodStainsText.empty();
-    if (mayHaveNewStains) room.bloodStainsText = ToJson(room.BloodStainsStructs);
-
-    std::vector<BloodStain> stains;
-    stains.swap(room.BloodStainsStructs);
+std::string TextWithoutStains(Level& room) {
+    std::vector<BloodStain> setAside;
+    setAside.swap(room.BloodStainsStructs);
     std::string text = ToJson(room);
-    stains.swap(room.BloodStainsStructs);
-    text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), room.bloodStainsText);
+    setAside.swap(room.BloodStainsStructs);
     return text;
 }
 
@@ -348,15 +347,25 @@ void ListContents(Level& room) {
 }
 }
 
-// Returns the room's part of a stored run. Nothing changes in a sleeping scene, so its lists are brought up to date
-// only once. A room that isn't set up yet has nothing newer than its lists.
-std::string Level::CreateJson() {
+// Brings up to date what a stored run keeps of the room's scene. In a sleeping room nothing changes, so that is done
+// only once. A room that isn't set up yet has nothing newer than what it was stored with.
+void Level::UpdateRecord() {
     const bool isAwake = CurrentRoom().get() == this;
-    const bool isListed = !numVisitedEntrances.empty();
-    const bool lacksEnemiesForFriend = IsPlayedOnline() && !restoredEnemies;
-    const bool isStale = isAwake || !isListed || lacksEnemiesForFriend;
+    const bool isListed = !numVisitedEntrances.empty(); // every room has openings
+    const bool lacksEnemiesForClient = IsPlayedOnline() && !restoredEnemies;
+    const bool isStale = isAwake || !isListed || lacksEnemiesForClient;
     if (isStale && wasSetup && loadedScene) ListContents(*this);
-    return RecordOf(*this);
+    if (isAwake || bloodStainsText.empty()) bloodStainsText = ToJson(BloodStainsStructs);
+}
+
+// Returns the room's part of a stored run. Stains are most of it. To write them again for each room of the page would
+// take too long, so they are put in as they were written when the room was left.
+std::string Level::CreateJson() {
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
+    UpdateRecord();
+    std::string text = TextWithoutStains(*this);
+    text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), bloodStainsText);
+    return text;
 }
 
 // Reads a room from its record. Its scene is still to be loaded and set up.
@@ -423,7 +432,7 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
-// Takes up the stored page and draws its map. Its rooms are loaded later.
+// Begins the stored page: puts it in place of the one that there is, and draws its map. Its rooms are loaded later.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     World& world = *FindInstance();
@@ -435,9 +444,9 @@ void World::GetSavedWorld() {
 
 // Makes the page from its record, as the generator makes a new one.
 void World::GenerateWorldFromJson(std::string_view worldText) {
-    const StoredPage page = ReadPage(worldText);
+    const StoredPage page = ReadPage(worldText); // throws before anything is changed
     World& world = *FindInstance();
-    FromJson(world, std::string_view(page.world));
+    FromJson(world, std::string_view(page.world)); // its size and its place in the run, which the rest needs
     world.loadLevelOverride = {-1, -1};
     world.worldGenerator = std::make_shared<WorldGenerator>(world);
     world.levelsGrid = {world.worldWidth, world.worldHeight};
@@ -449,39 +458,45 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
         PrepareForPlay(room);
         PutOnPage(room, world);
     }
+    // Where the page ends isn't stored.
     const Room lowerRight = world.levelsGrid.At(world.worldWidth - 1, 0);
     const bool hasExit = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage;
-    if (lowerRight) lowerRight->isExitLevel = hasExit; // not stored
+    if (lowerRight) lowerRight->isExitLevel = hasExit;
 }
 
-// Looks up what is stored of the package in that cell, and gives it to the item.
+// Called for the package of a room that is being set up in a stored run. It gets back what was stored of the package in
+// that cell, such as its offers.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
-    for (const std::string& entry :
-         DeveloperTools::JsonGetListValues(GameData::FindInstance()->jsonSavedPackagesList)) {
+    const std::string& stored = GameData::FindInstance()->jsonSavedPackagesList;
+    for (const std::string& entry : DeveloperTools::JsonGetListValues(stored)) {
         const std::vector<std::string> fields = Split(entry, '$'); // as PackagesOnLevelsToJson writes them
         const bool isOfCell =
             fields.size() >= 4 && fields[0] == std::to_string(int(x)) && fields[1] == std::to_string(int(y));
         if (!isOfCell) continue;
         Restore(*interactableItem, fields[2], fields[3]);
-        // The room keeps the text, so that the next record has it, too, even if the heroes don't come by before that.
+        // Only packages that count as visited are stored. This one was, so the next record must hold it, too.
         if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }
 
-// All rooms of a stored page are loaded. The heroes go into the one in which they were.
+// The last step of continuing a stored run. All rooms of its page are loaded, and the heroes go into the one in which
+// they were.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
     const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
-    const bool isLost = !stored; // it could not be loaded, and the stored places are those of another room
-    if (isLost) {
-        PlacePlayerAtSpawnPoint();
-    } else if (worldSubIndex < kMainBossPage) {
+    const bool couldNotBeLoaded = !stored;
+    const bool isOnlyRoom = worldSubIndex == kMainBossPage; // in which the heroes are already
+    if (couldNotBeLoaded) {
+        PlacePlayerAtSpawnPoint(); // the stored places are those of another room
+    } else if (!isOnlyRoom) {
         LoadLevel(stored);
         OnEnterLevel();
         PlacePlayer();
     }
     GameData::FindInstance()->continuingLastGame = false;
     if (worldMap) worldMap->UpdateObjectMarkers();
-    if (SessionData::FindInstance()->isLastBossBeaten) UIRoot::Get()->outroCutscene->SetActive(true);
+
+    const bool wasClosedBeforeOutro = SessionData::FindInstance()->isLastBossBeaten;
+    if (wasClosedBeforeOutro) UIRoot::Get()->outroCutscene->SetActive(true);
 }

@@ -43,15 +43,15 @@ namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
 constexpr std::nullptr_t kNoPrice = nullptr; // for World::GoTo
-constexpr bool kWithBackgrounds = true;      // for QualityAdjuster
 constexpr size_t kSecretsRemembered = 2;     // so that the next page's secret is of another kind
 
 const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
 }
 
-// The run can go on from here, and whoever runs a challenge keeps it.
-void StoreRun() {
+// From now on the run can be continued from here. Before it is stored, the heroes get what still flies to them. Whoever
+// runs a challenge keeps it.
+void DeliverAndStoreRun() {
     constexpr bool kWithRun = true, kKeepsChallenges = true;
     GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
 }
@@ -84,6 +84,27 @@ void CountUse(LevelEntrance& entrance, Level& room) {
     if (mark) mark->CrossFade("Idle", 0);
 }
 
+// The heroes may still be pushing at the exit of a page that is over, or have been killed on the threshold.
+bool CanGoOn(const World& world) {
+    const bool isRunLost = TorvexMultiplayer::IsHost() && SessionData::FindInstance()->IsNobodyLeft();
+    return !world.waitingForRewardsCollection && !isRunLost;
+}
+
+// In a developer's editor all rooms open together, when the last one is loaded.
+bool IsOpenYet(const Level& next, const World& world) {
+    const bool waitsForAllRooms = BuildVersion::runsInEditor && !world.isDoneLoading;
+    return next.loadedScene && !waitsForAllRooms;
+}
+
+// The heroes come out at the opening of the next room that matches this one. A friend's device takes them there, too.
+void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
+    const World::Room room = world.currentLevel;
+    world.GoTo(next, [&] {
+        room->FindMatchingEntrance(opening, *next, world.enteredEntranceWorldPosition);
+        if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
+    });
+}
+
 // The opening shows that the room behind it isn't there yet. The heroes stay, and may try again.
 void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     if (entrance.loadingObject) entrance.loadingObject->SetActive(true);
@@ -96,15 +117,17 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Shots stay with the room, as do drops that never fade, and nobody else is handed them meanwhile. A client's device
-// keeps no drops: it hears of them from the host, also when both come back.
+// Shots wait in the room until the heroes are back, as do drops that never fade. The pool forgets them meanwhile, or it
+// would hand them out to somebody else.
 void ParkPooledObjects(Level& room) {
+    // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
     for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
         if (!line || !line->disableOnLevelExit) continue;
+        const bool areShots = line->enableBack; // they fly on when the heroes are back
         for (const Ref<SceneObject>& object : line->container->Children()) {
-            if (!object->IsActiveSelf()) continue;
-            const bool isKept = line->enableBack || (areDropsKept && IsUncollectedDrop(*object));
+            if (!object->IsActiveSelf()) continue; // it is in nobody's use
+            const bool isKept = areShots || (areDropsKept && IsUncollectedDrop(*object));
             if (!isKept) continue;
             std::erase(line->objects, object);
             room.gameObjectsFromPoolList.emplace_back(object, slot);
@@ -114,12 +137,12 @@ void ParkPooledObjects(Level& room) {
 
 // Notes how the room is, while those in it are still awake.
 void KeepState(Level& room) {
-    room.CreateJson(); // notes its enemies for the stored run
+    room.UpdateRecord();
     room.StoreSceneState();
     room.bossRecentlyKilled = false;
 }
 
-// What is pooled is parked while it is still active.
+// Nothing in the room moves from now on. What is pooled is parked first, while it can still be told by being active.
 void PutToSleep(Level& room) {
     // A blast that kills somebody who falls asleep himself would leave him half dead.
     for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*room.loadedScene)) charge->Defuse();
@@ -128,12 +151,23 @@ void PutToSleep(Level& room) {
     GameMaster::gm->flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 }
 
-// Wakes all that is in the scene. Restart then sets the room up, if it is new, and places the heroes.
-void WakeUp(Scene& scene, bool hasHostsSettings) {
+// Wakes all that is in the room's scene, and brings the heroes in.
+void WakeUp(Scene& scene, const World& world) {
     scene.SetRootsActive(true);
-    if (hasHostsSettings)
-        for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene)) settings->ChangeGp();
+    const bool isHostsPage = TorvexMultiplayer::IsClient() && world.worldLoadedFromSave;
+    if (isHostsPage)
+        for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene))
+            settings->ChangeGp(); // to what the host has chosen for the room
+
+    // Tells all managers that a room begins. The World then sets the room up, if it is new, and places the heroes.
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
+}
+
+// The quality may change by itself while the game is slow. The backdrop's does so only here, where nobody sees it.
+void AdjustQuality() {
+    constexpr bool kWithBackgrounds = true;
+    QualityAdjuster::CheckAutoAdjustment(kWithBackgrounds);
+    QualityAdjuster::RefreshBackground();
 }
 
 // Camera and backdrop would otherwise glide over from the former room.
@@ -165,15 +199,16 @@ void HideEnemyCount() {
     if (hud && hud->enemiesInRoomText) hud->enemiesInRoomText->Object().Parent()->SetActive(false);
 }
 
-// The host may have decided on the room's settings before the client came in.
-void ForceHostsSettings(const World& world) {
+// The host may have decided what happens in a room before its client came in: a challenge, a story or a trap. That has
+// waited in the room, and is applied now.
+void ApplyHostsDecisions(const World& world) {
+    using Setting = ChangeLevelSettingMessage::LevelSettingType;
     const Level& room = *world.currentLevel;
     const bool areForThisRoom = room.gridPosition == world.toForceGameplaySettingLevelGridPosition;
     if (!areForThisRoom || TorvexMultiplayer::IsHost()) return;
     constexpr bool kDrawsStoryInPencil = true;
-    for (int setting : room.toForceGameplaySettingType)
-        ChangeLevelSettingMessage::ForceLevelSettings(ChangeLevelSettingMessage::LevelSettingType(setting),
-                                                      kDrawsStoryInPencil);
+    for (const int decided : room.toForceGameplaySettingType)
+        ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
 }
 
 // The epilogue's rooms share one backdrop, which changes with each room's setting.
@@ -182,6 +217,35 @@ void ApplyEpilogueSetting() {
     if (!backdrop) return;
     for (const Ref<SceneObject>& root : backdrop->Roots())
         if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
+}
+
+// Nothing of the former room goes on in the next one.
+void EndFormerRoom(World& world) {
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
+    world.levelTimer = world.levelTimerRealtime = 0;
+    for (const Hero& hero : ActiveHeroes()) hero->hasReceivedRemotePositionInCurrentLevelYet = false;
+    PutMapAway(world.worldMap);
+    EndWhatHeroesWereDoing();
+    HideEnemyCount();
+    ObjectPool::Get()->DisableOnLevelExit();
+}
+
+// The heroes' room goes on as they left it, or begins.
+void ResumeRoom(World& world) {
+    constexpr bool kFliesOn = true;
+    world.currentLevel->GenerateEnemiesList();
+    world.ReturnObjectsDisabledOnExitToPool(kFliesOn, world.currentLevel);
+    world.currentLevel->CreateBloodStains();
+    if (world.worldIndex == kEpilogue) ApplyEpilogueSetting();
+    ApplyHostsDecisions(world);
+}
+
+// A reward that somebody won in a room outside the page lies before him once he is back.
+void DropRewardsOfHeroes() {
+    for (const Hero& hero : ActiveHeroes())
+        for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
+            reward->DropOutsideSecret();
 }
 
 bool CanEnter(const World::Room& room) {
@@ -199,29 +263,27 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 }
 
-// The heroes go through that opening, into the room behind it or off the page.
+// Called when the heroes walk into an opening. They go into the room behind it or, at the page's edge, off the page.
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
-    if (waitingForRewardsCollection) return; // the heroes are still pushing at the page's exit
-    const bool wereKilledOnThreshold = TorvexMultiplayer::IsHost() && SessionData::FindInstance()->IsNobodyLeft();
-    if (wereKilledOnThreshold) return;
+    if (!CanGoOn(*this)) return;
 
     LevelEntrance& entrance = *enteredEntrance;
-    Level& room = *currentLevel;
-    CountUse(entrance, room);
-    const int opening = room.EntranceAt(entrance.Position());
-    if (opening < 0) return;
-    const Room next = GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(opening));
-    if (!next) return LeavePage(entrance);
-    const bool waitsForAllRooms = BuildVersion::runsInEditor && !isDoneLoading;
-    if (!next->loadedScene || waitsForAllRooms) return ShowLoadingAt(entrance, next);
-
-    GoTo(next, [&] {
-        room.FindMatchingEntrance(opening, *next, enteredEntranceWorldPosition);
-        if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
-    });
+    CountUse(entrance, *currentLevel);
+    const int opening = currentLevel->EntranceAt(entrance.Position());
+    const bool leadsSomewhere = opening >= 0;
+    if (!leadsSomewhere) return;
+    const Room next = GetLevelFromGridPosition(currentLevel->GetEntranceTargetGridPosition(opening));
+    if (!next)
+        LeavePage(entrance);
+    else if (IsOpenYet(*next, *this))
+        GoThrough(entrance, opening, next, *this);
+    else
+        ShowLoadingAt(entrance, next);
 }
 
+// Takes the heroes from their room into another one, and stores the run on the way.
+//
 // Whoever closes the game goes on in the room that he left last, as he left it: so the run is stored before anything
 // changes, and before the way takes its price. A run can't go on in a room outside the grid. On the way back from there
 // it is stored once the heroes stand in the room before it.
@@ -232,7 +294,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 //     into a secret or a narrator's   the secret counts as visited  at the room's spawn point
 //     back from there                 -                             where they stood
 void World::GoTo(const Room& next, const std::function<void()>& takePrice, const std::function<void()>& place) {
-    const bool comesBack = !IsOnGrid(currentLevel);
+    const bool comesBackToPage = !IsOnGrid(currentLevel);
     LeaveRoom();
     if (takePrice) takePrice();
     LoadLevel(next);
@@ -240,80 +302,65 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
     if (place) place();
     constexpr int kUnseenFrames = 2; // time hardly passes yet, and what awaits the heroes opens in the second one
     Renderer::KeepPicture(kUnseenFrames);
-    if (!comesBack) return;
-    for (const Hero& hero : ActiveHeroes())
-        for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
-            reward->DropOutsideSecret();
-    StoreRun();
+    if (!comesBackToPage) return;
+    DropRewardsOfHeroes();
+    DeliverAndStoreRun();
 }
 
-// The first half of every way out of a room. The heroes get what still flies to them, and the run is stored if it can
-// go on in this room.
+// The first half of every way out of a room. The heroes get what is theirs, and the run is stored if it can go on in
+// this room.
 void World::LeaveRoom() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
-    if (IsOnGrid(currentLevel))
-        StoreRun(); // which delivers, too
+    const bool canRunGoOnHere = IsOnGrid(currentLevel);
+    if (canRunGoOnHere)
+        DeliverAndStoreRun();
     else
         Collectible::Deliver();
 }
 
-// Puts the heroes' room to sleep and wakes the next one, in which they are placed at once. That takes away the shots
-// near them, so it must come before OnEnterLevel, which wakes the others.
+// Puts the heroes' room to sleep and wakes the next one, whose scene is there already. The heroes are placed in it at
+// once. That takes away the shots near them, so it must come before OnEnterLevel, which lets the others fly on.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
     KeepState(*currentLevel);
     GameMaster::gm->ClearVibrations();
-    QualityAdjuster::CheckAutoAdjustment(kWithBackgrounds);
-    QualityAdjuster::RefreshBackground();
+    AdjustQuality();
     GameMaster::gm->timeManager->EnterLevel();
     PutToSleep(*currentLevel);
 
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0;
-    const bool hasHostsSettings = TorvexMultiplayer::IsClient() && worldLoadedFromSave;
-    WakeUp(*nextLevel->loadedScene, hasHostsSettings);
+    WakeUp(*nextLevel->loadedScene, *this);
     ShowNewRoomAtOnce();
 }
 
-// The second half of every way into a room, once the heroes stand there. The first room of a new page isn't set up yet:
-// that comes at the end of the frame.
+// The second half of every way into a room, once the heroes stand there.
 void World::OnEnterLevel() {
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
-    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
-    levelTimer = levelTimerRealtime = 0;
-    for (const Hero& hero : ActiveHeroes()) hero->hasReceivedRemotePositionInCurrentLevelYet = false;
-    PutMapAway(worldMap);
-    EndWhatHeroesWereDoing();
-    HideEnemyCount();
-    ObjectPool::Get()->DisableOnLevelExit();
-
-    if (currentLevel && currentLevel->wasSetup) {
-        constexpr bool kFliesOn = true;
-        currentLevel->GenerateEnemiesList();
-        ReturnObjectsDisabledOnExitToPool(kFliesOn, currentLevel);
-        currentLevel->CreateBloodStains();
-        if (worldIndex == kEpilogue) ApplyEpilogueSetting();
-        ForceHostsSettings(*this);
-    }
+    EndFormerRoom(*this);
+    const bool isReady = currentLevel && currentLevel->wasSetup; // a page's first room is set up as this frame ends
+    if (isReady) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
 
-// Gives the pool back what was parked in that room. With `active`, shots fly on from where they were.
+// The pool may hand the object out again. With `isActive` it goes on here first: a shot flies on from where it was.
+void Level::DisabledOnExitGameObjectFromPool::ReturnToPool(bool isActive) const {
+    if (!gameObjectFromPool) return;
+    gameObjectFromPool->SetActive(isActive);
+    ObjectPool::Get()->GetObjectsListFromPool(poolListIdx).push_back(gameObjectFromPool);
+    if (const Ref<Ammo> shot = gameObjectFromPool->GetComponent<Ammo>()) shot->isLockedOnLevel = false;
+}
+
+// Gives the pool back what has waited in that room for the heroes. With `active`, shots fly on from where they were.
 void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
     const std::vector<Level::DisabledOnExitGameObjectFromPool> parked = level->gameObjectsFromPoolList;
     level->gameObjectsFromPoolList.clear();
-    for (const auto& [object, slot] : parked) {
-        if (!object) continue;
-        object->SetActive(active);
-        ObjectPool::Get()->GetObjectsListFromPool(slot).push_back(object);
-        if (const Ref<Ammo> shot = object->GetComponent<Ammo>()) shot->isLockedOnLevel = false;
-    }
+    for (const Level::DisabledOnExitGameObjectFromPool& each : parked) each.ReturnToPool(active);
 }
 
 // The heroes come through no opening of that room, but stand where they stood.
@@ -366,9 +413,10 @@ void World::ToggleStoryLevel() {
         EnterNarratorsRoom(storyLevel);
 }
 
-// The same for the room in which the author waits.
+// Leads the heroes into the room in which the author waits, who is the epilogue's main boss, or back out of it.
 void World::ToggleMrScrivoLevel() {
-    if (currentLevel->isMainBossLevel)
+    const bool isInside = currentLevel->isMainBossLevel;
+    if (isInside)
         LeaveNarratorsRoom();
     else
         EnterNarratorsRoom(mrScrivoLevel);
@@ -384,19 +432,20 @@ void World::EnterNarratorsRoom(const Room& room) {
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
-// Back to where the heroes were before the story was told.
+// Back to where the heroes were before the story was told. After the epilogue's story both of them live.
 void World::LeaveNarratorsRoom() {
     if (!CanEnter(beforeStoryLevel)) return;
     GameplayTools::InGameUI(true);
-    GameMaster::gm->musicManager->isMrScrivo = false;
+    GameMaster::gm->musicManager->isMrScrivo = false; // the narrator has ended
     const bool isEpiloguesStory = worldIndex == kEpilogue && currentLevel == storyLevel;
     if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded();
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
-// For trying out one of the rooms that only developers' builds have.
+// Takes a developer into one of the rooms in which the game's speed is measured. From then on the heroes can't die. A
+// room that isn't loaded yet only begins to load, and the developer has to ask again.
 void World::ToggleBenchmarkLevel(int index) {
-    if (benchmarkLevel.empty()) return;
+    if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));
     if (!room->loadedScene) {
         needToLoadLevels = true;

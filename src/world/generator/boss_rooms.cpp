@@ -120,20 +120,20 @@ std::vector<DamageSource> AllBosses() {
 
 // The last page of a book is a single room, in which its main boss waits.
 void WorldGenerator::GenerateMainBossWorld() {
-    world.isTutorial = false;
-    const int height = world.worldIndex == kJungle ? 1 : 2;
-    CreateGrid(2, height);
-
     const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
     const DamageSource boss = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
-    const int number = DamageInfo::GetMainBossNumber(boss);
+    const int number = DamageInfo::GetMainBossNumber(boss); // in his book, whose arenas are numbered alike
     initialLevel = MainBossRoomName(world.worldIndex, number);
 
-    world.currentLevel = nullptr; // the room that is made next takes this place
+    world.isTutorial = false;
+    const int heightOfArenas = world.worldIndex == kJungle ? 1 : 2; // all are two cells wide
+    CreateGrid(2, heightOfArenas);
     const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
+    BeginIn(arena);
     AddLevelToWorld(arena);
     arena->isMainBossLevel = true;
-    arena->mainBoss = arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
+    arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
+    arena->mainBoss = arena->chosenBoss;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
 }
 

@@ -24,11 +24,12 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
     return chosen < 0 ? std::nullopt : std::optional(offers[size_t(chosen)].type);
 }
 
-// Returns 0 to 3, mostly 1.
-int FewMore() {
-    const int twoCoins = Random(0, 2) + Random(0, 2);
-    const int belowLast = Random(1, 3);
-    return twoCoins + Random(0, belowLast);
+// Returns how many packages or persons a page has beyond the fewest: 0 to 3, mostly 1.
+int RollSurplus() {
+    const int first = Random(0, 2), second = Random(0, 2); // each is 0 or 1
+    const bool mayHaveThird = Random(1, 3) == 2;
+    const int third = Random(0, mayHaveThird ? 2 : 1);
+    return first + second + third;
 }
 
 // Deals out the packages of one page. In some of them somebody waits for the heroes.
@@ -36,10 +37,11 @@ class PackageDealer {
 public:
     int packagesLeft = 0;
 
+    // Rolls how many there are. Later pages of a book have fewer packages.
     explicit PackageDealer(World& world_) : world(world_) {
         if (!world.isTutorial) {
-            packagesLeft = 5 - world.worldSubIndex + FewMore();
-            npcsLeft = 1 + FewMore();
+            packagesLeft = 5 - world.worldSubIndex + RollSurplus();
+            npcsLeft = 1 + RollSurplus();
         }
         if (run.IsCoOp()) packagesLeft += 2;
 
@@ -91,6 +93,8 @@ private:
         return chosen;
     }
 
+    // Returns who may come to this page, and how likely each of them is. It depends on the page, on whom the run has
+    // met, and on what the profile has still to win or to unlock.
     std::vector<NpcOffer> ListNpcs() const {
         using enum NPCType;
         const bool isLaterPage = world.worldSubIndex >= 1;
@@ -162,15 +166,42 @@ private:
     int npcsLeft = 0;
     std::set<NPCType> placed; // None stands for plain packages
 };
+
+// A portal begins a run in a book that the player didn't choose. So until the run has lasted a moment, its book is the
+// first one, too.
+bool IsFirstPageOfRun(const World& world) {
+    const bool hasRunJustBegun = SessionData::FindInstance()->sessionRuntime == 0;
+    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasRunJustBegun;
+    return isFirstBook && world.worldSubIndex == 0;
 }
 
+// Whoever has brought blueprints home meets their unlocker as the next run begins.
+NPCType WhoBeginsRun() {
+    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return GameData::HasBlueprintDelivered() && !isRhythm ? NPCType::InkmasterUnlocker : NPCType::None;
+}
+
+// Returns somebody with a challenge for the start of a later page, or None when all are over or under way.
+NPCType ChooseChallenger(const World& world) {
+    const GameData& profile = *GameData::FindInstance();
+    const bool hasGeneral = world.worldSubIndex <= 1 && profile.AreAllBasicGeneralChallengeComplete();
+    const bool hasNinja = !profile.AreMeleeChallengeActive();
+    return ChooseOffer({{NPCType::GeneralStartPage, 5, hasGeneral}, {NPCType::NinjaStartPage, 5, hasNinja}})
+        .value_or(NPCType::None);
+}
+
+// Counts the packages of a new page, which the statistics call portals. Those of its bosses are counted already.
+void CountPackages(int placed) {
+    HeroStats& stats = GameData::FindInstance()->heroStats;
+    stats[StatsNames::OnPagePlacedPortals] += placed;
+    stats[StatsNames::OnPagePortalsOpened] = 0;
+}
+}
+
+// Deals out the page's packages to random rooms that have a place for one.
 void WorldGenerator::GeneratePackages() {
     PackageDealer dealer(world);
-    if (!world.worldLoadedFromSave) {
-        HeroStats& stats = GameData::FindInstance()->heroStats;
-        stats[StatsNames::OnPagePortalsOpened] = 0;
-        stats[StatsNames::OnPagePlacedPortals] += dealer.packagesLeft;
-    }
+    if (!world.worldLoadedFromSave) CountPackages(dealer.packagesLeft);
     for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
         const Room room = RandomCell();
         if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room);
@@ -181,20 +212,9 @@ void WorldGenerator::GeneratePackages() {
 // but never two pages in a row.
 void WorldGenerator::GenerateFirstRoomNpc() {
     if (!IsComicBook()) return;
-    const GameData& profile = *GameData::FindInstance();
-    NPCType& npc = world.initialLvl->hasNPC;
-    // A portal begins a run in a book that the player didn't choose.
-    const bool isFirstBook =
-        world.worldIndex == world.startingWorldIndex || SessionData::FindInstance()->sessionRuntime == 0;
-    const bool isRunsFirstPage = isFirstBook && world.worldSubIndex == 0;
-    if (isRunsFirstPage) {
-        const bool isRhythm = profile.gameMode == GameData::GameMode::RhythmBased;
-        if (GameData::HasBlueprintDelivered() && !isRhythm) npc = NPCType::InkmasterUnlocker;
-        return;
-    }
-    if (world.lastPageHasChallenge || !Rolls(kStartRoomNpcChance)) return;
-    const bool hasGeneral = world.worldSubIndex <= 1 && profile.AreAllBasicGeneralChallengeComplete();
-    const bool hasNinja = !profile.AreMeleeChallengeActive();
-    npc = ChooseOffer({{NPCType::GeneralStartPage, 5, hasGeneral}, {NPCType::NinjaStartPage, 5, hasNinja}})
-              .value_or(NPCType::None);
+    NPCType& npc = world.initialLvl->hasNPC; // nobody so far
+    if (IsFirstPageOfRun(world))
+        npc = WhoBeginsRun();
+    else if (!world.lastPageHasChallenge && Rolls(kStartRoomNpcChance))
+        npc = ChooseChallenger(world);
 }

@@ -24,34 +24,47 @@ bool IsPlacedByName(std::string_view name) {
     return name.ends_with('_') || name.starts_with("W00_") ||
            NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
 }
+
+// A boss was counted when he got his room. He has none on this page after all, and may come later in the run.
+void TakeBackBoss(DamageSource boss) {
+    GameData& profile = *GameData::FindInstance();
+    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // his package
+    std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
+    const auto listed = std::ranges::find(bossesOfRun, boss);
+    if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
+}
 }
 
-// Builds the page that begins with the room named initialLevel.
+// Builds the page that begins with the room named initialLevel: the tutorial, the page of a main boss, or an ordinary
+// one, which a developer may begin with a boss.
 void WorldGenerator::Generate() {
     GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0;
-    for (int book = 0; book <= kEpilogue; ++book)
-        if (initialLevel.starts_with(WorldPrefix(book)))
-            world.worldIndex = book; // the start room says which book it is
-
+    TakeBookFromStartRoom();
     const bool isTutorial = initialLevel == kTutorialStart;
-    const bool isMainBossPage = !isTutorial && world.worldSubIndex == kMainBossPage;
-    if (isMainBossPage) {
+    if (!isTutorial && world.worldSubIndex == kMainBossPage) {
         GenerateMainBossWorld();
         return;
     }
-    const bool isBossTest = !isTutorial && world.isCheatedLevel;
     if (isTutorial)
         GenerateTutorial();
     else
         CreateEmptyPage();
-    if (isBossTest) GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
-    world.placeAtClosestEntrance = false;
+    world.placeAtClosestEntrance = false; // the heroes begin at the spawn point
     if (initialLevel.empty()) initialLevel = Scenes::Active().name;
 
     CollectPool();
-    if (!isBossTest) PlaceStartRoom(); // a test begins in the boss's room
+    const bool beginsWithBoss = !isTutorial && world.isCheatedLevel;
+    if (beginsWithBoss)
+        GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
+    else
+        PlaceStartRoom();
     LayOutRooms();
     FinishPage();
+}
+
+void WorldGenerator::TakeBookFromStartRoom() const {
+    for (int book = 0; book <= kEpilogue; ++book)
+        if (initialLevel.starts_with(WorldPrefix(book))) world.worldIndex = book;
 }
 
 void WorldGenerator::CreateEmptyPage() {
@@ -62,18 +75,16 @@ void WorldGenerator::CreateEmptyPage() {
         CreateGrid(14, 9);
 }
 
-// Places all rooms of the tutorial but the first, which becomes the start room.
+// Places all rooms of the tutorial but the first, which PlaceStartRoom adds.
 void WorldGenerator::GenerateTutorial() {
-    GameData::FindInstance()->wasTutorialCompleted = true;
+    GameData::FindInstance()->wasTutorialCompleted = true; // until the next page decides anew whether lessons are left
     world.isTutorial = true;
     CreateGrid(15, 1);
     for (const auto& [name, column] : kTutorialRoomsByColumn) {
         const Room room = CreateLevel(FindDescription(name), {float(column), 0});
         room->OpenAllEntrances();
-        room->isLeftTopLevel = false;
         AddLevelToWorld(room);
     }
-    world.currentLevel = nullptr; // the start room, which is made later, takes this place
     GenerateBenchmarkLevel();
 }
 
@@ -81,6 +92,7 @@ void WorldGenerator::GenerateTutorial() {
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const LevelDescription& description = FindDescription(levelName);
     const Room room = CreateLevel(description, {0, float(world.worldHeight) - description.RoundedSize().y});
+    BeginIn(room);
     room->isMainBossLevel = NameHas(levelName, "Main");
     room->chosenBoss = bossSource;
     AddLevelToWorld(room);
@@ -109,10 +121,17 @@ void WorldGenerator::PlaceStartRoom() {
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
     const Vec2 middle{float(world.worldWidth / 2), float(world.worldHeight / 2)};
     world.initialLvl = CreateLevel(description, IsComicBook() ? topLeft : middle);
+    BeginIn(world.initialLvl);
     world.initialLvl->forceNoEnemies = true;
     AddLevelToWorld(world.initialLvl);
     GenerateFirstRoomNpc();
     world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None;
+}
+
+// The heroes come into this room first. From now on the generator finds it as the current one.
+void WorldGenerator::BeginIn(const Room& room) const {
+    world.currentLevel = room;
+    room->isLeftTopLevel = true;
 }
 
 // Fills the page around the start room, anew until all its rooms are connected. The last attempt stays as it is.
@@ -134,35 +153,40 @@ void WorldGenerator::CloseEntrancesOffPage(Level& room) const {
         if (!page.Contains(room.GetEntranceTargetGridPosition(i))) room.areEntrancesDisabled[i] = true;
 }
 
-// Removes all rooms but the start room, and takes back what the run has counted of their bosses.
+// Empties the page for another attempt: only the start room stays.
 void WorldGenerator::DestroyLayout() {
-    GameData& profile = *GameData::FindInstance();
-    std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
+    const Room startRoom = world.currentLevel;
     for (const Room& room : world.RoomsOfGrid()) {
-        if (room == world.currentLevel) continue;
+        if (room == startRoom) continue;
         RemoveLevelFromWorld(room);
-        if (!room->HasBoss()) continue;
-        --profile.heroStats[StatsNames::OnPagePlacedPortals];
-        const auto listed = std::ranges::find(bossesOfRun, room->chosenBoss);
-        if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
+        if (room->HasBoss()) TakeBackBoss(room->chosenBoss);
     }
 }
 
-// All that follows once the rooms of the page are certain.
+// The rooms of the page are certain. Those outside its grid are added, and it is decided what is in them all.
 void WorldGenerator::FinishPage() {
     const bool isEpilogueStory = initialLevel.starts_with("W04") && NameHas(initialLevel, "Story");
     if (!IsComicBook() && !isEpilogueStory) RemoveEpilogueLevels();
-    const Room& bottomRight = world.levelsGrid.At(world.worldWidth - 1, 0);
-    if (bottomRight && IsComicBook()) bottomRight->isExitLevel = true;
+    if (IsComicBook()) MarkExit();
 
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
     GenerateBenchmarkLevel();
-    world.enteredEntranceWorldPosition = {-100, 0};
-    world.isCheatedLevel = false;
+    FillRooms();
 
-    // The order matters: packages avoid the sketch traps, and darkness avoids both these and some NPCs.
-    const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_");
+    world.enteredEntranceWorldPosition = {-100, 0}; // the heroes have come through no opening yet
+    world.isCheatedLevel = false;                   // a developer's wish is for one page
+}
+
+// A comic's page is left at the bottom right.
+void WorldGenerator::MarkExit() const {
+    const Room& bottomRight = world.levelsGrid.At(world.worldWidth - 1, 0);
+    if (bottomRight) bottomRight->isExitLevel = true;
+}
+
+// The order matters: packages avoid the sketch traps, and darkness avoids both these and some NPCs.
+void WorldGenerator::FillRooms() {
+    const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_"); // which are lessons
     if (hasHazards) PlaceSketchTrapLevel();
     GeneratePackages();
     if (hasHazards) PlaceDarkLevels();
@@ -193,16 +217,11 @@ WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)>& is
     return wanted;
 }
 
-// Makes a room that is not on the grid yet. The first one of a page is where the heroes begin.
+// Makes a room for that cell. It comes onto the page only by AddLevelToWorld.
 WorldGenerator::Room WorldGenerator::CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition) {
     const Vec2 position =
         gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2 - levelDescription.center;
     const Room room = std::make_shared<Level>(levelDescription, position, gridPosition);
-    const bool isFirstOfPage = !world.currentLevel;
-    if (isFirstOfPage) {
-        world.currentLevel = room;
-        room->isLeftTopLevel = true;
-    }
     RollEntrances(*room);
     return room;
 }

@@ -57,10 +57,10 @@ bool OpenPair(Level& room, int entrance, Level& next) {
 // Keeps this room and those on the way to it from where the last search began. Returns how many cells that adds.
 int KeepWayTo(Level* room) {
     int cells = 0;
-    while (room && !room->isImportantInEpilogue) {
+    while (room && !room->isImportantInEpilogue) { // from a room that is kept already, the rest of the way is, too
         room->isImportantInEpilogue = true;
         cells += Round(room->gridSize.x * room->gridSize.y);
-        room = room->reachabilityPath;
+        room = room->reachabilityPath; // Spread has noted from where it came
     }
     return cells;
 }
@@ -105,11 +105,13 @@ bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
     return false;
 }
 
-// Most tries fail, so the cheap tests come first, and a room that was made for this cell before is only rolled anew.
+// Tries to put that room of the pool into this cell. Most tries fail, so the cheap tests come first. `made` keeps the
+// room for further tries in the same cell, which only roll its entrances anew.
 bool WorldGenerator::TryInCell(Vec2 gridPosition, int indexInPool, Room& made) {
     const LevelDescription& description = *currentWorldLevels[indexInPool];
     const float chance = chancesInFill[indexInPool];
-    if (chance == 0 || Random(0.f, 1.f) > chance) return false;
+    const bool isTried = chance > 0 && Random(0.f, 1.f) <= chance;
+    if (!isTried) return false;
     if (!AreCellsFree(gridPosition, description.RoundedSize())) return false;
 
     if (made)
@@ -159,26 +161,30 @@ bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     return hasExit || !needsExit;
 }
 
-// The room's cells must be free, and each open entrance must lead to an open one of the neighbour, and back. An
-// entrance that hardly ever fits is closed by this, so that the search ends.
+// Returns whether the room fits where it is to stand: its cells are free, and each open entrance leads to an open one
+// of the neighbour, and back. Each room counts how often an entrance didn't fit, and walls it up after a thousand
+// times. So a gap that no room could fill becomes one that can be filled.
 bool WorldGenerator::CanLevelBePlaced(Level& level) {
     if (!AreCellsFree(level.gridPosition, level.gridSize) || !RespectsPageEdges(level)) return false;
     const CellBox box(level.gridPosition, level.gridSize);
+    const int above = box.top, below = box.bottom - 1, rightOfIt = box.right, leftOfIt = box.left - 1;
     for (int x = box.left; x < box.right; ++x)
-        if (!AlignsWithNeighbor(level, x, box.top) || !AlignsWithNeighbor(level, x, box.bottom - 1)) return false;
+        if (!AlignsWithNeighbor(level, x, above) || !AlignsWithNeighbor(level, x, below)) return false;
     for (int y = box.bottom; y < box.top; ++y)
-        if (!AlignsWithNeighbor(level, box.right, y) || !AlignsWithNeighbor(level, box.left - 1, y)) return false;
+        if (!AlignsWithNeighbor(level, rightOfIt, y) || !AlignsWithNeighbor(level, leftOfIt, y)) return false;
     return true;
 }
 
-// Asks whether the room fits beside the one in this cell, if there is any.
+// Returns whether the room fits beside the one in this cell, if there is any.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
     if (!neighbour) return true;
+    // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour is asked first: it closes an entrance that a thousand candidates couldn't answer.
-    return neighbour->AlignsWith(level, checkFamily) && level.AlignsWith(*neighbour, checkFamily);
+    // The neighbour is asked first: it stays, so it is the one that has to count the entrances that never fit.
+    const bool isAnswered = neighbour->AlignsWith(level, checkFamily);
+    return isAnswered && level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -198,6 +204,7 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
                                                          const std::function<bool(const Level&)>& mayEnter) {
     ++reachabilitySearchID;
     from->isReachable = reachabilitySearchID;
+    from->reachabilityPath = nullptr; // all ways begin here
     std::vector<Room> reached{from};
     for (size_t next = 0; next < reached.size(); ++next) { // the list grows meanwhile
         const Room room = reached[next];
@@ -213,16 +220,20 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
-// Returns true when the page is full and each room can be reached. Opens closed entrances where that helps.
+// Connects all rooms, by opening one entrance after the other until each can be reached. Returns false if that isn't
+// possible, or if the page has a gap.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
     if (hasGap) return false;
     while (true) {
-        Spread(world.currentLevel);
+        Spread(world.currentLevel); // marks the rooms that WasReached and TryOpenLevel ask about
         const auto cutOff = std::ranges::find_if(cells, [&](const Room& room) { return !WasReached(*room); });
-        if (cutOff == cells.end()) return true;
-        if (!TryOpenLevel()) {
+        const bool isConnected = cutOff == cells.end();
+        if (isConnected) return true;
+
+        const bool hasOpenedWay = TryOpenLevel();
+        if (!hasOpenedWay) {
             LogWarning("Unable to reach level ", (*cutOff)->description.name);
             return false;
         }
@@ -258,12 +269,12 @@ std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     return found;
 }
 
-// Keeps only the ways from the start to the bosses, and some side branches.
+// Thins the epilogue's page out. What stays are the ways from the start to the bosses, and some side branches.
 void WorldGenerator::RemoveEpilogueLevels() {
-    world.currentLevel->reachabilityPath = nullptr; // the ways end here
-    Spread(world.currentLevel);
+    const Room start = world.currentLevel;
     const std::vector<Room> rooms = world.RoomsOfGrid();
-    int keptCells = KeepWayTo(world.currentLevel.get());
+    Spread(start); // finds the way to each room, which KeepWayTo follows back
+    int keptCells = KeepWayTo(start.get());
     for (const Room& room : rooms)
         if (room->HasBoss()) keptCells += KeepWayTo(room.get());
     KeepSideBranches(keptCells);

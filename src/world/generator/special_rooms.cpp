@@ -19,7 +19,6 @@ constexpr int kTriesForARoom = 1000;
 constexpr int kPageBeforeMainBoss = kMainBossPage - 1;
 constexpr float kChallengeColumn = 2; // where the General and the chaos monster wait
 constexpr int kMostSecretRedraws = 501;
-constexpr size_t kBenchmarkSlots = 20;
 
 float MoreChaosOf(const Ref<PlatformerCharacter2D>& hero) {
     return (*hero->inventory)[Modifier::StreamBonusChallengeMoreChaos];
@@ -59,6 +58,36 @@ template <class T> void EraseAt(std::vector<T>& list, int index) {
     list.erase(list.begin() + index);
 }
 
+// All these lists have a line for each entrance. The description is the room's own copy.
+void RemoveEntrance(Level& room, int entrance) {
+    EraseAt(room.description.entrancesDirections, entrance);
+    EraseAt(room.description.entrancesPositions, entrance);
+    EraseAt(room.areEntrancesDisabled, entrance);
+    EraseAt(room.entrancesCastOntoGridPositions, entrance);
+    EraseAt(room.numAttemptsToMatchEntrance, entrance);
+}
+
+// Beside the start room, in the lower left corner or in the lower right one.
+Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
+    switch (place) {
+    case GameData::PlaceOnPage::Beginning: return {1, float(page.worldHeight - 1)};
+    case GameData::PlaceOnPage::End: return {float(page.worldWidth - 1), 0};
+    default: return {0, 0};
+    }
+}
+
+// The General's first speed challenge has no room in which it could be won, and his later ones wait for it. So it
+// counts as completed.
+void CompleteChallengeWithoutRoom() {
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), {});
+}
+
+// The player has something to unlock, and neither carries a blueprint nor has brought one home.
+bool IsBlueprintDue(const World& page) {
+    return GameData::HasSomethingToUnlock(page.worldIndex + 1) && !GameData::HasBlueprint() &&
+           !GameData::HasBlueprintDelivered();
+}
+
 // A sketch trap needs a small room in which nothing else happens.
 bool CanBecomeSketchTrap(const Level& room, Vec2 startCell) {
     const bool isSmall = room.gridSize.Length() < 2.3f && room.gridSize.y < 2; // one cell, or two side by side
@@ -88,28 +117,37 @@ void LogAdded(std::string_view role, const Level& room) {
 
 // Places the rooms that have a role on this page. The order decides who gets a cell that two of them want.
 void WorldGenerator::PlaceSpecialRooms() {
-    GameData& profile = *GameData::FindInstance();
-    const bool isExpo = profile.BuildVersion()->isExpoBuild;
-    const bool isPageOfBook = IsComicBook() && !world.isTutorial;
-
-    if (isPageOfBook) {
-        if (!isExpo) PlaceStoryFragments();
-        const bool hasSecret = Rolls(kSecretChance) && profile.gameMode != GameData::GameMode::RhythmBased;
-        if (hasSecret) GenerateSecretEntrance();
-        if (Rolls(kGoldChance)) GenerateGoldLevel();
-    }
-    const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
-    if (IsComicBook() && leadsToMainBoss) GenerateExitLevel();
-
-    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
-    if (isPageOfBook) GenerateBosses(wantedBosses);
-    if (!IsComicBook() && !world.isTutorial) GenerateEpilogueBosses();
-
     world.hasGeneral = false;
-    if (!isPageOfBook) return;
+    if (!IsComicBook()) {
+        GenerateEpilogueBosses();
+        return;
+    }
+    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild; // in which a book has one page
+    const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
+    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
+    if (!world.isTutorial) PlaceStoryAndTreasure();
+    if (leadsToMainBoss) GenerateExitLevel();
+    if (!world.isTutorial) {
+        GenerateBosses(wantedBosses);
+        PlaceChallengers();
+    }
+}
+
+void WorldGenerator::PlaceStoryAndTreasure() {
+    GameData& profile = *GameData::FindInstance();
+    if (!profile.BuildVersion()->isExpoBuild) PlaceStoryFragments();
+    const bool hasSecret = Rolls(kSecretChance) && profile.gameMode != GameData::GameMode::RhythmBased;
+    if (hasSecret) GenerateSecretEntrance();
+    if (Rolls(kGoldChance)) GenerateGoldLevel();
+}
+
+// Places the General with a challenge, and the monster that pretends to be a package. Either may stay away.
+void WorldGenerator::PlaceChallengers() {
     PlaceGeneralByChance();
-    const bool hasChaosMonster = Rolls(ChaosChance()) && profile.heroStats.GetDeaths() >= 1;
-    if (hasChaosMonster && world.chaosMonsterWorld != world.worldIndex) GenerateChaosPackageMonsterLevel();
+    const bool hasEverDied = GameData::FindInstance()->heroStats.GetDeaths() >= 1; // new players are spared
+    const bool comesMonster = Rolls(ChaosChance()) && hasEverDied;
+    const bool wasMonsterInBook = world.chaosMonsterWorld == world.worldIndex;
+    if (comesMonster && !wasMonsterInBook) GenerateChaosPackageMonsterLevel();
 }
 
 // The profile knows on which page each piece of the story is told, and which ones the player has seen.
@@ -124,9 +162,12 @@ void WorldGenerator::PlaceStoryFragments() {
 // The General comes to the first book only, while he still has a challenge for the player.
 void WorldGenerator::PlaceGeneralByChance() {
     const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
-    if (world.worldIndex != kJungle || challenges.empty()) return;
+    if (world.worldIndex != kJungle || challenges.empty() || currentWorldLevels.empty()) return;
     const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
-    if (comes) GenerateGeneralLevel(RandomOf(challenges));
+    if (!comes) return;
+    const GameData::ChallengeType chosen = RandomOf(challenges);
+    CompleteChallengeWithoutRoom();
+    GenerateGeneralLevel(chosen);
 }
 
 // Places the room in which the author tells a piece of the story.
@@ -135,12 +176,9 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
     if (found.empty()) return;
 
-    Vec2 cell{0, 0};
-    if (storyRoom.placeOnPage == GameData::PlaceOnPage::End) cell.x = float(world.worldWidth - 1);
-    if (storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning) {
-        AllowOnlyGoRightOnInitialLevel();
-        cell = {1, float(world.worldHeight - 1)};
-    }
+    const bool isAtBeginning = storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning;
+    if (isAtBeginning) AllowOnlyGoRightOnInitialLevel(); // into that room
+    const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
     room->isMrScrivoStoryLevel = room->isSketchPossible = true;
@@ -150,18 +188,13 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
 // Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
-    LevelDescription& description = start.description; // the room's own copy
-    int floorEntrance = int(description.entrancesDirections.size()) - 1;
-    while (floorEntrance >= 0 && description.entrancesDirections[floorEntrance] != Direction::Down) --floorEntrance;
-    if (floorEntrance < 0) return;
-
-    // All these lists have a line for each entrance.
-    EraseAt(description.entrancesDirections, floorEntrance);
-    EraseAt(description.entrancesPositions, floorEntrance);
-    EraseAt(start.areEntrancesDisabled, floorEntrance);
-    EraseAt(start.entrancesCastOntoGridPositions, floorEntrance);
-    EraseAt(start.numAttemptsToMatchEntrance, floorEntrance);
-    start.isBeforeStoryInitialLevelClosedDown = true;
+    const std::vector<Direction>& sides = start.description.entrancesDirections;
+    int last = int(sides.size()) - 1;
+    while (last >= 0 && sides[last] != Direction::Down) --last;
+    const bool hasFloorEntrance = last >= 0;
+    if (!hasFloorEntrance) return;
+    RemoveEntrance(start, last);
+    start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would miss the entrance, and be refused
 }
 
 // Places a room from which a hidden way leads to the page's secret room.
@@ -176,15 +209,20 @@ void WorldGenerator::GenerateSecretEntrance() {
     room->hasSecretEntrance = true;
 }
 
-// A secret entrance is in an outer wall, so its room stands at the left or right edge of the page.
+// A secret entrance is in an outer wall, so its room stands at the left or right edge of the page. It keeps clear of
+// the start room, which is at the top of the left edge, and of the exit at the bottom of the right one.
 WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& description) {
     using enum LevelDescription::SecretsAvailable;
     const bool isRight = description.secretsAvailable == SecretsRight ||
                          (description.secretsAvailable == SecretsBoth && Random(0, 2) == 0);
     const Vec2 size = description.RoundedSize();
-    const int rowsToSpare = world.worldHeight - Round(size.y);
-    if (isRight) return CreateLevel(description, {float(world.worldWidth) - size.x, float(Random(1, rowsToSpare))});
-    return CreateLevel(description, {0, float(Random(0, rowsToSpare - 1))});
+    const int topRow = world.worldHeight - Round(size.y);
+    if (isRight) {
+        const int rowAboveExit = Random(1, topRow);
+        return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
+    }
+    const int rowBelowStart = Random(0, topRow - 1);
+    return CreateLevel(description, {0, float(rowBelowStart)});
 }
 
 // Places the dark room full of gold.
@@ -216,13 +254,11 @@ void WorldGenerator::GenerateExitLevel() {
     LogAdded("Exit", *room);
 }
 
-// Only two of the General's challenges have a room of their own.
+// Places the General's room for that challenge. Only two of his challenges have one.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    // The first speed challenge has no room, and counts as completed, as later ones wait for it.
-    if (!currentWorldLevels.empty()) HeroStats::CompleteChallenge(int(SpeedChallenge), {});
-    if (challenge != ComboChallenge && challenge != SpeedChallenge2) return;
-
+    const bool hasRoom = challenge == ComboChallenge || challenge == SpeedChallenge2;
+    if (!hasRoom) return;
     const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
@@ -280,17 +316,17 @@ void WorldGenerator::GenerateBenchmarkLevel() {
     if (world.worldIndex != kJungle) return; // they are rooms of the first book, whose bundle is closed in the others
     world.benchmarkLevel = {CreateOffGrid(kBenchmarkRooms[0]), CreateOffGrid(kBenchmarkRooms[1])};
     for (const Room& room : world.benchmarkLevel) room->isBenchmarkLevel = true;
-    world.benchmarkLevel.resize(kBenchmarkSlots);
 }
 
-// Turns some small rooms into traps, in which enemies come in waves. Books have none on their first page.
+// Turns a small room into a trap, in which enemies come in waves, or several rooms if the heroes have asked for more
+// chaos. Whoever beats the trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
-    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
+    const bool isFirstPage = world.worldSubIndex == 0;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    if (world.worldSubIndex == 0 || isRhythm || isClient) return;
+    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
+    if (isFirstPage || isRhythm || isClient) return;
 
-    const bool offersBlueprint = GameData::HasSomethingToUnlock(world.worldIndex + 1) && !GameData::HasBlueprint() &&
-                                 !GameData::HasBlueprintDelivered();
+    const bool offersBlueprint = IsBlueprintDue(world);
     const Vec2 startCell{0, float(world.worldHeight - 1)};
     int wanted = CountSketchTraps();
     for (int draws = 0; draws < kTriesForARoom && wanted > 0; ++draws) {
@@ -306,12 +342,12 @@ void WorldGenerator::PlaceSketchTrapLevel() {
 // Half the pages have up to five connected dark rooms. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const int firstColumn = world.worldSubIndex == 0 ? 2 : 0;
-    const Room first = FindRoomToDarken(firstColumn);
+    const Room middle = FindRoomToDarken(firstColumn);
     const bool hasDarkness = Random(0, 2) != 0;
     const int wanted = hasDarkness ? Random(1, 6) : 0;
-    if (!first) return;
+    if (!middle) return;
 
-    const std::vector<Room> nearest = Spread(first, [&](const Level& room) {
+    const std::vector<Room> nearest = Spread(middle, [&](const Level& room) {
         const bool isStart = &room == world.currentLevel.get();
         return !isStart && MayBeDark(room, firstColumn);
     });
@@ -319,7 +355,7 @@ void WorldGenerator::PlaceDarkLevels() {
     for (int i = 0; i < count; ++i) nearest[i]->isDarkLevel = true;
 }
 
-// Draws a room from which darkness can spread; the last one drawn if none suits.
+// Draws a room from which darkness can spread. After a thousand tries the last one drawn must do.
 WorldGenerator::Room WorldGenerator::FindRoomToDarken(int firstColumn) const {
     Room drawn;
     for (int draws = 0; draws < kTriesForARoom; ++draws) {

@@ -35,7 +35,6 @@ namespace {
 constexpr float kUsedUpAlpha = 0.2f;
 constexpr Color kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kUnknownPassage{1, 1, 1, 0};
 constexpr int kDeveloperTeleports = 999;
-constexpr bool kSetsCount = true;  // of a statistic, instead of adding to it
 constexpr bool kWithTenths = true; // of seconds
 
 bool IsFaded(const SceneObject& marker) {
@@ -91,6 +90,12 @@ bool IsAmbush(const Level& room) {
     return room.hasNPC == NPCType::ChaosPackageMonster || room.isSketchTrapLevel;
 }
 
+// The heroes begin in this room, or the page has no other.
+bool IsKnownFromBeginning(const Level& room) {
+    const bool hasPageOneRoom = room.isReachable == 0; // for others the generator has searched the ways between them
+    return room.isLeftTopLevel || hasPageOneRoom;
+}
+
 // What the statistics say of a page's packages, secrets and bosses.
 struct PointCount {
     int placed = 0, discovered = 0;
@@ -111,15 +116,29 @@ PointCount CountPoints(const WorldMap& map, const World& page) {
         }
     return count;
 }
+
+void NoteCount(const PointCount& points) {
+    constexpr bool kReplacesCount = true; // instead of adding to it
+    HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, kReplacesCount);
+    HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, kReplacesCount);
+}
+
+// A chest's price is known once the heroes have looked at it.
+void ShowPrice(const SceneObject& packageMarker, int price) {
+    const Ref<Text> label = packageMarker.GetComponentInChildren<Text>(kInactiveToo);
+    if (!label || price == 0) return;
+    label->Object().SetActive(true);
+    label->text = std::to_string(price);
+}
 }
 
 void WorldMap::IntrestPoint::SetActive(bool state) const {
     if (markerObject) markerObject->SetActive(state);
 }
 
-// Asks about the near side of the passage, or with `from` false about the far one.
+// Returns whether the heroes have been on that side of the passage: `from` is kFrom or kTo.
 bool WorldMap::EntranceImage::WereCoordsVisited(bool from) const {
-    const Vec2 cell = from ? fromCoords : toCoords;
+    const Vec2 cell = from == kFrom ? fromCoords : toCoords;
     return World::FindInstance()->wasLevelFragmentVisited.At(int(cell.x), int(cell.y));
 }
 
@@ -140,22 +159,19 @@ void WorldMap::OnShow() {
             ShowExit(passage);
     }
     MarkPackageWhereItStands();
-
-    const auto hasCompass = [](const Hero& hero) { return (*hero->inventory)[Modifier::Compass] > 0; };
-    if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
+    FollowCompass();
 }
 
-// A visited cell is filled. A room is bright as soon as its scene is loaded, or on its way.
+// Draws a cell of the map: filled if the heroes know it, and bright if its room can be entered soon.
 void WorldMap::ShowTile(const Level& room, int x, int y) {
-    const bool wasNeverSearched = room.isReachable == 0; // as on a page with a single room
-    const bool isFilled = world->wasLevelFragmentVisited.At(x, y) || room.isLeftTopLevel || wasNeverSearched;
     const SceneObject& tile = *mapTilesImagesGrid.At(x, y);
     Image& picture = *tile.GetComponent<Image>();
-    picture.sprite = GetMapTile(tile.GetComponent<MapTile>()->imageIndex, isFilled);
+    const bool isKnown = world->wasLevelFragmentVisited.At(x, y) || IsKnownFromBeginning(room);
+    picture.sprite = GetMapTile(tile.GetComponent<MapTile>()->imageIndex, isKnown);
 
     const bool isHere = &room == world->currentLevel.get(); // a page is drawn before its first room is there
-    const bool isBright = isHere || room.loadedScene || room.loadingProgress;
-    picture.color = isBright ? Color() : kUnloadedTile;
+    const bool isLoadedSoon = room.loadedScene || room.loadingProgress;
+    picture.color = isHere || isLoadedSoon ? Color() : kUnloadedTile;
 }
 
 void WorldMap::ShowMarkers(const Level& room, int x, int y) {
@@ -170,24 +186,32 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     const Ref<SceneObject> arrow = exit.image->Object().Child(0);
     arrow->GetComponent<Image>()->sprite = exitArrow;
     exit.image->SetEnabled(false);
-    const bool wasVisited = exit.WereCoordsVisited(true);
+    const bool wasVisited = exit.WereCoordsVisited(EntranceImage::kFrom);
     arrow->SetActive(wasVisited);
 }
 
-// A passage shows once the heroes have been on one side, with an arrow to where they haven't been.
+// Shows a passage if the heroes have been on one of its sides, or if it leads out of the page's first room.
 void WorldMap::ShowPassage(EntranceImage& passage) {
-    const bool wasFromVisited = passage.WereCoordsVisited(true);
-    const bool wasToVisited = passage.WereCoordsVisited(false);
+    const bool wasPassed =
+        passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
     const bool isAtStart = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
-    passage.isOpened = wasFromVisited || wasToVisited || isAtStart;
+    passage.isOpened = wasPassed || isAtStart;
     passage.image->color = passage.isOpened ? PassageColor(openEntrancesColorsByWorld) : kUnknownPassage;
+    PointToUnvisitedSide(passage);
+}
 
+// An arrow on the passage leads to the side on which the heroes haven't been, if they know the other one.
+void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
+    const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
+    const bool wasToVisited = passage.WereCoordsVisited(EntranceImage::kTo);
     const Ref<SceneObject> arrow = passage.image->Object().Child(0);
-    const float upOrRight = passage.direction == Direction::Up ? 90 : 0; // degrees
-    arrow->SetLocalRotation(Rotation(wasFromVisited ? upOrRight : upOrRight + 180));
-    const bool leadsToUnvisited = wasFromVisited != wasToVisited;
-    arrow->SetActive(leadsToUnvisited);
-    if (!leadsToUnvisited) std::erase(arrowsList, arrow); // the end of fast travel must not show it again
+    const float towardsTo = passage.direction == Direction::Up ? 90 : 0; // degrees; else it lies to the right
+    const float towardsFrom = towardsTo + 180;
+    arrow->SetLocalRotation(Rotation(wasFromVisited ? towardsTo : towardsFrom));
+
+    const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
+    arrow->SetActive(isOneSideUnvisited);
+    if (!isOneSideUnvisited) std::erase(arrowsList, arrow); // the end of fast travel must not show it again
 }
 
 // The marker of a package begins at the middle of its room. Where it really stands is known once the heroes are there.
@@ -200,7 +224,8 @@ void WorldMap::MarkPackageWhereItStands() {
         packageMarkers.At(int(here->gridPosition.x), int(here->gridPosition.y)).markerObject;
     if (!marker) return;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-        if (item->GetComponent<SecretEntrance>()) continue;
+        const bool isPackage = !item->GetComponent<SecretEntrance>();
+        if (!isPackage) continue;
         here->packageMark.place = PlaceOnMap(*here, item->Position());
         marker->SetLocalPosition(here->packageMark.place);
     }
@@ -223,6 +248,11 @@ void WorldMap::RevealMap() {
         if (passage.toLevel && !passage.isOpened) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
 }
 
+void WorldMap::FollowCompass() {
+    const auto hasCompass = [](const Hero& hero) { return (*hero->inventory)[Modifier::Compass] > 0; };
+    if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
+}
+
 // A developer sees the whole map until the program ends, and travels as often as he likes.
 void WorldMap::DevModeRevealMap() {
     isDevModeMapRevealed = true;
@@ -231,23 +261,30 @@ void WorldMap::DevModeRevealMap() {
     SessionData::FindInstance()->player->teleportUsagesCounter = kDeveloperTeleports;
 }
 
-// Called each frame while the map is open, and before others count or show its markers.
+// Called each frame while the map is open, and before somebody counts or shows its markers. Brings all of them up to
+// date, and their number in the statistics, too.
 void WorldMap::UpdateObjectMarkers() {
     const bool hasPage = world && world->HasGrid();
-    for (int x = 0; hasPage && x < mapTilesImagesGrid.sizeX; ++x)
+    if (!hasPage) {
+        NoteCount({});
+        UpdateTimeOfContract();
+        return;
+    }
+    for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
         for (int y = 0; y < mapTilesImagesGrid.sizeY; ++y) {
             const std::shared_ptr<Level>& room = world->levelsGrid.At(x, y);
             if (room) UpdateMarkersOf(*room, x, y);
         }
-    const PointCount points = hasPage ? CountPoints(*this, *world) : PointCount();
-    HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, kSetsCount);
-    HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, kSetsCount);
+    NoteCount(CountPoints(*this, *world));
+    UpdateTimeOfContract();
+    if (world->currentLevel) UpdatePlayerIcons();
+}
 
-    if (ninjaMarkerTimer && connectedChallengeComponent) {
-        const float secondsLeft = std::max(0.f, connectedChallengeComponent->actualTime);
-        ninjaMarkerTimer->text = CommonTools::GetTimeStringFromFloat(secondsLeft, kWithTenths);
-    }
-    if (hasPage && world->currentLevel) UpdatePlayerIcons();
+// The marker of an enemy whom a hero has promised to kill shows how much time is left for that.
+void WorldMap::UpdateTimeOfContract() {
+    if (!ninjaMarkerTimer || !connectedChallengeComponent) return;
+    const float secondsLeft = std::max(0.f, connectedChallengeComponent->actualTime);
+    ninjaMarkerTimer->text = CommonTools::GetTimeStringFromFloat(secondsLeft, kWithTenths);
 }
 
 // Follows what has become of a room's package, boss, secret and other marks.
@@ -263,38 +300,40 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
 
-// A package that the heroes have seen shows who it is, and a chest its price; one that is used up fades.
+// Follows what has become of the room's package: somebody has seen who is in it, or it is used up.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
-    if (room.monsterTrapPackage && room.hasNinjaTarget) package.SetActive(false);
+    const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
+    if (isMonsterToKill) package.SetActive(false);
     if (room.hadPackage) package.visited = true;
-    const bool isKnown = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
-    if (isKnown) ShowWhoIsIn(room, package);
-    if (!room.hasPackage) {
+    const bool isSeen = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
+    if (isSeen) ShowWhoIsIn(room, package);
+    if (room.hasPackage)
+        ShowPrice(*package.markerObject, room.packageMark.price);
+    else
         Fade(*package.markerObject);
-        return;
-    }
-    const Ref<Text> price = package.markerObject->GetComponentInChildren<Text>(kInactiveToo);
-    if (!price || room.packageMark.price == 0) return;
-    price->Object().SetActive(true);
-    price->text = std::to_string(room.packageMark.price);
 }
 
-// Puts the icon of whoever is in the package in place of the plain one, once.
+// Gives the package the icon of whoever is in it, in place of the plain one. That happens only once.
 void WorldMap::ShowWhoIsIn(Level& room, IntrestPoint& package) {
-    if (room.hasPackage) room.packageMark.npc = room.hasNPC;
+    if (room.hasPackage) room.packageMark.npc = room.hasNPC; // for the time when it is used up
     if (room.swapedToNpcOnMap) return;
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
     if (icon == packageIcons.end()) return;
 
-    const Ref<SceneObject> plain = package.markerObject;
-    package.markerObject = PutOnMap(icon->iconTemplate, packagesGroup, plain->LocalPosition());
-    const float scale = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
-    package.markerObject->SetLocalScale({scale, scale, scale});
-    package.SetActive(plain->IsActiveSelf());
-    Destroy(plain);
+    ReplacePackageMarker(package, icon->iconTemplate);
     package.visited = true;
     room.swapedToNpcOnMap = true;
+    // While a stored run is loaded, the room goes on telling by this that its package is no trap.
     if (!IsContinuing()) room.packageSeenInGame = false;
+}
+
+void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon) {
+    const Ref<SceneObject> former = package.markerObject;
+    package.markerObject = PutOnMap(icon, packagesGroup, former->LocalPosition());
+    const float scale = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
+    package.markerObject->SetLocalScale({scale, scale, scale});
+    package.SetActive(former->IsActiveSelf());
+    Destroy(former);
 }
 
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {

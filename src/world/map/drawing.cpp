@@ -194,15 +194,19 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     if (!level->hasNinjaTarget) return;
     const Ref<SceneObject> marker =
         MarkOnce(*level, level->ninjaTargetPlacedOnMap, "Icon_Ninja_Target", ninjaMarkerGroup);
-    if (!marker) return;
+    if (!marker) return; // it has one from another of its cells
     ninjaTargetMarkers.At(levelX, levelY) = marker;
+    ConnectTimer(*marker);
+}
 
+// From now on UpdateTimeOfContract writes on that marker how long the hero has for his contract.
+void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
         if (!contract) continue;
         connectedChallengeComponent = contract;
-        ninjaMarkerTimer = marker->FindChild("TimerText")->GetComponent<Text>();
+        ninjaMarkerTimer = ninjaMarker.FindChild("TimerText")->GetComponent<Text>();
         ninjaMarkerTimer->Object().SetActive(true);
     }
 }

@@ -33,13 +33,17 @@ constexpr float kPixelsForADegree = 10; // what distance weighs against directio
 constexpr float kHoldFire = 0.7f;       // seconds: the click that travels must not shoot
 constexpr Color kNoChargesColor{1, 0, 0, 1};
 
-// A client follows its host, who may already be in a room that this device is still loading.
+bool IsOnPage(const World::Room& room) {
+    return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
+}
+
+// A client follows its host, who may already be in a room that this device is still loading. The host's further
+// messages wait until this device is there, too.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
         co_await NextFrame();
-        const bool isLost = World::FindInstance()->GetLevelFromGridPosition(target->gridPosition) != target;
-        if (isLost) co_return;
+        if (!IsOnPage(target)) co_return; // it can't be loaded, or the page is gone
     }
     WorldMap::FinishDoTeleport(arrival, target);
 }
@@ -66,6 +70,21 @@ float ScoreForPush(Vec2 stick, Vec2 wayToButton) {
     const float angle = std::abs(std::atan2(stick.Cross(wayToButton), stick.Dot(wayToButton))) / kDegrees;
     if (angle >= kWidestStickAngle) return INFINITY;
     return angle + wayToButton.Length() / kPixelsForADegree;
+}
+
+// What the heroes did before the journey doesn't go on after it, except for their combos.
+void CalmHeroes() {
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
+        hero->jumpCountNow = 0;
+        hero->playerWeaponController->teleportBlockshooting = kHoldFire;
+    }
+    ComboSystem::RefreshCombos();
+}
+
+// The heroes share the first one's charges, whoever of them lives.
+void TakeCharge() {
+    --SessionData::FindInstance()->player->teleportUsagesCounter;
+    HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 }
 
 // Some rooms don't let the heroes go, or are no place to leave by map.
@@ -126,12 +145,12 @@ void WorldMap::RefreshFastTravelCounter() {
     teleportUsages->color = charges > 0 ? Color() : kNoChargesColor;
 }
 
-// Lets this hero choose a passage.
+// Lets this hero choose a passage, from now until CancelFastTravel.
 void WorldMap::OpenFastTravel(const Hero& hero) {
-    loadedLevel = false;
     fastTravel = true;
+    loadedLevel = false; // he hasn't travelled yet
     RefreshFastTravel(hero);
-    fastTravelPadPrompt->Object().Parent()->SetActive(false);
+    fastTravelPadPrompt->Object().Parent()->SetActive(false); // it asked for what he does now
     InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
@@ -149,9 +168,9 @@ void WorldMap::ShowFastTravelHint(const Hero& hero) {
         CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText(key), hero);
 }
 
-// On a pad the prompts only name the buttons. Otherwise they are clicked.
+// Shows how to go back and to confirm. On a pad the prompts name its buttons, also the one that turns an arrow round.
+// Otherwise they are clicked.
 void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
-    constexpr int kPictureOfTurn = 3;
     UIButtons& prompts = Prompts();
     const Ref<SceneObject> back = prompts.LeftButtons.at(0);
     const Ref<SceneObject> confirm = prompts.RightButtons.at(0);
@@ -159,14 +178,21 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.DeactivateAllButtons();
     prompts.SetSideButton(back, Prompt::Back);
     prompts.SetSideButton(confirm, Prompt::Confirm);
-    if (IsSteeredByPad(hero)) {
-        prompts.SetSideButton(turn, "Direction", kPictureOfTurn, Input::Find("MenuAdditionalAction")->id);
-        for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
+    if (!IsSteeredByPad(hero)) {
+        MakePromptsClickable();
         return;
     }
+    constexpr int kPictureOfTurn = 3;
+    prompts.SetSideButton(turn, "Direction", kPictureOfTurn, Input::Find("MenuAdditionalAction")->id);
+    for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
+}
+
+void WorldMap::MakePromptsClickable() {
+    const Ref<SceneObject> back = Prompts().LeftButtons.at(0);
+    const Ref<SceneObject> confirm = Prompts().RightButtons.at(0);
     back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
     confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
-    prompts.DeactivateButton(confirm); // until a passage is chosen
+    Prompts().DeactivateButton(confirm); // until a passage is chosen
 }
 
 // Gives each passage that can be chosen a button.
@@ -182,7 +208,8 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
 
 // A passage can be chosen when the heroes have seen it, and have already passed through one of its rooms.
 bool WorldMap::CanBeChosen(const EntranceImage& passage) {
-    const bool wasVisited = passage.WereCoordsVisited(true) || passage.WereCoordsVisited(false);
+    const bool wasVisited =
+        passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
     return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
@@ -197,7 +224,7 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.player = hero;
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
-    const bool wasFromVisited = passage.WereCoordsVisited(true);
+    const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
     arrow.PointTo(wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction);
     fastTravelButtons.push_back(arrow.button);
 }
@@ -229,9 +256,9 @@ void WorldMap::ActivateArrows() {
         if (arrow) arrow->SetActive(true);
 }
 
-// The map's frame while a passage is being chosen.
+// Called each frame while a passage is being chosen.
 void WorldMap::UpdateFastTravel() {
-    const bool hasRoomShut = !CanFastTravel();
+    const bool hasRoomShut = !CanFastTravel(); // a fight may have begun in it
     if (hasRoomShut) {
         CancelFastTravel();
         return;
@@ -241,12 +268,16 @@ void WorldMap::UpdateFastTravel() {
         ChooseByPad(*hero->controller);
     else
         ChooseByPointer();
+    if (IsChoiceOver(hero)) CancelFastTravel();
+}
 
-    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
-    const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
-    const bool isCancelled = hero->controller->WasPressed("Cancel");
+// Returns whether the heroes have travelled, or don't want to or can't choose any more.
+bool WorldMap::IsChoiceOver(const Hero& hero) const {
     const bool haveTravelled = loadedLevel;
-    if (isCancelled || haveTravelled || isMapClosing || hasLostPad) CancelFastTravel();
+    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
+    const bool isCancelled = hero->controller->WasPressed("Cancel");
+    const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
+    return haveTravelled || isMapClosing || isCancelled || hasLostPad;
 }
 
 void WorldMap::ChooseByPad(const InputPlayer& controller) {
@@ -257,13 +288,16 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
+// A click on a passage travels at once. The choice came with the map, so the map's keys work here, too, and close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
     confirm->SetActive(isPassageChosen);
-    if (Input::WasPointerPressed() && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
-    wasShowMapInput = ReadMapKeys(); // this choice came with the map, so the map's key closes both
+
+    const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
+    if (isClicked) OnClickDoTeleportButton(); // does nothing unless a passage is chosen
+    wasShowMapInput = FollowMapKeys();
 }
 
 // A push of the stick selects the button that lies most nearly in its direction, and near.
@@ -292,14 +326,15 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
 }
 
-// Travels through the chosen passage, if there is one, and closes the map.
+// Called when a player confirms his choice. Closes the map on both devices, and travels through the chosen passage.
 void WorldMap::OnClickDoTeleportButton() {
     const Ref<FastTravelButton> chosen = TakeChosenArrow();
-    if (!chosen || TargetOf(*chosen) == world->currentLevel) return;
+    const bool leadsElsewhere = chosen && TargetOf(*chosen) != world->currentLevel;
+    if (!leadsElsewhere) return;
     ViewingMapMessage::Send(false);
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    loadedLevel = true;
+    loadedLevel = true; // so this frame's update ends the choice
     HideMap();
 }
 
@@ -323,14 +358,16 @@ std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
     return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-// Finds out where on the page the heroes arrive, and sends them there.
+// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room.
 void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     showMap = false;
     const EntranceImage& passage = entrancesImages.at(chosen.index);
     const std::shared_ptr<Level> target = TargetOf(chosen);
     const Level& from = *passage.fromLevel;
-    Vec2 arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
-    if (target == passage.toLevel) from.FindMatchingEntrance(passage.entranceIndex, *target, arrival);
+    const Vec2 openingOfFrom = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
+    Vec2 arrival = openingOfFrom;
+    if (target == passage.toLevel)
+        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // replaces it, if there is one
     TravelTo(arrival, target);
 }
 
@@ -340,37 +377,35 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
-// Moves the heroes on this device.
+// The journey itself, on this device: takes the heroes to an opening of that room, which costs one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
-    SessionData& run = *SessionData::FindInstance();
     PlatformerCharacter2D& hero = *OrFirstHero({});
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
-    for (const Hero& each : run.activePlayers) {
-        each->jumpCountNow = 0;
-        each->playerWeaponController->teleportBlockshooting = kHoldFire;
-    }
-    ComboSystem::RefreshCombos();
+    CalmHeroes();
     page.GoTo(targetLevel, [&] {
-        --run.player->teleportUsagesCounter; // the heroes share these charges, whoever lives
-        HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
-        page.enteredEntranceWorldPosition = entranceWorldPosition;
+        TakeCharge();
+        page.enteredEntranceWorldPosition = entranceWorldPosition; // they are placed there
     });
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage. A pad goes back to the plain map; without one the map closes, too.
+// Ends the choice of a passage, also after a journey. With a pad the plain map stays open; without one the choice came
+// with the map, and both close.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
+    fastTravel = false;
+    loadedLevel = false;
     EventSystem::LetBothSteer();
     ClearFastTravelButtons();
+    ActivateArrows();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
     RefreshFastTravel(hero);
-    loadedLevel = fastTravel = false;
     Prompts().DeactivateAllButtons();
-    ActivateArrows();
-    if (IsSteeredByPad(hero) || !IsShown()) return;
+
+    const bool closesMap = IsShown() && !IsSteeredByPad(hero);
+    if (!closesMap) return;
     HideMap();
     ViewingMapMessage::Send(false);
 }

@@ -14,28 +14,30 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// Turns the arrow to this side of its passage. Nobody travels to where he is, so there it points to the other side.
+// Turns the arrow to this side of its passage. If the heroes are there, it points to the other side, because nobody
+// travels to where he is.
 void FastTravelButton::PointTo(Direction side) {
     const World& world = *World::FindInstance();
     direction = side;
     const bool pointsToHeroes = world.worldMap->TargetOf(*this) == world.currentLevel;
     if (pointsToHeroes) direction = LevelEntrance::OppositeDirection(side);
+    TurnPicture();
+}
 
-    // The picture points to the left.
+// The picture was drawn as an arrow to the left.
+void FastTravelButton::TurnPicture() {
     const bool isUpright = direction == Direction::Up || direction == Direction::Down;
     const bool isMirrored = direction == Direction::Up || direction == Direction::Right;
     Object().SetLocalRotation(Rotation(isUpright ? 90 : 0));
     Object().SetLocalScale({isMirrored ? -scaleValue : scaleValue, scaleValue, 1});
 }
 
-// Turns the arrow to the other side of its passage.
+// Turns the arrow to the other side of its passage, unless the heroes are there.
 void FastTravelButton::ChangeDirection() {
-    const bool isPressThatSelects = wasClick && !rotable;
-    rotable = true;
-    if (isPressThatSelects) return; // it doesn't turn the arrow, too
     const Direction former = direction;
     PointTo(LevelEntrance::OppositeDirection(former));
-    if (direction != former) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
+    const bool hasTurned = direction != former;
+    if (hasTurned) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
 }
 
 void FastTravelButton::Start() {
@@ -43,7 +45,7 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
-// A pad selects an arrow and turns it with a button. Without one the arrow follows the pointer.
+// Called each frame. With a pad an arrow is selected and then turned with a button; without one it follows the pointer.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();
@@ -51,12 +53,19 @@ void FastTravelButton::Update() {
     if (wasClick) SelectThisAlone();
 
     if (WorldMap::IsSteeredByPad(player)) {
-        if (hasFocus && player->controller->WasPressed("MenuAdditionalAction")) ChangeDirection();
-        return;
+        const bool isTurnPressed = hasFocus && player->controller->WasPressed("MenuAdditionalAction");
+        if (isTurnPressed) TurnByPad();
+    } else {
+        if (hasFocus) ui->Select({}); // the map remembers what was clicked by isSelected
+        FollowPointer();
     }
+}
+
+// The first press doesn't turn an arrow that has been selected in this very frame.
+void FastTravelButton::TurnByPad() {
+    const bool hasJustBeenSelected = wasClick && !rotable;
     rotable = true;
-    if (hasFocus) ui->Select({});
-    FollowPointer();
+    if (!hasJustBeenSelected) ChangeDirection();
 }
 
 void FastTravelButton::SelectThisAlone() {

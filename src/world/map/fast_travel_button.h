@@ -26,9 +26,11 @@ public:
     void Update() override;
 
 private:
+    void TurnPicture();
+    void TurnByPad();
     void SelectThisAlone();
     void FollowPointer();
 
     bool wasClick = false; // it has been selected in this frame
-    bool rotable = false;  // the next press turns it
+    bool rotable = false;  // the next press on a pad turns it
 };

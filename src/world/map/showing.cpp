@@ -76,6 +76,38 @@ WorldMap::Hero FindHolderOfPeekButton() {
     return holder;
 }
 
+constexpr bool kIn = true;
+
+// Begins the animation in which the map slides in or out.
+void Slide(const SceneObject& map, bool isIn) {
+    Animator& animator = *map.GetComponent<Animator>();
+    animator.SetBool("Show", isIn);
+    animator.SetBool("Hide", !isIn);
+}
+
+// The host only notes what its client wants: the map's next update decides.
+void TakeClientsWish(WorldMap& map, bool wantsMap) {
+    if (wantsMap) {
+        map.remotePlayerWantsShowMap = true;
+    } else {
+        map.remotePlayerWantsHideMap = true;
+        OwnHeroOnline()->AddHideMapInvulnerability();
+    }
+}
+
+// A client opens or closes the map as its host has done.
+void FollowHost(WorldMap& map, bool hasOpened) {
+    const WorldMap::Hero ownHero = OwnHeroOnline();
+    if (hasOpened) {
+        map.ShowMap(ownHero);
+    } else if (WorldMap::IsSteeredByPad(ownHero)) {
+        map.HideMap();
+        ownHero->AddHideMapInvulnerability();
+    } else {
+        map.CancelFastTravel(); // without a pad the choice of a passage comes with the map, and both end together
+    }
+}
+
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
 bool IsOffMap(const Level& room) {
     return room.isMainBossLevel || room.isSecretLevel || room.isStoryLevel ||
@@ -110,40 +142,33 @@ void WorldMap::Update() {
     if (fastTravel) {
         UpdateFastTravel();
     } else {
-        const bool wasShown = IsShown(); // the press that opens it means nothing else
+        const bool wasShown = IsShown();
         OpenOrClose();
-        if (wasShown && IsShown()) OfferFastTravel();
+        const bool staysShown = wasShown && IsShown(); // the press that opens it means nothing else
+        if (staysShown) OfferFastTravel();
     }
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Notes in showMap what the keys ask for. Returns whether one is held.
-bool WorldMap::ReadMapKeys() {
+// Notes in showMap whether the players of this device want to see the map. Returns whether one of its keys is held,
+// which the caller keeps in wasShowMapInput until the next frame.
+bool WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) return false;
-    const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero holder = FindHolderOfMapKey();
+    const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
 
-    ReadTapOrLongPress(holder);
-    if (IsShown()) {
-        const bool isCancelled =
-            GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
-        if (isCancelled) showMap = false;
-    }
-
-    if (peeker) {
-        showMap = true;
-        activePlayerIdx = peeker->playerIndex;
-    } else if (wasQuickViewMapInput) {
-        showMap = false;
-    }
-    wasQuickViewMapInput = bool(peeker);
+    // When they disagree, the last one decides.
+    FollowTapOrLongPress(holder);
+    if (IsShown() && IsCancelPressed()) showMap = false;
+    FollowPeek(peeker);
     return holder || peeker;
 }
 
-// A tap opens the map until the next tap; a long press shows it as long as it lasts.
-void WorldMap::ReadTapOrLongPress(const Hero& holder) {
-    const bool isNewPress = holder && !wasShowMapInput;
+// A tap opens the map until the next tap; a long press shows it as long as it lasts. `holder` holds the map's key now.
+void WorldMap::FollowTapOrLongPress(const Hero& holder) {
+    const bool wasHeldBefore = wasShowMapInput; // in the last frame
+    const bool isNewPress = holder && !wasHeldBefore;
     if (isNewPress && !AnswersSomethingElse(holder)) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex;
@@ -152,8 +177,23 @@ void WorldMap::ReadTapOrLongPress(const Hero& holder) {
     if (hasEndedLongPress) showMap = false;
 
     // The frame before the press doesn't count: after a slow one every tap would be a long press.
-    const bool isStillHeld = holder && wasShowMapInput;
+    const bool isStillHeld = holder && wasHeldBefore;
     showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
+}
+
+bool WorldMap::IsCancelPressed() const {
+    return GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
+}
+
+// The map is seen exactly as long as a pad's second button is held.
+void WorldMap::FollowPeek(const Hero& peeker) {
+    const bool hasEndedPeek = !peeker && wasQuickViewMapInput;
+    if (hasEndedPeek) showMap = false;
+    if (peeker) {
+        showMap = true;
+        activePlayerIdx = peeker->playerIndex;
+    }
+    wasQuickViewMapInput = bool(peeker);
 }
 
 // A press that answers another menu, or this map's prompt for fast travel, means only that.
@@ -179,21 +219,18 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Follows the wishes of the players of this device, and of a friend's.
+// Called each frame. Opens or closes the map, as the players of this device want it, or the one of a friend's.
 void WorldMap::OpenOrClose() {
-    const bool isKeyHeld = ReadMapKeys();
+    const bool isKeyHeld = FollowMapKeys();
     const Hero hero = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool canBeVisible = CanBeVisible(*hero);
     canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
 
-    // A wish that can't be met lasts only as long as the key is held.
     const bool isKeyReleased = !isKeyHeld && !wasShowMapInput;
-    if (isKeyReleased && !canShowMap && !IsShown()) showMap = false;
+    const bool isVainWish = isKeyReleased && !canShowMap && !IsShown();
+    if (isVainWish) showMap = false; // else the map would open by itself later
     wasShowMapInput = isKeyHeld;
-
-    if (remotePlayerWantsShowMap) showMap = true;
-    if (remotePlayerWantsHideMap) showMap = false;
-    remotePlayerWantsShowMap = remotePlayerWantsHideMap = false;
+    FollowFriendsWish();
 
     if (showMap && canShowMap) {
         if (TorvexMultiplayer::IsHost()) ShowMap(hero); // a client waits for the host's answer
@@ -203,20 +240,39 @@ void WorldMap::OpenOrClose() {
     }
 }
 
-// With a pad fast travel has a button of its own. Mouse and finger get its choice together with the map.
+// A client's message has left its wish here for the host.
+void WorldMap::FollowFriendsWish() {
+    if (remotePlayerWantsShowMap) showMap = true;
+    if (remotePlayerWantsHideMap) showMap = false;
+    remotePlayerWantsShowMap = false;
+    remotePlayerWantsHideMap = false;
+}
+
+// Called each frame while the map is open, until a player chooses where to travel.
 void WorldMap::OfferFastTravel() {
     const Hero hero = ControllingHero();
-    if (IsSteeredByPad(hero)) {
-        const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
-        if (isAsked && MayTravel()) OpenFastTravel(hero);
-        return;
-    }
+    if (IsSteeredByPad(hero))
+        OfferFastTravelByPad(hero);
+    else
+        OfferFastTravelByPointer(hero);
+}
+
+// With a pad fast travel has a button of its own.
+void WorldMap::OfferFastTravelByPad(const Hero& hero) {
+    const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
+    if (isAsked && MayTravel()) OpenFastTravel(hero);
+}
+
+// With mouse or finger the choice of a passage comes together with the map. If nobody may travel now, the map only has
+// a button that closes it.
+void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
+    const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
     if (!back->IsActiveSelf()) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
     if (MayTravel())
         OpenFastTravel(hero);
     else
-        Prompts().DeactivateButton(Prompts().RightButtons.at(0));
+        Prompts().DeactivateButton(confirm);
 }
 
 // Opens the map and pauses the game. An open map is only brought up to date.
@@ -235,12 +291,11 @@ void WorldMap::ShowMap(const Hero& opener) {
     RefreshDisplayedChapterText();
 
     inGameMap->SetActive(true);
+    Slide(*inGameMap, kIn);
+    canvas->SetEnabled(true);
     const bool isSurprise = opens && !opener->isLocalPlayer;
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
-    Animator& animator = *inGameMap->GetComponent<Animator>();
-    animator.SetBool("Show", true);
-    animator.SetBool("Hide", false);
-    canvas->SetEnabled(true);
+
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
@@ -263,12 +318,10 @@ void WorldMap::ShowHints() {
 // Closes the map on this device alone.
 void WorldMap::HideMap() {
     showMap = false;
-    Animator& animator = *inGameMap->GetComponent<Animator>();
-    animator.SetBool("Show", false);
-    animator.SetBool("Hide", true);
+    Slide(*inGameMap, !kIn);
     const World& page = *World::FindInstance();
-    const bool isLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
-    if (!isLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
+    const bool isPageLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
+    if (!isPageLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
     canvas->SetEnabled(false);
@@ -312,27 +365,14 @@ void WorldMap::RefreshDisplayedChapterText() {
     CommonTools::ReplaceAll(chapterText->text, "[#V]", std::to_string(world->worldSubIndex + 1));
 }
 
-// The host only notes what a client wants: its next update decides. A client does what the host did.
+// The other device wants the map to be open or closed, or has done that as the host.
 void ViewingMapMessage::Process() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
     if (!map || !CurrentRoom()) return;
     const bool isDone = showMap == map->IsShown();
     if (isDone) return;
-
-    const WorldMap::Hero ownHero = OwnHeroOnline();
-    if (TorvexMultiplayer::IsHost()) {
-        if (showMap) {
-            map->remotePlayerWantsShowMap = true;
-        } else {
-            map->remotePlayerWantsHideMap = true;
-            ownHero->AddHideMapInvulnerability();
-        }
-    } else if (showMap) {
-        map->ShowMap(ownHero);
-    } else if (WorldMap::IsSteeredByPad(ownHero)) {
-        map->HideMap();
-        ownHero->AddHideMapInvulnerability();
-    } else {
-        map->CancelFastTravel(); // without a pad this closes the map, too
-    }
+    if (TorvexMultiplayer::IsHost())
+        TakeClientsWish(*map, showMap);
+    else
+        FollowHost(*map, showMap);
 }

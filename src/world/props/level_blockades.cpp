@@ -30,16 +30,20 @@ Ref<TerrainPath> FindPath(const Scene& scene, std::string_view name) {
     return object ? object->GetComponent<TerrainPath>() : nullptr;
 }
 
-// In the epilogue a room may have another outline for each of its settings. That one comes after the common one.
-TerrainPath& ChooseOutline(const Scene& scene) {
-    const Ref<SceneObject> geometry = scene.Root("__LevelGeometry");
-    const auto setting = geometry ? geometry->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
-    if (!setting || !IsInEpilogue()) return *FindPath(scene, kOutline);
-    setting->ChooseAccordingToEpilogueVariant();
-    Ref<TerrainPath> last = FindPath(scene, kOutline);
-    for (const Ref<TerrainPath>& path : geometry->GetComponentsInChildren<TerrainPath>())
-        if (path->Name() == kOutline) last = path;
-    return *last;
+// In the epilogue a room's rock may depend on who is fought there. Returns what chooses it; none for other rooms.
+Ref<ChooseEpilogueSettingVariant> FindChooserOfRock(const Scene& scene) {
+    const Ref<SceneObject> rock = scene.Root("__LevelGeometry");
+    return rock && IsInEpilogue() ? rock->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
+}
+
+// Returns the rock in which the heroes walk about. What a chooser has shown comes after the common outline, and takes
+// its place.
+TerrainPath& FindOutline(const Scene& scene) {
+    Ref<TerrainPath> outline = FindPath(scene, kOutline);
+    if (const Ref<ChooseEpilogueSettingVariant> chooser = FindChooserOfRock(scene))
+        for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>())
+            if (path->Name() == kOutline) outline = path;
+    return *outline;
 }
 
 bool IsStraight(Vec2 a, Vec2 b, Vec2 c) {
@@ -73,18 +77,19 @@ void Cut(TerrainPath& path, std::vector<int>& removed) {
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
 
-// A floor that can be jumped through.
-bool IsVisibleFloor(const TerrainPath& path) {
+// A floor that can be jumped through throws a shadow if it is drawn.
+bool IsVisibleOneWayFloor(const TerrainPath& path) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
-    const bool isFloor = NameHas(path.Name(), "OneWay") && !NameHas(path.Name(), "(Clone)");
-    return isFloor && picture && picture->IsEnabled();
+    const bool isDrawn = picture && picture->IsEnabled();
+    const bool isOneWayFloor = NameHas(path.Name(), "OneWay") && !NameHas(path.Name(), "(Clone)");
+    return isOneWayFloor && isDrawn;
 }
 
 // Rock and floors throw shadows on the rock behind them.
 void CastShadows(const Scene& scene) {
     const std::vector<Ref<TerrainPath>> paths = FindAllIn<TerrainPath>(scene);
     for (const Ref<TerrainPath>& path : paths) {
-        const bool castsShadows = IsSolidRock(*path) || IsVisibleFloor(*path);
+        const bool castsShadows = IsSolidRock(*path) || IsVisibleOneWayFloor(*path);
         if (!castsShadows) continue;
         for (const Ref<TerrainPath>& background : paths)
             if (IsBackRock(*background)) shadows::GenerateShadows(*path, *background);
@@ -139,10 +144,11 @@ void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     box.offset = from + way / 2;
 }
 
-// Openings that the page doesn't use become walls. Others may be shut only until the room is opened.
+// An opening is a bulge of the outline, and without its corners it is wall. Those that the page doesn't use are cut off
+// for good. Others are drawn, but solid until the room is opened: their corners are excluded from the collider.
 void CutOutline(Level& room) {
-    TerrainPath& outline = ChooseOutline(*room.loadedScene);
-    // The numbers count the corners as they were drawn, so these are looked up before any is cut.
+    TerrainPath& outline = FindOutline(*room.loadedScene);
+    // Both lists number the corners as they were drawn. So the second kind comes first, while the numbers still hold.
     for (const int corner : room.removedColliderVerts) outline.excluded.push_back(outline.vertices.at(size_t(corner)));
     room.removedColliderVerts.clear();
     Cut(outline, room.removedEntranceVerts);
@@ -160,6 +166,19 @@ void CutBackRock(Level& room) {
     }
 }
 
+// The variant of the rock is chosen first, then its openings are cut.
+void ShapeRock(Level& room) {
+    const Scene& scene = *room.loadedScene;
+    for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
+    for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
+    if (const auto chooser = FindChooserOfRock(scene)) chooser->ChooseAccordingToEpilogueVariant();
+    CutOutline(room);
+    room.FindLowestCollider();
+    for (const Ref<LitTerrain>& island : FindAllIn<LitTerrain>(scene))
+        if (!island->lightCollider) island->Rebuild();
+    CutBackRock(room);
+}
+
 void ColorRoom(Level& room) {
     const bool isAlwaysInPencil = room.isSecretLevel || room.isStoryLevel;
     if (isAlwaysInPencil) {
@@ -171,23 +190,17 @@ void ColorRoom(Level& room) {
 }
 }
 
-// A room's rock gets its final shape and look. Then all is made that depends on the shape, and enemies are chosen.
+// The second half of a room's set-up, when its layout is chosen. The rock comes first: what follows goes by its final
+// shape.
 void Level::ProcessBlockades() {
-    const Scene& scene = *loadedScene;
-    for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
-    for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
-    CutOutline(*this);
-    FindLowestCollider();
-    for (const Ref<LitTerrain>& island : FindAllIn<LitTerrain>(scene))
-        if (!island->lightCollider) island->Rebuild();
-    CutBackRock(*this);
+    ShapeRock(*this);
     ColorRoom(*this);
-
     GenerateCollisionRegions();
-    BringToFront(scene);
-    aiMap = MakeFlightMap(scene); // now, so that the heroes' arrival costs no time
-    const bool belongsToBook = !description.name.starts_with("W00_");
-    if (belongsToBook && !isBenchmarkLevel) ReplaceEnemies();
+    BringToFront(*loadedScene);
+    aiMap = MakeFlightMap(*loadedScene); // now, so that the heroes' arrival costs no time
+
+    const bool isLesson = description.name.starts_with("W00_"); // its enemies stay as they were drawn
+    if (!isLesson && !isBenchmarkLevel) ReplaceEnemies();
 }
 
 // Corners that the collider leaves out for now count, too: the heroes will leave through them.

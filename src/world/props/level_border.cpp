@@ -10,6 +10,32 @@ namespace {
 constexpr float kCornerMark = 1000; // in place of an angle, for the corner of the page
 constexpr Vec2 kPageStart{-1, 1}, kPageEnd{1, -1};
 
+// What goes into a room's border: its place and angle are in `spots`, for each opening that a room of this size can
+// have.
+struct BorderLook {
+    Ref<SceneObject> border; // none if the room's scene lacks it
+    Ref<SceneObject> piece;  // the template
+    std::vector<Vec3> spots;
+};
+
+// The lists name the size of a room by both its numbers of cells, such as "21".
+std::vector<Vec3> SpotsForSize(const std::vector<World::LevelEntrancePositionListByLevelSize>& lists, Vec2 cells) {
+    const std::string size = Join(cells.x, cells.y);
+    std::vector<Vec3> spots;
+    for (const World::LevelEntrancePositionListByLevelSize& list : lists)
+        if (list.sizeOfLevel == size)
+            spots.insert(spots.end(), list.enterancesPositions.begin(), list.enterancesPositions.end());
+    return spots;
+}
+
+BorderLook BorderOf(const Level& room, const World& world) {
+    if (world.worldIndex == kEpilogue)
+        return {room.epilogueBorderTransform, world.epilogueBorderEntrance,
+                SpotsForSize(world.epilogueBorderEntrancesPositionsList, room.gridSize)};
+    return {room.comicBorderTransform, world.comicBorderEntrance,
+            SpotsForSize(world.comicBorderEntrancesPositionsList, room.gridSize)};
+}
+
 // Returns none if the room's scene has no such border.
 Ref<SceneObject> BringBorderToFront(std::string_view name) {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
@@ -92,19 +118,13 @@ void Level::PlaceComicBorderDecorations() {
     const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include);
     if (world.worldLoadedFromSave) RestoreUses(entrances, numVisitedEntrances);
 
-    const bool isEpilogue = world.worldIndex == kEpilogue;
-    const Ref<SceneObject> border = isEpilogue ? epilogueBorderTransform : comicBorderTransform;
-    const Ref<SceneObject> original = isEpilogue ? world.epilogueBorderEntrance : world.comicBorderEntrance;
-    const auto& spotsBySize =
-        isEpilogue ? world.epilogueBorderEntrancesPositionsList : world.comicBorderEntrancesPositionsList;
-    const std::string size = Join(gridSize.x, gridSize.y);
-    for (const World::LevelEntrancePositionListByLevelSize& list : spotsBySize) {
-        if (list.sizeOfLevel != size) continue;
-        for (const Vec3 spot : list.enterancesPositions) {
-            const bool isCorner = spot.z == kCornerMark;
-            if (!isCorner && border) PlacePiece(original, border, spot, *this, entrances);
-            if (isCorner && getBorders() == kPageEnd)
-                Instantiate(world.comicBorderCorner, border)->SetLocalPosition({spot.x + entranceAddOffset, spot.y});
-        }
+    const BorderLook look = BorderOf(*this, world);
+    const bool isLastOfPage = getBorders() == kPageEnd;
+    for (const Vec3 spot : look.spots) {
+        const bool isCorner = spot.z == kCornerMark;
+        if (isCorner && isLastOfPage)
+            Instantiate(world.comicBorderCorner, look.border)
+                ->SetLocalPosition({spot.x + entranceAddOffset, spot.y}); // moved outward with the border
+        if (!isCorner && look.border) PlacePiece(look.piece, look.border, spot, *this, entrances);
     }
 }

@@ -47,14 +47,19 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Things to smash stand in layouts of enemies, but not in all of them, and not where a chooser changes the ground.
-bool RollsDestructibles(const ChooseVariant& chooser) {
+// Only layouts of enemies have room for things to smash. A chooser that holds others leaves that to them, and one that
+// holds rock changes the ground.
+bool IsLayoutOfEnemies(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
-    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
-    if (holdsChooser || chooser.GetComponentInChildren<TerrainPath>(kInactiveToo)) return false;
+    const bool holdsChoosers = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
+    const bool holdsRock = bool(chooser.GetComponentInChildren<TerrainPath>(kInactiveToo));
     const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
-    if (!chosen || !chosen->IsActive()) return false;
-    const bool isEmpty = chosen->ChildCount() == 0;
+    return !holdsChoosers && !holdsRock && chosen && chosen->IsActive();
+}
+
+// Rolls whether things to smash may come into that layout. An empty one is never passed over.
+bool RollsDestructibles(const ChooseVariant& chooser) {
+    const bool isEmpty = chooser.variants[size_t(chooser.chosenVariant)]->ChildCount() == 0;
     return isEmpty || Rolls(kLayoutChance);
 }
 
@@ -157,7 +162,7 @@ void Level::CreateDestructibles() {
     const bool isJungle = World::FindInstance()->worldIndex == kJungle;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!RollsDestructibles(*chooser)) continue;
+        if (!IsLayoutOfEnemies(*chooser) || !RollsDestructibles(*chooser)) continue;
         const std::vector<Vec3> enemies = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
         if (enemies.empty() || !Rolls(kEnemyChance)) continue;
         const bool isPair = Rolls(isJungle ? kJunglePairChance : kPairChance);
