@@ -35,18 +35,27 @@ constexpr int kBeforeWindows = 21;   // below the panels that compare items
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
 
-// Adds the challenge's pay to a boss's drops.
-void PayChallenge(const Ref<SceneObject>& killedBoss, SpawnCollectiblesOnDestroy& drops) {
-    const Ref<BossStateMachine> boss = killedBoss->GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const Ref<BossUI> terms = boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
-    if (!terms) return;
-    drops.enemyBaseInk = Round(terms->challengeBonusInk * float(drops.enemyBaseInk));
-    if (TorvexMultiplayer::IsClient()) return; // the host makes all drops
-    const Inventory& items = *OrFirstHero(drops.killerPlatformerCharacter2D)->inventory;
-    for (int i = 0; i < terms->challengeHealtBubblesCount; ++i) {
+// Returns the card that introduced the boss. It has the terms of the harder fight.
+Ref<BossUI> CardOf(const SceneObject& bossBody) {
+    const Ref<BossStateMachine> boss = bossBody.GetComponentInParent<BossStateMachine>(kInactiveToo);
+    return boss && boss->bossUI ? boss->bossUI->GetComponent<BossUI>() : nullptr;
+}
+
+void DropHealthBubbles(SpawnCollectiblesOnDestroy& drops, int count) {
+    const Inventory& itemsOfKiller = *OrFirstHero(drops.killerPlatformerCharacter2D)->inventory;
+    for (int i = 0; i < count; ++i) {
         const auto bubble = drops.InstantiateCollectible(drops.healthCollectible);
-        bubble->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
+        bubble->extraLifeTime += itemsOfKiller[Modifier::HealerExtendedLifeTime];
     }
+}
+
+// A boss who was beaten in the harder fight drops more ink, and health besides.
+void PayHarderFight(const SceneObject& killedBoss, SpawnCollectiblesOnDestroy& drops) {
+    const Ref<BossUI> card = CardOf(killedBoss);
+    if (!card) return;
+    drops.enemyBaseInk = Round(card->challengeBonusInk * float(drops.enemyBaseInk));
+    const bool makesDrops = TorvexMultiplayer::IsHost(); // a client gets its host's
+    if (makesDrops) DropHealthBubbles(drops, card->challengeHealtBubblesCount);
 }
 
 // Covers the screen and blocks input while it exists. As a routine's local variable it is cleaned up however the
@@ -79,8 +88,9 @@ Routine FadeWhenFree(std::function<void()> action) {
     SessionData::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(action, kBlack));
 }
 
-float OpacityOf(bool isShown) {
-    return isShown ? 1 : 0;
+// Hides a part of the HUD by making it transparent. It goes on working meanwhile.
+void SetVisible(const SceneObject& part, bool isVisible) {
+    part.GetComponent<CanvasGroup>()->alpha = isVisible ? 1 : 0;
 }
 
 // The first puppet's camera, if it has one, shows both heroes.
@@ -92,20 +102,18 @@ void ShiftCamera(const SceneObject& puppet, float x) {
 }
 }
 
-// Shows or hides parts of the HUD. They stay active, and only become transparent.
+// Shows or hides three parts of the HUD: the health bars, the ink, and with `general` everything else.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
-    Ref<::InGameUI> hud = Hud();
+    const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
-    hud->GetComponent<CanvasGroup>()->alpha = OpacityOf(general);
-    // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kHudOrder : kBeforeWindows;
-    for (const Ref<HealthBar>& bar : hud->healthBars) bar->GetComponent<CanvasGroup>()->alpha = OpacityOf(health);
-    if (hud->scoreText) {
-        const Ref<SceneObject> inkPanel = hud->scoreText->Object().Parent()->Parent();
-        inkPanel->GetComponent<CanvasGroup>()->alpha = OpacityOf(ink);
-    }
+    SetVisible(hud->Object(), general);
     hud->showSessionTime = general;
-    if (hud->enemiesInRoomText) hud->enemiesInRoomText->Object().Parent()->SetActive(false);
+    for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
+    if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
+
+    // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
+    const bool isBehindWindow = !general;
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isBehindWindow ? kBeforeWindows : kHudOrder;
 }
 
 // Fades the screen to a colour, calls `action`, and fades back. Does nothing while another fade runs.
@@ -201,21 +209,26 @@ Ref<SceneObject> GameplayTools::DisplayComicCloud(const std::string& text, const
     return cloud;
 }
 
-// Raises what a beaten boss drops.
+// Raises what a beaten boss is about to drop.
 void GameplayTools::PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
     const Ref<SpawnCollectiblesOnDestroy> drops = killedBoss->GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops) return;
     if (flawless) drops->enemyBaseInk *= 2;
-    if (hasBeenChallenged) PayChallenge(killedBoss, *drops);
+    if (hasBeenChallenged) PayHarderFight(*killedBoss, *drops);
 }
 
-// Shows the victory banner. With `killedBoss` it also raises what he drops.
+// Called when a boss dies: the heroes see that they have won, and he drops what they have earned.
 void GameplayTools::DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged) {
+    ShowVictoryBanner(flawless);
+    PayBossVictory(killedBoss, flawless, hasBeenChallenged);
+}
+
+// Shows the victory, also with the lights of keyboards and mice that have some.
+void GameplayTools::ShowVictoryBanner(bool flawless) {
     const Ref<SceneObject>& banner = GameMaster::gm->inGameUi->bossVictoryGui;
     banner->SetActive(true);
     banner->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText(flawless ? "FlawlessVictory" : "Victory");
     banner->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Show");
-    if (killedBoss) PayBossVictory(killedBoss, flawless, hasBeenChallenged);
     PeripheralAnimationsHandler::PlayAnimation("ChromaVictory", 1, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 

@@ -29,11 +29,8 @@ Ref<SceneObject> DisplayComicCloud(const std::string& text, const Ref<SceneObjec
 
 // Raises a beaten boss's drops: twice the ink when no hero was hit, and more when the fight was a challenge.
 void PayBossVictory(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
-// Shows the victory banner. With `killedBoss` it also calls PayBossVictory.
-void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged);
-inline void DisplayBossVictoryUI(bool flawless, bool hasBeenChallenged) {
-    DisplayBossVictoryUI({}, flawless, hasBeenChallenged);
-}
+void ShowVictoryBanner(bool flawless);
+void DisplayBossVictoryUI(const Ref<SceneObject>& killedBoss, bool flawless, bool hasBeenChallenged); // both
 
 int GetCustomHeadCustomizableIdx(); // the index of the player-made head, after the standard ones
 

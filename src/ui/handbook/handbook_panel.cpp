@@ -83,12 +83,16 @@ void HandbookPanel::MarkLookTab() const {
     tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
-// Shows a page. The tabs call it whenever they are switched on or off; the last page has none.
+// Opens the page of that number. A tab calls it when it is switched on, and also when another one switches it off. The
+// page of the heads has no tab: a button on another page calls it for that one.
 void HandbookPanel::tabToggleFunction(int iToggle) {
     Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
-    const bool isTab = iToggle < ssize(tabs);
-    if (isTab && !tabs[size_t(iToggle)]->IsOn()) return;
-    if (isTab) RemoveMark(size_t(iToggle));
+    const size_t number = size_t(iToggle);
+    const bool hasTab = number < tabs.size();
+    const bool isTabSwitchedOff = hasTab && !tabs[number]->IsOn();
+    if (isTabSwitchedOff) return;
+
+    if (hasTab) RemoveMark(number);
     currentTabToggleNr = Page(iToggle);
     const Ref<SceneObject> page = PageObject(currentTabToggleNr);
     if (!page->IsActive()) TurnTo(*page);

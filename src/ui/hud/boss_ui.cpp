@@ -43,6 +43,13 @@ void Toughen(DamageableObjectBase& enemy, float factor) {
     if (enemy.healthBar) enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
 }
 
+// Developers may choose a harder fight against a boss whom they have beaten before.
+bool MayBeChallenged(DamageSource boss) {
+    const bool isDeveloper = BuildVersion::runsInEditor;
+    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+    return isDeveloper && wasBeaten;
+}
+
 bool CanUseSuperPower(const PlatformerCharacter2D& hero) {
     return !hero.superPowers.empty() && hero.superPowers[0] && hero.superPowers[0]->availableUsages > 0;
 }
@@ -93,15 +100,19 @@ void BossUI::OfferHarderFight() {
     prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
 }
 
-// Shows who the boss is, by the picture that he brings or else by his portrait.
+// Shows who the boss is, and notes what his fight needs: how far away the camera is, and whether he may be challenged.
 void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {
-    Ref<SceneObject> portrait;
-    if (!interfaceImage) portrait = Portrait::Find(boss.source, World::FindInstance()->worldIndex);
-    ShowPicture(interfaceImage, portrait);
+    ShowLooks(boss, interfaceImage);
     bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
-    const bool wasBeaten = GameData::FindInstance()->heroStats.winCount.at(Index(boss.source)) > 0;
-    canChallengeBoss = BuildVersion::runsInEditor && wasBeaten;
     cameraDistance = distance;
+    canChallengeBoss = MayBeChallenged(boss.source);
+}
+
+// Shows the picture that the boss brings, or else his portrait.
+void BossUI::ShowLooks(const DamageInfo& boss, Asset<Sprite> picture) const {
+    Ref<SceneObject> portrait;
+    if (!picture) portrait = Portrait::Find(boss.source, World::FindInstance()->worldIndex);
+    ShowPicture(picture, portrait);
 }
 
 // Shows either a picture, or a figure of the world in place of one.

@@ -43,6 +43,7 @@ public:
 protected:
     void HoldGame();
     void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
+    void ShowLooks(const DamageInfo& boss, Asset<Sprite> picture) const;
     void OfferHarderFight();
     void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
     void ShowComment(std::string_view name) const;

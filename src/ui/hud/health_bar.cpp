@@ -120,16 +120,18 @@ void HealthBar::ColorRegenMark() const {
         image->color = color.WithAlpha(image->color.a);
 }
 
-// Returns where the bar belongs when the enemy is turned by `zAngle` degrees. `scaleSign` is -1 for a mirrored one,
-// which has the other wall on its back.
+// Returns where the bar belongs when the enemy is turned by `zAngle` degrees, because it crawls on a wall or a ceiling.
+// While it turns from one to the next, the bar stays where it is. `scaleSign` is -1 for a mirrored enemy, which has its
+// two walls the other way round.
 Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const {
+    enum Place { kOnFloor, kOnFirstWall, kOnSecondWall, kOnCeiling }; // in the order of healthBarCustomPositions
     const bool isMirrored = scaleSign <= 0;
     const auto isNear = [zAngle](float angle) { return std::abs(zAngle - angle) <= kNearlyUpright; };
-    const auto place = [this](size_t index) { return healthBarCustomPositions.at(index)->Position(); };
-    if (isNear(0) || isNear(360)) return place(0);
-    if (isNear(-90) || isNear(270)) return place(isMirrored ? 1 : 2);
-    if (isNear(90) || isNear(-270)) return place(isMirrored ? 2 : 1);
-    if (isNear(180) || isNear(-180)) return place(3);
+    const auto positionOf = [this](Place place) { return healthBarCustomPositions.at(size_t(place))->Position(); };
+    if (isNear(0) || isNear(360)) return positionOf(kOnFloor);
+    if (isNear(90) || isNear(-270)) return positionOf(isMirrored ? kOnSecondWall : kOnFirstWall);
+    if (isNear(180) || isNear(-180)) return positionOf(kOnCeiling);
+    if (isNear(270) || isNear(-90)) return positionOf(isMirrored ? kOnFirstWall : kOnSecondWall);
     return Position();
 }
 

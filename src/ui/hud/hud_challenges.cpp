@@ -46,6 +46,16 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
 
+bool IsOfType(GameData::ChallengeType type, const GameData::Challenge& challenge) {
+    return &challenge == &GameData::FindInstance()->challenges[Index(type)];
+}
+
+// Nobody is told that the challenge which a stream's viewers chose was won, only that it was lost.
+bool IsAnnounced(const SessionData::CompletedChallenge& outcome) {
+    const bool isOfViewers = outcome.challenge->npcType == NPCType::StreamPageChallenge;
+    return outcome.challengeFailed || !isOfViewers;
+}
+
 void WriteTitle(ChallengeProgresUi& slot, const GameData::Challenge& challenge) {
     LocalizedTextLabel& title = *slot.GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     title.localizedKey = "Challenge." + challenge.name;
@@ -64,39 +74,50 @@ Ref<ChallengeProgresUi> InGameUI::FindChallengeSlot(const GameData::Challenge& c
     return firstFree;
 }
 
-// Shows a running challenge from now on.
+// Shows a running challenge from now on, and returns its slot; none when all slots are taken.
 Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challenge) {
     const Ref<ChallengeProgresUi> slot = FindChallengeSlot(challenge);
-    if (!slot || slot->currentlyDisplayedChallenge == &challenge) return slot;
-
-    const auto& records = GameData::FindInstance()->challenges;
-    const bool hasCount = &challenge != &records[Index(GameData::ChallengeType::PageClearWithoutHit)];
-    const bool showsTimeItself = &challenge == &records[Index(GameData::ChallengeType::SpeedChallenge2)];
-    slot->Object().SetActive(true);
-    slot->isActive = true;
-    challenge.uiActive = true;
-    slot->currentlyDisplayedChallenge = &challenge;
-    slot->progressText->Object().SetActive(hasCount);
-    slot->alternativeProgressText->Object().SetActive(false);
-    slot->externalProgressSource = showsTimeItself;
-    WriteTitle(*slot, challenge);
-    ShowIconOf(challenge.npcType, slot->npcIconsList, *slot->challengeNpcIcon);
+    const bool isShownAlready = slot && slot->currentlyDisplayedChallenge == &challenge;
+    if (slot && !isShownAlready) FillChallengeSlot(*slot, challenge);
     return slot;
 }
 
-// The banner shows the newest outcome: until its reward is taken, or for some seconds when it has none.
+// The slot follows the challenge by itself from now on, until that is over.
+void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& challenge) {
+    slot.Object().SetActive(true);
+    slot.isActive = true;
+    slot.currentlyDisplayedChallenge = &challenge;
+    challenge.uiActive = true;
+    WriteTitle(slot, challenge);
+    ShowIconOf(challenge.npcType, slot.npcIconsList, *slot.challengeNpcIcon);
+
+    const bool hasCount = !IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge); // the first hit loses it
+    const bool showsTimeItself = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
+    slot.progressText->Object().SetActive(hasCount);
+    slot.alternativeProgressText->Object().SetActive(false); // challenges that have a second line switch it on
+    slot.externalProgressSource = showsTimeItself;
+}
+
+// Called in each frame: a banner tells how the last challenge has ended.
 void InGameUI::AnnounceChallenges() {
-    const auto& shown = displayedLastFrameChallengeToBeRewarded;
-    if (shown) {
-        if (!shown->challengeReward) bannerTimeLeft_ -= Time::Delta();
-        if (bannerTimeLeft_ <= 0 || ChallengeRewardReceived()) CloseChallengeBanner();
-        return;
-    }
+    const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
+    if (isBannerOpen)
+        CloseChallengeBannerInTime();
+    else
+        AnnounceNewestOutcome();
+}
+
+void InGameUI::AnnounceNewestOutcome() {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (outcomes.empty() || !challengeCompleteGui) return;
-    const SessionData::CompletedChallenge& newest = outcomes.back();
-    const bool isAnnounced = newest.challengeFailed || newest.challenge->npcType != NPCType::StreamPageChallenge;
-    if (isAnnounced) OpenChallengeBanner(newest);
+    if (IsAnnounced(outcomes.back())) OpenChallengeBanner(outcomes.back());
+}
+
+// The banner stays until the reward is taken, or for some seconds when there is none.
+void InGameUI::CloseChallengeBannerInTime() {
+    const bool hasReward = bool(displayedLastFrameChallengeToBeRewarded->challengeReward);
+    if (!hasReward) bannerTimeLeft_ -= Time::Delta();
+    if (bannerTimeLeft_ <= 0 || ChallengeRewardReceived()) CloseChallengeBanner();
 }
 
 // Announces how a challenge has ended.

@@ -73,24 +73,37 @@ const Lettering& LetteringOf(int combo) {
 void SetX(SceneObject& part, float x) {
     part.SetLocalPosition({x, part.LocalPosition().y, part.LocalPosition().z});
 }
+
+// Returns the part of that name in each hero's widget.
+std::vector<Ref<SceneObject>> PartsNamed(const char* name, const std::vector<Ref<SceneObject>>& widgets) {
+    std::vector<Ref<SceneObject>> parts;
+    for (const Ref<SceneObject>& widget : widgets) parts.push_back(CommonTools::FindInHierarchy(widget, name));
+    return parts;
 }
 
-// Finds the parts of the counters, and of the summaries that follow them.
+template <class T> std::vector<Ref<T>> FirstOfEach(const std::vector<Ref<SceneObject>>& objects) {
+    std::vector<Ref<T>> found;
+    for (const Ref<SceneObject>& object : objects) found.push_back(object->GetComponentInChildren<T>(kInactiveToo));
+    return found;
+}
+}
+
+// Finds the parts of each hero's counter, and of the summary that follows it when the combo is over.
 void InGameUI::ReasignComboGui() {
-    using CommonTools::FindInHierarchy;
-    for (const Ref<SceneObject>& counter : comboGui) {
-        comboText.push_back(counter->GetComponentInChildren<Text>(kInactiveToo));
-        xTextTransform.push_back(FindInHierarchy(counter, "x"));
-        comboBar.push_back(FindInHierarchy(counter, "comboBar")->GetComponent<Image>());
-        comboSketchAdd1.push_back(FindInHierarchy(counter, "SketchAdd_01"));
-        comboSketchAdd2.push_back(FindInHierarchy(counter, "SketchAdd_02"));
-        comboSketchAdd3.push_back(FindInHierarchy(counter, "SketchAdd_03"));
-        comboMultiplayerTextValueSet.push_back(-1); // none was written yet
-    }
-    for (const Ref<SceneObject>& summary : comboBreak) {
-        comboBreakCount.push_back(summary->FindChild("comboCount")->GetComponent<Text>());
-        comboBreakComment.push_back(summary->FindChild("comboGrade_01")->GetComponent<Text>());
-    }
+    comboText = FirstOfEach<Text>(comboGui);
+    xTextTransform = PartsNamed("x", comboGui);
+    comboBar = FirstOfEach<Image>(PartsNamed("comboBar", comboGui));
+    comboSketchAdd1 = PartsNamed("SketchAdd_01", comboGui);
+    comboSketchAdd2 = PartsNamed("SketchAdd_02", comboGui);
+    comboSketchAdd3 = PartsNamed("SketchAdd_03", comboGui);
+    comboBreakCount = FirstOfEach<Text>(PartsNamed("comboCount", comboBreak));
+    comboBreakComment = FirstOfEach<Text>(PartsNamed("comboGrade_01", comboBreak));
+}
+
+// Has the multipliers written in the next frame, although they have not changed.
+void InGameUI::RewriteMultipliers() {
+    constexpr float kNeverWritten = -1;
+    comboMultiplayerTextValueSet.assign(comboGui.size(), kNeverWritten);
 }
 
 // Shows a hero's combo as it stands: the time that is left for the next kill, the kills, and what they do to ink.
@@ -112,13 +125,14 @@ void InGameUI::DrawCombo(size_t hero) {
     comboMultiplierText.at(hero)->text = MultiplierText(multiplier);
 }
 
-// Called for each kill of a combo.
+// Called for each kill of a combo: shows its counter, and the badge if it is a record.
 void InGameUI::ShowComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboGui.size()) return;
+    Animator& summaryOfLastCombo = *comboBreak[hero]->GetComponent<Animator>();
+    summaryOfLastCombo.SetTrigger("Hide"); // it stands in the same place
     AnimatorOf(comboGui[hero]).SetBool("Visible", true);
-    comboBreak[hero]->GetComponent<Animator>()->SetTrigger("Hide"); // the last summary stands in the same place
-    comboBreakActive[hero] = false;
+    comboBreakActive[hero] = false; // this combo gets a summary, too, when it breaks
     AnnounceRecord(hero);
 }
 
@@ -144,16 +158,18 @@ void InGameUI::PunchComboGui(int playerIndex) const {
     if (playerIndex < ssize(comboGui)) AnimatorOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
 }
 
-// Ends what is shown of a combo. It is called in every frame without one, so it does the rest only the first time.
+// Called when a combo breaks, while the hero still has its count: a summary takes the counter's place. It is also
+// called in every frame without a combo, and then finds nothing to do.
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
-    const bool isFirstCall = !comboBreakActive[hero];
-    const bool hasCount = ComboOf(hero).actualCombo > 0;
-    if (isFirstCall || hasCount) HideRecord(hero);
-    if (isFirstCall && hasCount) SumUpCombo(hero);
-    comboBreakActive[hero] = true;
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
+
+    const bool hasCombo = ComboOf(hero).actualCombo > 0;
+    const bool isSummaryDue = !comboBreakActive[hero];
+    if (hasCombo || isSummaryDue) HideRecord(hero);
+    if (hasCombo && isSummaryDue) SumUpCombo(hero);
+    comboBreakActive[hero] = true;
 }
 
 // Shows in place of the counter how many kills it were, and how good that is.

@@ -18,22 +18,54 @@ using Objects = std::vector<Ref<SceneObject>>;
 constexpr Vec2 kArmorShift{23, -8}, kNameShift{11, 0}, kTimeShift{0, -46}, kComboShift{0, 40}, kPowerShift{-20, 0};
 constexpr float kInkX = 400, kInkDrop = 13;
 
-// A change that is made when a second hero comes, and undone when he leaves.
-struct Change {
-    bool coop;     // he has come
-    float smaller; // the scale of what makes room for him
+// Makes room for a second hero when he comes. When he leaves, the same calls take everything back.
+struct Rearrangement {
+    bool hasSecondCome;
+    float scale; // of what makes room for him
 
-    void Move(SceneObject& part, Vec2 by) const { part.SetLocalPosition(part.LocalPosition() + Vec3(coop ? by : -by)); }
-    // The second hero's widgets are a mirror image of the first one's.
-    void MoveOf(size_t hero, SceneObject& part, Vec2 by) const { Move(part, hero == 0 ? by : Vec2(-by.x, by.y)); }
+    void Move(SceneObject& part, Vec2 by) const {
+        part.SetLocalPosition(part.LocalPosition() + Vec3(hasSecondCome ? by : -by));
+    }
+    // `by` is for the first hero's widget. The second one's stands on the other side, and moves the other way.
+    void MoveWidgetOf(size_t hero, SceneObject& widget, Vec2 by) const {
+        const bool isSecond = hero == 1;
+        Move(widget, isSecond ? Vec2(-by.x, by.y) : by);
+    }
     void Shrink(SceneObject& part) const {
-        const float factor = coop ? smaller : 1 / smaller;
+        const float factor = hasSecondCome ? scale : 1 / scale;
         part.SetLocalScale({part.LocalScale().x * factor, part.LocalScale().y * factor, 1});
     }
 };
 
+void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
+    for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
+    change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
+    if (hero == 0) change.Move(*bar.FindChild("Names"), kNameShift);
+}
+
 void Mirror(SceneObject& part) {
     part.SetLocalScale({-part.LocalScale().x, part.LocalScale().y, 1});
+}
+
+// One hero sees the ink in the right corner, two see it between their bars.
+void MoveInk(const SceneObject& panel, bool isForTwo) {
+    constexpr Vec2 kLeftCorner{0, 1}, kRightCorner{1, 1};
+    UiRect& place = *panel.GetComponent<UiRect>();
+    const float y = place.AnchoredPosition().y;
+    if (isForTwo) {
+        place.SetAnchors(kLeftCorner, kLeftCorner);
+        place.SetAnchoredPosition({kInkX, y - kInkDrop});
+    } else {
+        place.SetAnchors(kRightCorner, kRightCorner);
+        place.SetAnchoredPosition({0, y + kInkDrop});
+    }
+}
+
+// A number on a mirrored panel is mirrored once more, so that it can be read.
+void MirrorBack(const Text& number, bool isPanelMirrored) {
+    Mirror(number.Object());
+    const Ref<UIObjectScaler> scaler = number.GetComponent<UIObjectScaler>(); // which sets the scale, too
+    if (scaler) scaler->negativeScale = isPanelMirrored;
 }
 
 // A counter's text is only written when it changes, so the replacement widget has to copy it.
@@ -78,38 +110,49 @@ void HandOverSlots(const std::vector<Ref<Text>>& counts, const Objects& icons) {
         HandOver(counts[hero]->Object().Parent(), icons[hero]);
 }
 
-// Replaces each mark by the one that has its name beside the hero's icon.
+// The tutorial hides the whole widget of what it has not taught yet. From now on the other widget is hidden instead.
+void HandOverHiding(SceneObject& from, SceneObject& to) {
+    if (from.IsActiveSelf()) return; // it isn't hidden
+    from.SetActive(true);
+    to.SetActive(false);
+}
+
+// Replaces each mark by its namesake in the widget to which the hero's icon belongs.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
         const Ref<SceneObject> mark = marks[hero];
-        const Ref<SceneObject> replacement = icons[hero]->Parent()->FindChild(mark->name);
-        const bool isHiddenByTutorial = !mark->Parent()->IsActiveSelf();
-        if (replacement != mark && isHiddenByTutorial) { // from now on it hides the replacement
-            mark->Parent()->SetActive(true);
-            replacement->Parent()->SetActive(false);
-        }
-        HandOver(mark, replacement);
-        marks[hero] = replacement;
+        const Ref<SceneObject> widget = mark->Parent(), newWidget = icons[hero]->Parent();
+        if (newWidget == widget) continue;
+        HandOverHiding(*widget, *newWidget);
+        marks[hero] = newWidget->FindChild(mark->name);
+        HandOver(mark, marks[hero]);
+    }
+}
+
+// A widget with super grenades has a badge that says so.
+void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
+    for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
+        if (!icons[hero]) continue;
+        const SceneObject &widget = *marks[hero]->Parent(), &newWidget = *icons[hero]->Parent();
+        const Ref<SceneObject> badge = widget.FindChild("SuperGrenade");
+        if (badge->IsActiveSelf()) HandOver(badge, newWidget.FindChild("SuperGrenade"));
     }
 }
 }
 
-// Makes room for a second hero when he comes, and gives it back when he leaves.
+// Makes room for a second hero when he comes, and gives it back when he leaves. Parts are moved from where they are, so
+// that only happens when the number of heroes has changed.
 void InGameUI::ChangeUILayout(bool coop) {
+    if (coop == wasLocalCoop) return;
     wasLocalCoop = coop;
-    const Change change{coop, coopGuiScaleDown};
+    const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
-        const SceneObject& bar = healthBars[hero]->Object();
-        for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
-        change.MoveOf(hero, *bar.FindChild("Armour"), kArmorShift);
-        if (hero == 0) change.Move(*bar.FindChild("Names"), kNameShift);
-
-        change.Shrink(*comboGui[hero]);
-        change.Shrink(*grenadeWidgets_[hero]);
-        change.Shrink(*powerWidgets_[hero]);
+        RearrangeHealthBar(healthBars[hero]->Object(), hero, change);
+        for (const Ref<SceneObject>& widget : {comboGui[hero], grenadeWidgets_[hero], powerWidgets_[hero]})
+            change.Shrink(*widget);
         change.Move(*comboGui[hero], kComboShift);
-        change.MoveOf(hero, *powerWidgets_[hero], kPowerShift);
+        change.MoveWidgetOf(hero, *powerWidgets_[hero], kPowerShift);
     }
     if (healthBars.size() > 1) ShowSecondHero(coop);
     for (const Ref<SceneObject>& marker : playerMarkerObjects) marker->SetActive(coop);
@@ -131,32 +174,24 @@ void InGameUI::ShowSecondHero(bool isShown) {
     }
 }
 
-// For two heroes the panel with the ink stands on the other side, so it is mirrored, and its numbers once more so that
-// they can be read.
+// Shows the ink as two heroes see it, or as one does. For two its panel is a mirror image, on the other side.
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();
-    const bool isMirrored = panel.LocalScale().x < 0;
-    if (isMirrored == coop) return;
+    const bool isForTwo = panel.LocalScale().x < 0; // it is mirrored
+    if (isForTwo == coop) return;
 
-    UiRect& place = *panel.GetComponent<UiRect>();
-    const Vec2 corner{coop ? 0.f : 1.f, 1};
-    const float y = place.AnchoredPosition().y;
-    place.SetAnchors(corner, corner);
-    place.SetAnchoredPosition(coop ? Vec2{kInkX, y - kInkDrop} : Vec2{0, y + kInkDrop});
-    Change{coop, coopGuiScaleDown}.Shrink(panel);
-
+    MoveInk(panel, coop);
+    Rearrangement{coop, coopGuiScaleDown}.Shrink(panel);
     Mirror(panel);
-    for (const Ref<Text>& number : {scoreText, goldenInkText}) {
-        Mirror(number->Object());
-        if (const Ref<UIObjectScaler> scaler = number->GetComponent<UIObjectScaler>()) scaler->negativeScale = coop;
-    }
+    MirrorBack(*scoreText, coop);
+    MirrorBack(*goldenInkText, coop);
     goldenInkText->align = coop ? TextAlign::MiddleLeft : TextAlign::MiddleRight;
 }
 
-// Shows the super powers' counters on these icons from now on.
+// Shows the super powers' counters on these icons from now on: those of the touch buttons, or the HUD's own again.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
-    HandOverSlots(superPowerCount, icons);
+    HandOverSlots(superPowerCount, icons); // before the counts change, which tell where the slots are
     Rebind(superPowerCount, icons);
     Rebind(superPowerTypeIcon, icons);
     Rebind(superPowerCooldown, icons);
@@ -165,14 +200,10 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     RebindMarks(superPowerGuiPopUp, icons);
 }
 
-// Shows the grenades' counters on these icons from now on.
+// Shows the grenades' counters on these icons from now on: those of the touch buttons, or the HUD's own again.
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
-    for (size_t hero = 0; hero < grenadeAdd.size() && hero < icons.size(); ++hero) {
-        if (!icons[hero]) continue;
-        const Ref<SceneObject> badge = grenadeAdd[hero]->Parent()->FindChild("SuperGrenade");
-        if (badge->IsActiveSelf()) HandOver(badge, icons[hero]->Parent()->FindChild("SuperGrenade"));
-    }
-    HandOverSlots(grenadesCount, icons);
+    HandOverSuperBadges(grenadeAdd, icons); // before the marks change, which tell where the badges are
+    HandOverSlots(grenadesCount, icons);    // before the counts change, which tell where the slots are
     Rebind(grenadesCount, icons);
     Rebind(grenadesCooldown, icons);
     Rebind(grenadeIcon, icons);

@@ -36,6 +36,20 @@ void Shake(const Ref<SceneObject>& part, float intensity) {
     if (shake) shake->DoShake(intensity, kShakeTime);
 }
 
+// Returns the widget of each hero to which one of these parts belongs.
+std::vector<Ref<SceneObject>> WidgetsOf(const std::vector<Ref<SceneObject>>& parts) {
+    std::vector<Ref<SceneObject>> widgets;
+    for (const Ref<SceneObject>& part : parts) widgets.push_back(part->Parent());
+    return widgets;
+}
+
+// Lets a notice go, even if it was just about to appear.
+void Dismiss(const SceneObject& notice) {
+    Animator& animator = *notice.GetComponent<Animator>();
+    animator.ResetTrigger("Show");
+    animator.SetTrigger("Hide");
+}
+
 // Lets a banner come or go with its animation.
 void SetVisible(const Ref<SceneObject>& banner, bool visible) {
     const Ref<Animator> animator = banner ? banner->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
@@ -89,12 +103,23 @@ SceneObject& PanelOf(const Text& readout) {
     return *readout.Object().Parent()->Parent();
 }
 
-// Trailers with the HUD, and pictures for which developers hide all buttons, show nothing that a player would need.
+// Returns whether the HUD is only there to be looked at, and tells nothing that a player would need. That is so in the
+// build for trailers with a HUD, and while developers hide all buttons to take pictures.
 bool IsFilmedWithHud() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     if (!build) return false;
-    const bool hidesButtons = DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild();
-    return build->isTrailerWithUIBuild || hidesButtons;
+    const bool areButtonsHidden = DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild();
+    return build->isTrailerWithUIBuild || areButtonsHidden;
+}
+
+bool IsInSecretRoom() {
+    const std::shared_ptr<Level>& room = World::FindInstance()->currentLevel;
+    return room && room->isSecretLevel;
+}
+
+// These rooms are drawn in pencil.
+bool IsInPencilRoom() {
+    return IsInSecretRoom() || IsInEpilogue();
 }
 
 // The ink stands in the screen's corner, or a little inside it where a TV may cut the edges off.
@@ -105,20 +130,22 @@ void PlaceInkPanel(const Text& ink) {
 }
 }
 
-// Notes which widgets are the HUD's own, before touch controls take over their counters.
+// Finds the parts of the HUD. That can't wait for Start: a stored run may bring a combo before, and touch controls may
+// put marks of their own in place of these.
 void InGameUI::Created() {
     if (GameMaster::gm) GameMaster::gm->inGameUi = *this;
-    for (const Ref<SceneObject>& mark : grenadeAdd) grenadeWidgets_.push_back(mark->Parent());
-    for (const Ref<SceneObject>& mark : superPowerAdd) powerWidgets_.push_back(mark->Parent());
-    ReasignComboGui(); // a stored run may bring a combo before the first frame
+    grenadeWidgets_ = WidgetsOf(grenadeAdd);
+    powerWidgets_ = WidgetsOf(superPowerAdd);
+    ReasignComboGui();
+    RewriteMultipliers();
     Texts::WhenLanguageChanged().Add(*this, [this] { Translate(); });
 }
 
-// Writes again what is only written when it changes.
+// After a change of language. Both texts are otherwise left alone as long as they tell the same.
 void InGameUI::Translate() {
-    constexpr float kNeverWritten = -1;
-    std::ranges::fill(comboMultiplayerTextValueSet, kNeverWritten);
-    if (displayedLastFrameChallengeToBeRewarded) WriteChallengeBanner();
+    RewriteMultipliers();
+    const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
+    if (isBannerOpen) WriteChallengeBanner();
 }
 
 // Begins without banners, and with the heroes' health.
@@ -135,7 +162,7 @@ void InGameUI::Start() {
     if (scoreText) PlaceInkPanel(*scoreText);
 }
 
-// The bars go on where the last room left them.
+// The bars go on where the last HUD left them.
 void InGameUI::TakeUpHealthBars() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         if (hero->playerIndex >= ssize(healthBars)) continue;
@@ -151,37 +178,51 @@ void InGameUI::ListPencilStrokes() {
     for (const Ref<SceneObject>& strokes : comboSketchAdd1) std::erase(sketchAdd1List, strokes);
 }
 
-// Shows what may have changed since the last frame.
+// Shows what may have changed since the last frame. Nothing does before somebody plays.
 void InGameUI::Update() {
     if (!GameMaster::HasSetMainController()) return;
-    const bool isForTwo = SessionData::FindInstance()->IsCoOp();
-    if (wasLocalCoop != isForTwo) ChangeUILayout(isForTwo);
-    CountInk();
+    ChangeUILayout(SessionData::FindInstance()->IsCoOp());
+    ShowInk();
+    ShowGold();
     ShowChaosEssence();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        const size_t i = size_t(hero->playerIndex);
-        if (i < comboGui.size()) DrawCombo(i);
-        if (i < healthBars.size()) hero->playerData.healthBarTimer = healthBars[i]->healthBarTimer; // see Start
-    }
+    ShowCombos();
+    NoteHealthBars();
     EndMultiKill();
     ShowButtons();
     HideFromTrailers();
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
     ShowTime();
-    if (enemiesInRoomText) enemiesInRoomText->Object().Parent()->SetActive(false); // it is counted, but never shown
     ShowPencilStrokes();
     AnnounceChallenges();
 }
 
-// Ink and gold count up to what the heroes have.
-void InGameUI::CountInk() {
-    CountToward(setInkAmount, pouringInk.value_or(GameData::FindInstance()->ink()), kInkSpeed);
-    CountToward(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
+void InGameUI::ShowCombos() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (hero->playerIndex < ssize(comboGui)) DrawCombo(size_t(hero->playerIndex));
+}
+
+// The heroes keep how long ago their bars have changed, so that a new HUD can go on with that.
+void InGameUI::NoteHealthBars() const {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (hero->playerIndex < ssize(healthBars))
+            hero->playerData.healthBarTimer = healthBars[size_t(hero->playerIndex)]->healthBarTimer;
+}
+
+// The number counts up to the profile's ink. While a page pours that into levels, it shows what is left.
+void InGameUI::ShowInk() {
+    const int ink = pouringInk ? *pouringInk : GameData::FindInstance()->ink();
+    CountToward(setInkAmount, ink, kInkSpeed);
     WriteIfNew(scoreText, setInkAmount, setInkAmountIntValue);
+}
+
+// The number counts up to the heroes' gold. It is only there while they have some, or could pay with it.
+void InGameUI::ShowGold() {
+    CountToward(setGoldenInkAmount, SessionData::FindInstance()->goldenInk, kGoldSpeed);
     WriteIfNew(goldenInkText, setGoldenInkAmount, setGoldenInkAmountIntValue);
-    const bool isGoldOfUse = setGoldenInkAmountIntValue > 0 || pricesShown > 0;
-    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(isGoldOfUse);
+    const bool hasGold = setGoldenInkAmountIntValue > 0;
+    const bool seesPrices = pricesShown > 0;
+    if (goldenInkText) goldenInkText->Object().Parent()->SetActive(hasGold || seesPrices);
 }
 
 // Shows the essence while its time lasts.
@@ -215,13 +256,12 @@ void InGameUI::ShowButtons() const {
     }
 }
 
-// A trailer shows no boss's name and no badge for a record.
+// A trailer shows no boss's name and no badge for a record. Nothing brings them back, because that game is only filmed.
 void InGameUI::HideFromTrailers() const {
-    const bool isFilmed = IsFilmedWithHud();
-    if (bossHealthBar && (isFilmed || IsTrailerBuild()))
-        SetShown(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
-    if (isFilmed)
-        for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
+    const bool isFilmed = IsFilmedWithHud() || IsTrailerBuild();
+    if (!isFilmed) return;
+    if (bossHealthBar) SetShown(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
+    for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
 // Shows developers the frame rate, but only while the game doesn't run smoothly.
@@ -246,25 +286,27 @@ void InGameUI::ShowTime() const {
     if (isShown) timeText->text = CalculateTime();
 }
 
-// In rooms that are drawn in pencil the HUD has pencil strokes, too. While particles are switched off no strokes
-// appear, but those that are there still go.
+// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while these are switched
+// off, no strokes appear.
 void InGameUI::ShowPencilStrokes() const {
-    const World& world = *World::FindInstance();
-    const bool isSecret = world.currentLevel && world.currentLevel->isSecretLevel;
-    const bool isPencil = isSecret || world.worldIndex == kEpilogue;
-    const bool mayAppear = HasParticles();
-    if (!isPencil || mayAppear)
-        for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(isPencil);
+    const bool areWanted = IsInPencilRoom();
+    const bool mayChange = HasParticles() || !areWanted;
+    if (mayChange)
+        for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(areWanted);
 
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        const size_t i = size_t(hero->playerIndex);
-        if (i >= comboSketchAdd1.size()) continue;
-        const bool hasCombo = hero->comboSystem->actualCombo > 0;
-        if (hasCombo && !mayAppear) continue;
-        SetShown(comboSketchAdd1[i], hasCombo && isPencil);
-        SetShown(comboSketchAdd2[i], hasCombo && isSecret);
-        SetShown(comboSketchAdd3[i], hasCombo && isSecret);
-    }
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (hero->playerIndex < ssize(comboSketchAdd1)) ShowPencilStrokesOfCombo(*hero);
+}
+
+// A combo's counter has pencil strokes while there is a combo. In a secret room it is scribbled and hatched besides.
+void InGameUI::ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const {
+    const bool hasCombo = hero.comboSystem->actualCombo > 0;
+    const bool mayChange = HasParticles() || !hasCombo;
+    if (!mayChange) return;
+    const size_t i = size_t(hero.playerIndex);
+    SetShown(comboSketchAdd1[i], hasCombo && IsInPencilRoom());
+    SetShown(comboSketchAdd2[i], hasCombo && IsInSecretRoom());
+    SetShown(comboSketchAdd3[i], hasCombo && IsInSecretRoom());
 }
 
 void InGameUI::SuperPowerGui(Powers, const Asset<Sprite>& icon, int playerIndex) {
@@ -282,16 +324,12 @@ void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
-// Takes away what is left of the last run.
+// Called for a new run: takes away the notices of the last one's fights. Its grenades may even have killed after the
+// hero's death.
 void InGameUI::ResetInGameUI() {
-    comboBreakActive.fill(true);
-    // The grenades of that run may have killed after the hero's death, which brought a summary.
-    for (const Ref<SceneObject>& summary : comboBreak) {
-        Animator& animator = *summary->GetComponent<Animator>();
-        animator.ResetTrigger("Show");
-        animator.SetTrigger("Hide");
-    }
-    multiKillUiActiveTime = 0;
+    comboBreakActive.fill(true); // no combo waits for its summary any more
+    for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
+    multiKillUiActiveTime = 0; // EndMultiKill then hides the number
     SetShown(bossHealthBar, false);
     SetShown(doubleBossHealthBar, false);
 }
@@ -317,16 +355,17 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called when a boss dies: his drops are raised before he lets them fall, and the banner comes later.
+// Called when a main boss dies. The heroes see their victory after `delay` seconds, if they are still on his page. He
+// pays for it at once, because he is about to drop what he has.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const bool flawless = fight->flawlessVictory, challenged = fight->hasBeenChallenged; // he may be gone by then
-    GameplayTools::PayBossVictory(boss, flawless, challenged);
+    const bool isFlawless = fight->flawlessVictory;
+    GameplayTools::PayBossVictory(boss, isFlawless, fight->hasBeenChallenged);
 
     const std::weak_ptr<Level> room = CurrentRoom();
-    co_await Seconds(delay);
+    co_await Seconds(delay); // the boss may be gone by then
     const bool isPageOver = room.expired();
-    if (!isPageOver) GameplayTools::DisplayBossVictoryUI(flawless, challenged);
+    if (!isPageOver) GameplayTools::ShowVictoryBanner(isFlawless);
 }
 
 // Hides or shows all that stands where the people of a dialogue do.
@@ -343,12 +382,13 @@ void InGameUI::ShowCenter(bool visible) const {
     }
 }
 
-// Plays a cutscene without the HUD.
-void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause) {
-    if (!picture) return;
-    picture->SetActive(true);
-    if (pause) GameMaster::gm->Pause(picture);
-    GameplayTools::InGameUI(false);
+// Plays a cutscene. The game pauses for as long as that is on the screen, and the HUD is hidden.
+void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
+    if (!cutscene) return;
+    cutscene->SetActive(true);
+    GameMaster::gm->Pause(cutscene);
+    constexpr bool kIsHudShown = false;
+    GameplayTools::InGameUI(kIsHudShown);
 }
 
 // Returns how long the run has taken, as "01:02:03".

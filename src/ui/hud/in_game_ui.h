@@ -119,9 +119,9 @@ public:
     void ShowGuiElementsInScreenCenter() { ShowCenter(true); }
 
     // These play a cutscene that pauses the game and hides the HUD. A missing cutscene does nothing.
-    void NextPageCutscene() { EnableObjectWithUIAnimation(openNextPageCutscene, true); }
-    void UseItem() { EnableObjectWithUIAnimation(itemUseCutscene, true); }
-    static void EnableObjectWithUIAnimation(const Ref<SceneObject>& picture, bool pause);
+    void NextPageCutscene() { EnableObjectWithUIAnimation(openNextPageCutscene); }
+    void UseItem() { EnableObjectWithUIAnimation(itemUseCutscene); }
+    static void EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene);
 
     static std::string CalculateTime(); // of the run: "01:05:09"
 
@@ -132,17 +132,21 @@ public:
 private:
     void Translate();
     void ReasignComboGui();
+    void RewriteMultipliers();
     void TakeUpHealthBars();
     void ListPencilStrokes();
 
     void ChangeUILayout(bool coop);
     void ShowSecondHero(bool isShown);
-    void CountInk();
+    void ShowInk();
+    void ShowGold();
     void ShowChaosEssence();
+    void ShowCombos();
     void DrawCombo(size_t hero);
     void AnnounceRecord(size_t hero);
     void HideRecord(size_t hero);
     void SumUpCombo(size_t hero);
+    void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
     void EndMultiKill();
     void ShowButtons() const;
@@ -150,10 +154,14 @@ private:
     void ShowFrameRate();
     void ShowTime() const;
     void ShowPencilStrokes() const;
+    void ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const;
     void ShowCenter(bool visible) const;
 
     Ref<ChallengeProgresUi> FindChallengeSlot(const GameData::Challenge& challenge) const;
+    static void FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& challenge);
     void AnnounceChallenges();
+    void AnnounceNewestOutcome();
+    void CloseChallengeBannerInTime();
     void OpenChallengeBanner(const SessionData::CompletedChallenge& outcome);
     void CloseChallengeBanner();
     bool ChallengeRewardReceived() const;

@@ -19,6 +19,14 @@ namespace {
 constexpr const char* kMainBossStories[] = {"MAINBOSS01", "W02MAINBOSS01", "W03MAINBOSS01"};
 constexpr float kOpponentsSeenAt = 0.3f; // part of their picture's time; before it no press counts
 
+// The two halves of the page, as its animator names them.
+bool ShowsStory(const Animator& page) {
+    return page.IsIn("Idle_00");
+}
+bool ShowsOpponents(const Animator& page) {
+    return page.IsIn("Idle");
+}
+
 // Two heroes need a larger picture than one.
 void PlaceHeroes(const SceneObject& page, bool areTwo) {
     if (areTwo)
@@ -28,14 +36,22 @@ void PlaceHeroes(const SceneObject& page, bool areTwo) {
 }
 }
 
-// Opens the page with the heroes and the story. The boss may not be loaded yet.
+// Opens the page with the heroes and the story.
 void MainBossUI::Enabled() {
     HoldGame();
     constexpr float kSideShift = 0.8f; // units
     puppets = Cutscene::ShowHeroes(Object(), kSideShift);
+    PlaceHeroes(Object(), puppets.size() > 1);
     ShowStory();
-    if (!isGoingToNextWorld) return;
-    ShowPicture({}, nullptr); // the book's cover stands for the boss until he introduces himself
+    const bool isBossThere = !isGoingToNextWorld;
+    if (!isBossThere) ConcealBoss();
+}
+
+// The book's cover stands for the boss until he introduces himself.
+void MainBossUI::ConcealBoss() const {
+    const Asset<Sprite> kNoPicture;
+    const Ref<SceneObject> kNoPortrait;
+    ShowPicture(kNoPicture, kNoPortrait);
     bossName->text = "???";
 }
 
@@ -45,44 +61,48 @@ void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImag
     ShowStory();
 }
 
-// Writes what leads up to the fight. Only the first book's boss says something himself.
+// Writes what leads up to the fight.
 void MainBossUI::ShowStory() const {
     const int book = World::FindInstance()->worldIndex;
     const char* story = kMainBossStories[std::min(book, kHive)];
-    ShowComment(book == kJungle ? story : "");
     for (size_t i = 0; i < storyTexts.size(); ++i)
         storyTexts[i]->text = LocalizedText(Join("BossFight.StoryText.", story, ".", i + 1));
     heroName->text = LocalizedText("BrakkoHero");
-    PlaceHeroes(Object(), puppets.size() > 1);
+
+    constexpr const char* kSaysNothing = "";
+    const bool speaksHimself = book == kJungle;
+    ShowComment(speaksHimself ? story : kSaysNothing);
 }
 
-// Leads from the story, behind which the boss's page is loaded, to the fight.
+// The boss's page is loaded while the story is read. Then the player leads on to the two opponents, and into the fight.
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
-    const Animator& anim = *GetComponent<Animator>();
-    if (isGoingToNextWorld && anim.IsIn("Idle_00")) {
-        LoadBossPage();
-        return;
-    }
-    const bool hasNoPage = !isGoingToNextWorld && !World::FindInstance()->HasGrid();
-    if (hasNoPage) { // the title is on its way
+    const Animator& page = *GetComponent<Animator>();
+    const bool isTitleComing = !isGoingToNextWorld && !World::FindInstance()->HasGrid(); // the run is over
+    if (isGoingToNextWorld && ShowsStory(page)) {
+        LoadBossPageWhenReady();
+    } else if (isTitleComing) {
         Object().SetActive(false);
     } else if (goingToClose) {
-        if (anim.IsIn("Hidden")) BeginFight();
+        const bool isGone = page.IsIn("Hidden");
+        if (isGone) BeginFight();
     } else if (!SkillSelection::IsOpen()) {
         ListenToPlayer();
     }
 }
 
-// Called in each frame until the page can be loaded. This comic page covers the screen meanwhile.
-void MainBossUI::LoadBossPage() {
-    if (SkillSelection::IsOpen()) return; // a friend gets the host's skills along with the page
-    if (Cutscene::WaitForHostsPage()) return;
-    isGoingToNextWorld = false;
+// Called in each frame until the boss's page is loaded. This comic page covers the screen meanwhile.
+void MainBossUI::LoadBossPageWhenReady() {
+    const bool areSkillsChosen = !SkillSelection::IsOpen(); // a friend gets the host's along with the page
+    if (!areSkillsChosen) return;
+    const bool isHostLate = Cutscene::WaitForHostsPage();
+    if (isHostLate) return;
+    isGoingToNextWorld = false; // so that it is loaded once
     World::FindInstance()->GoToNextWorld();
     World::FindInstance()->OnEnterLevel();
 }
 
+// Called when the page is gone.
 void MainBossUI::BeginFight() {
     if (bossChallenged)
         ChallengeBoss(kThenFight);
@@ -90,24 +110,33 @@ void MainBossUI::BeginFight() {
         ReturnToGame();
 }
 
-// A press leads from the story to the two opponents, and from there into the fight.
+// A client can't go on before it has the host's page.
 void MainBossUI::ListenToPlayer() {
-    Animator& anim = *GetComponent<Animator>();
-    const bool showsStory = anim.IsIn("Idle_00"), showsOpponents = anim.IsIn("Idle");
-    if (showsStory || showsOpponents) Cutscene::OfferToContinue(*this, [this] { Submit(); });
+    const Animator& page = *GetComponent<Animator>();
+    if (ShowsStory(page) || ShowsOpponents(page)) Cutscene::OfferToContinue(*this, [this] { Submit(); });
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (lacksHostsPage) return;
-
     if (IsTaunting()) bossChallenged = true;
-    const bool wantsToGoOn = submit || GameMaster::GetButtonDown("Submit") || GameMaster::GetButtonDown("Cancel") ||
-                             DeveloperTools::automateLoading;
-    if (!wantsToGoOn) return;
-    if (showsOpponents) {
-        if (anim.StateTime() > kOpponentsSeenAt) Hide();
-    } else if (!isGoingToNextWorld) { // an early press must not hurry past the state in which the page is loaded
-        anim.SetTrigger("Show2");
-        submit = false;
+    if (WantsToGoOn()) GoOn();
+}
+
+bool MainBossUI::WantsToGoOn() const {
+    return submit || GameMaster::GetButtonDown("Submit") || GameMaster::GetButtonDown("Cancel") ||
+           DeveloperTools::automateLoading;
+}
+
+// Leads from the story to the two opponents, and from there into the fight.
+void MainBossUI::GoOn() {
+    Animator& page = *GetComponent<Animator>();
+    if (ShowsOpponents(page)) {
+        const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
+        if (wereTheySeen) Hide();
+        return;
     }
+    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
+    if (!isBossThere) return;
+    page.SetTrigger("Show2");
+    submit = false;
 }
 
 // Turns the page away. The fight begins when it is gone.

@@ -21,9 +21,12 @@ public:
     void Disabled() override;
 
 private:
+    void ConcealBoss() const;
     void ShowStory() const;
-    void LoadBossPage();
+    void LoadBossPageWhenReady();
     void ListenToPlayer();
+    bool WantsToGoOn() const;
+    void GoOn();
     void BeginFight();
 
     std::vector<Ref<SceneObject>> puppets;

@@ -17,16 +17,6 @@
 #include "ui/widgets/shown_number.h"
 
 namespace {
-constexpr std::pair<Modifier, Asset<Sprite> ItemIcon::*> kGunBadges[] = {
-    {Modifier::IgniteBullet, &ItemIcon::fireIconSprite},
-    {Modifier::FreezingBullet, &ItemIcon::freezeIconSprite},
-    {Modifier::EnemyExplosionChance, &ItemIcon::boomIconSprite},
-    {Modifier::PiercingBullets, &ItemIcon::piercingIconSprite},
-    {Modifier::MultiKillBonusInk, &ItemIcon::inkIconSprite},
-    {Modifier::MultiKillHealer, &ItemIcon::healthIconSprite},
-    {Modifier::RichochetBullets, &ItemIcon::ricocheteIconSprite},
-    {Modifier::PoisonBullet, &ItemIcon::poisonIconSprite}};
-
 // Shows a value with the symbol beside it.
 void ShowValue(Label& label, std::string text) {
     label.Object().Parent()->SetActive(true);
@@ -42,12 +32,26 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
     down->SetActive(lead < 0);
 }
 
-// Returns what the shown item is compared with: an offered one with the hero's own, and the hero's own with the offered
-// one. Without another item it is compared with itself.
-ItemIcon::Item Rival(const ItemIcon::Item& shown, const ItemIcon::Item& owned, const ItemIcon::Item& offered) {
-    if (!owned) return shown;
-    const bool isOwn = shown == owned;
-    return isOwn && offered ? offered : owned;
+// Returns the hero's own item that one of this kind would replace; none if he has no such item.
+ItemIcon::Item OwnItemLike(const ItemInfo& info, const PlatformerCharacter2D& hero) {
+    const ItemIcon::Item own = hero.inventory->GetItemByType(info.itemType);
+    const bool isOneOfTwoGuns = own && info.itemType == ItemType::Firearm;
+    return isOneOfTwoGuns ? GunInChosenSlot(hero)->Object() : own;
+}
+
+// Returns what the shown item is compared with. The hero's own is compared with an offered one, and any other with his
+// own. If there is nothing to compare, the item itself is returned, and so no difference is seen.
+ItemIcon::Item RivalOf(const ItemIcon::Item& shown, const ItemIcon::Item& own, const ItemIcon::Item& offered) {
+    const bool isOwn = shown == own;
+    const ItemIcon::Item& rival = isOwn ? offered : own;
+    return rival ? rival : shown;
+}
+
+// Returns the damage a second. That of a pair of guns is told for one of them, with a smaller "x2" behind.
+std::string DPSText(int dps, const Firearm& gun, float fontSize) {
+    const bool isPair = gun.handHolding == Firearm::kPair;
+    if (!isPair) return std::to_string(dps);
+    return Join(ShownNumber(dps * 0.5), "<size=", CommonTools::NumberText(fontSize * 0.6), ">x2</size>");
 }
 }
 
@@ -56,31 +60,30 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item. `toCompare` is one that the hero may pick up instead of it.
-void ItemIcon::SetDisplayedObject(const Item& item, const Item& toCompare, const Hero& player) {
-    DeactivateDisplayedValue();
+// Shows an item. `offered` is one that the hero may take in place of his own.
+void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (!itemPicture) itemPicture = GetComponent<Image>();
     itemPicture->sprite = info.interfaceImage;
-    GameData::DiscoverItemGroup(info.itemGroup);
+    GameData::DiscoverItemGroup(info.itemGroup); // the player has seen one now
     ShowBadges(info);
+
+    DeactivateDisplayedValue();
     if (displayedDMGValue) {
         ShowRarity(info.itemRarity);
-        ShowDamage(info, toCompare, player);
+        ShowDamage(info, offered, player);
     }
-    if (displayedArmorValue) ShowArmor(info, toCompare, player);
+    if (displayedArmorValue) ShowArmor(info, offered, player);
 }
 
-// Puts a badge into the first free place, unless the modifier at hand has its badge already.
+// Adds a badge in the first free place, if there is one.
 void ItemIcon::setModIcon(const Asset<Sprite>& icon) {
-    if (hasBeenSet) return;
     for (const Ref<Image>& place : icons) {
         const bool isFree = !place->Object().IsActiveSelf();
         if (!isFree) continue;
         place->sprite = icon;
         place->Object().SetActive(true);
-        hasBeenSet = true;
         return;
     }
 }
@@ -118,37 +121,45 @@ void ItemIcon::CreateRarityMark() {
 // Shows a badge for each special effect of a gun or a grenade.
 void ItemIcon::ShowBadges(const ItemInfo& info) {
     for (const Ref<Image>& place : icons) place->Object().SetActive(false);
-    const auto add = [this](const Asset<Sprite>& badge) {
-        hasBeenSet = false;
-        setModIcon(badge);
-    };
     if (info.itemType == ItemType::Firearm) {
         for (const ItemInfo::Property& property : info.properties)
-            for (const auto& [modifier, badge] : kGunBadges)
-                if (modifier == property.modifier) add(this->*badge);
+            if (const Asset<Sprite>* badge = BadgeOfGun(property.modifier)) setModIcon(*badge);
     } else if (info.itemType == ItemType::Grenade) {
         const Explosion& blast = *info.GetComponent<Explosion>();
-        if (blast.incendiary) add(fireIconSprite);
-        if (blast.freezing) add(freezeIconSprite);
-        if (blast.poisoning) add(poisonIconSprite);
+        if (blast.incendiary) setModIcon(fireIconSprite);
+        if (blast.freezing) setModIcon(freezeIconSprite);
+        if (blast.poisoning) setModIcon(poisonIconSprite);
     }
 }
 
-// Shows how much damage a weapon does, and whether that is more than the other one's.
-void ItemIcon::ShowDamage(const ItemInfo& info, const Item& toCompare, const Hero& player) const {
-    const Item owned = player->inventory->GetItemByType(info.itemType);
-    if (info.itemType == ItemType::Firearm && owned) {
-        const Item other = Rival(displayedItem, GunInChosenSlot(*player)->Object(), toCompare);
-        ShowDPS(*displayedItem->GetComponent<Firearm>(), *other->GetComponent<Firearm>(), player);
-    } else if (info.itemType == ItemType::Grenade) {
-        const Item other = Rival(displayedItem, owned, toCompare);
-        ShowDamageBeside(displayedItem->GetComponent<Explosion>()->GetDamage(),
-                         other->GetComponent<Explosion>()->GetDamage());
-    } else if (info.itemType == ItemType::Melee && owned) {
-        const Item other = Rival(displayedItem, owned, toCompare);
-        ShowDamageBeside(displayedItem->GetComponent<MeleeWeapon>()->meleeAttackDamage,
-                         other->GetComponent<MeleeWeapon>()->meleeAttackDamage);
+// Returns the badge for what a modifier does to a gun; none for plain figures, such as more damage.
+const Asset<Sprite>* ItemIcon::BadgeOfGun(Modifier modifier) const {
+    switch (modifier) {
+    case Modifier::IgniteBullet: return &fireIconSprite;
+    case Modifier::FreezingBullet: return &freezeIconSprite;
+    case Modifier::PoisonBullet: return &poisonIconSprite;
+    case Modifier::EnemyExplosionChance: return &boomIconSprite;
+    case Modifier::PiercingBullets: return &piercingIconSprite;
+    case Modifier::RichochetBullets: return &ricocheteIconSprite;
+    case Modifier::MultiKillBonusInk: return &inkIconSprite;
+    case Modifier::MultiKillHealer: return &healthIconSprite;
+    default: return nullptr;
     }
+}
+
+// Shows how much damage a weapon does, and whether that is more than the other one's. The figures of guns and blades
+// are only there for a hero who has one himself.
+void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const {
+    const Item own = OwnItemLike(info, *player);
+    const SceneObject& shown = *displayedItem;
+    const SceneObject& rival = *RivalOf(displayedItem, own, offered);
+    if (info.itemType == ItemType::Firearm && own)
+        ShowDPS(*shown.GetComponent<Firearm>(), *rival.GetComponent<Firearm>(), player);
+    if (info.itemType == ItemType::Grenade)
+        ShowDamageBeside(shown.GetComponent<Explosion>()->GetDamage(), rival.GetComponent<Explosion>()->GetDamage());
+    if (info.itemType == ItemType::Melee && own)
+        ShowDamageBeside(shown.GetComponent<MeleeWeapon>()->meleeAttackDamage,
+                         rival.GetComponent<MeleeWeapon>()->meleeAttackDamage);
 }
 
 // Shows the damage, with an arrow if it isn't the same as the other weapon's.
@@ -157,24 +168,24 @@ void ItemIcon::ShowDamageBeside(int damage, int damageOfOther) const {
     ShowArrows(arrowDMGUp, arrowDMGDown, damage - damageOfOther);
 }
 
-// A gun has an arrow only if it is better or worse in all: more damage for less efficiency is a matter of taste.
+// Shows a gun's damage a second. It has an arrow only if it is better or worse in all: more damage for less efficiency
+// is a matter of taste.
 void ItemIcon::ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const {
     const int dps = gun.GetDPS(player);
-    const int lead = dps - other.GetDPS(player);
-    const bool isTradeOff = lead * (gun.GetEfficiency() - other.GetEfficiency()) < 0;
-    ShowValue(*displayedDMGValue, std::to_string(dps));
-    ShowArrows(arrowDMGUp, arrowDMGDown, isTradeOff ? 0 : lead);
-    if (gun.handHolding != Firearm::kPair) return;
-    const std::string smaller = CommonTools::NumberText(displayedDMGValue->fontSize * 0.6);
-    displayedDMGValue->text = Join(ShownNumber(dps * 0.5), "<size=", smaller, ">x2</size>");
+    const int leadInDamage = dps - other.GetDPS(player);
+    const int leadInEfficiency = gun.GetEfficiency() - other.GetEfficiency();
+    const bool isMatterOfTaste =
+        (leadInDamage > 0 && leadInEfficiency < 0) || (leadInDamage < 0 && leadInEfficiency > 0);
+    ShowValue(*displayedDMGValue, DPSText(dps, gun, displayedDMGValue->fontSize));
+    ShowArrows(arrowDMGUp, arrowDMGDown, isMatterOfTaste ? 0 : leadInDamage);
 }
 
 // Shows how much armour an item gives. The arrow compares what is left of it.
-void ItemIcon::ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const {
+void ItemIcon::ShowArmor(ItemInfo& info, const Item& offered, const Hero& player) const {
     const ItemInfo::Property* armor = info.GetProperty(Modifier::Armor);
     if (!armor) return;
     ShowValue(*displayedArmorValue, ShownNumber(armor->modifierValue));
-    const Item other = Rival(displayedItem, player->inventory->GetItemByType(info.itemType), toCompare);
+    const Item other = RivalOf(displayedItem, OwnItemLike(info, *player), offered);
     ShowArrows(arrowArmorUp, arrowArmorDown, info.ArmorLeft() - other->GetComponent<ItemInfo>()->ArmorLeft());
 }
 COMPONENT(ItemIcon)

@@ -1,5 +1,6 @@
 #pragma once
 #include "common/types/item_types.h"
+#include "common/types/modifier.h"
 #include "engine/objects/component.h"
 #include "engine/render/sprite.h"
 
@@ -29,12 +30,11 @@ public:
            arrowDMGUp, arrowDMGDown, displayedArmorValue, arrowArmorUp, arrowArmorDown)
 
     Item displayedItem;
-    bool hasBeenSet = false; // the modifier at hand has its badge
     int numberOfDisplayedItems = 1;
     Ref<Label> rarityText;
 
-    // `toCompare` is an item about to be picked up; the hero's own item is compared with it.
-    void SetDisplayedObject(const Item& item, const Item& toCompare, const Hero& player);
+    // `offered` is an item about to be picked up; the hero's own item is compared with it.
+    void SetDisplayedObject(const Item& item, const Item& offered, const Hero& player);
     void SetDisplayedObject(const Item& item, const Hero& player) { SetDisplayedObject(item, {}, player); }
     void setModIcon(const Asset<Sprite>& icon);
     void DeactivateDisplayedValue() const;
@@ -44,10 +44,11 @@ private:
     void ShowRarity(ItemRarity rarity);
     void CreateRarityMark();
     void ShowBadges(const ItemInfo& info);
-    void ShowDamage(const ItemInfo& info, const Item& toCompare, const Hero& player) const;
+    const Asset<Sprite>* BadgeOfGun(Modifier modifier) const;
+    void ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const;
     void ShowDamageBeside(int damage, int damageOfOther) const;
     void ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const;
-    void ShowArmor(ItemInfo& info, const Item& toCompare, const Hero& player) const;
+    void ShowArmor(ItemInfo& info, const Item& offered, const Hero& player) const;
 };
 
 Color RarityColor(ItemRarity rarity);

@@ -26,16 +26,22 @@ using RowType = ItemUI::Property::PropertyType;
 using enum RowType;
 
 constexpr Color kSame{0, 0, 0, 1}, kWorse{1, 0, 0, 1}, kBetter = CommonTools::uiDarkGreen;
-constexpr Color kBetterGun = CommonTools::Rgb(0, 120, 0), kWorseGun = CommonTools::Rgb(190, 0, 0);
 constexpr float kRowStep = 0.8f, kHalfLine = 0.33f; // parts of the label's height
 constexpr float kSentenceWidth = 1.5f;              // of a label's, because it also takes the figure's place
 constexpr int kLongestLabel = 25, kBreakNear = 19;  // characters
 constexpr float kPreviewReloadSpeed = 50;           // percent
 
 // Returns the colour that tells how a figure compares with another item's.
-Color Judge(int shown, int reference, Color better = kBetter, Color worse = kWorse) {
-    if (shown > reference) return better;
-    if (shown < reference) return worse;
+Color Judge(int shown, int reference) {
+    if (shown > reference) return kBetter;
+    if (shown < reference) return kWorse;
+    return kSame;
+}
+
+// The same for guns, which have softer colours.
+Color JudgeGun(int shown, int reference) {
+    if (shown > reference) return CommonTools::Rgb(0, 120, 0);
+    if (shown < reference) return CommonTools::Rgb(190, 0, 0);
     return kSame;
 }
 
@@ -75,46 +81,64 @@ void FillSentence(Label& label, Vec2 usualSize, std::string_view value) {
     CommonTools::ReplaceAll(label.text, "[#V]", value);
 }
 
-// Developers balance guns by what they do for a hero whose only help in reloading is `reloadSpeed`.
+// Gives a value back what it was, when this goes out of scope.
+template <class T> class Restorer {
+public:
+    explicit Restorer(T& value) : value_(value), before_(value) {}
+    ~Restorer() { value_ = before_; }
+    Restorer(const Restorer&) = delete;
+
+private:
+    T& value_;
+    const T before_;
+};
+
+// Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
+// balance guns by that.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
     std::vector<float>& modifiers = hero->inventory->modifiers;
-    auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed);
-    const std::vector<float> ownModifiers = modifiers;
-    const auto ownSkill = skill.value;
+    auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
+    const Restorer restoresModifiers(modifiers);
+    const Restorer restoresSkill(skill);
 
     modifiers.at(Index(Modifier::ReloadSpeed)) = reloadSpeed;
     modifiers.at(Index(Modifier::InstantReload)) = 0;
-    skill.value = 0;
-    const int dps = gun.GetDPS(hero);
-
-    skill.value = ownSkill;
-    modifiers = ownModifiers;
-    return dps;
+    skill = 0;
+    return gun.GetDPS(hero);
 }
 
-// Returns the gun that decides which figures of another one are green or red: an offered one, or else the one that it
-// would replace.
+// Returns what a window tells of a gun's damage a second. The developers' list of items compares guns as such.
+int ShownDPS(const Firearm& gun, const ItemUI::Hero& hero) {
+    constexpr float kNoHelp = 0;
+    return CheatItemsPanel::IsOpen() ? PlainDPS(gun, hero, kNoHelp) : gun.GetDPS(hero);
+}
+
+bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
+    return std::ranges::count(hero.playerWeaponController->GetFirearms(), gun) > 0;
+}
+
+// Returns the gun with which another one is compared. The hero's own are compared with an offered one, but not with
+// each other: without an offer the gun itself is returned, and so no difference is seen.
 Ref<Firearm> GunToBeat(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
-    const std::vector<Ref<Firearm>> carried = hero.playerWeaponController->GetFirearms();
-    const auto isCarried = [&](const Ref<Firearm>& one) { return std::ranges::count(carried, one) > 0; };
-    if (offered && !isCarried(offered)) return offered;
-    if (isCarried(gun)) return gun; // the hero's guns are not judged against each other
-    const Ref<Firearm> chosen = GunInChosenSlot(hero);
-    return chosen ? chosen : gun;
+    const bool isOfferNew = offered && !IsCarried(offered, hero);
+    if (isOfferNew) return offered;
+    if (IsCarried(gun, hero)) return gun;
+    const Ref<Firearm> wouldBeReplaced = GunInChosenSlot(hero);
+    return wouldBeReplaced ? wouldBeReplaced : gun;
 }
 }
 
 // Lists all facts about an item.
-void ItemUI::SetDisplayedObject(const Item& item, const Hero& player, const Item& toCompare) {
+void ItemUI::SetDisplayedObject(const Item& item, const Hero& player, const Item& offered) {
     ClearItemUI();
     if (!item) return;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     switch (info.itemType) {
-    case ItemType::Firearm: AddFirearmProperties(item, player, toCompare); break;
-    case ItemType::Grenade: AddGrenadeProperties(item, player, toCompare); break;
+    case ItemType::Firearm: AddFirearmProperties(item, player, offered); break;
+    case ItemType::Grenade: AddGrenadeProperties(item, player, offered); break;
     case ItemType::Consumable: AddConsumableProperties(item, player); break;
     case ItemType::SuperPower: AddSuperPowerProperty(item); break;
-    case ItemType::Melee: AddMeleeWeaponProperties(item, player, toCompare); break;
+    case ItemType::Melee: AddMeleeWeaponProperties(item, player, offered); break;
     default: break;
     }
     AddItemProperties(info);
@@ -158,8 +182,7 @@ void ItemUI::ClearItemUI() {
 }
 
 // Adds a row below the others. A sentence holds its value; every other label has a figure beside it.
-ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue,
-                                      bool higherIsBetter) {
+ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Vec2 size = pNamePrefab->GetRect().SizeDelta();
     const bool isSentence = type == PropertyText || type == PropertyBlueprint;
     newNamePosition = {isSentence ? -1.f : -55.f, -(extraOffset + size.y * kRowStep * float(properties.size())), 0};
@@ -183,7 +206,7 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
     extraOffset += 2 * lastItemExtraOffset;
     label->Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
     figure->Object().SetLocalPosition(newNamePosition + Vec3(size.x - 20, 0, 0));
-    return properties.emplace_back(Property{std::string(key), label, figure, value, type, higherIsBetter});
+    return properties.emplace_back(Property{std::string(key), label, figure, value, type});
 }
 
 // Returns where a long text is best broken into two lines.
@@ -208,61 +231,77 @@ void ItemUI::CenterProperties() {
     column->SetLocalScale({scale, scale, 1});
 }
 
-// Describes a gun. What is better than the other gun's is green, what is worse red.
-void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm) {
+// Describes a gun, and judges it by the one with which it is compared.
+void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& offered) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
-    const Ref<Firearm> offered = newFirearm ? newFirearm->GetComponent<Firearm>() : nullptr;
-    const Ref<Firearm> reference = GunToBeat(gun, offered, *player);
-    AddDPS(*gun, *reference, player);
+    const Ref<Firearm> offeredGun = offered ? offered->GetComponent<Firearm>() : nullptr;
+    const Ref<Firearm> toBeat = GunToBeat(gun, offeredGun, *player);
+    AddDPS(*gun, *toBeat, player);
     AddProperty("Package.Weapon.Efficiency", float(gun->GetEfficiency()), PropertyEfficiency,
-                Judge(gun->GetEfficiency(), reference->GetEfficiency(), kBetterGun, kWorseGun));
-
-    const bool isLaser = gun->weaponType == WeaponType::Laser;
-    const Property& damage = AddProperty(isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage",
-                                         float(gun->DamageOfShot(player)), PropertyInt);
-    if (gun->numberOfBullets > 1) damage.propertyValueText->text += Join('x', gun->numberOfBullets);
-
-    if (gun->FiresOnBeat()) return; // it never reloads
-    constexpr bool kHigherIsBetter = false;
-    const float reloadTime = float(Round(gun->ReloadTimeFor(gun->gunClipSize) * 100)) / 100;
-    AddProperty("Package.Weapon.ReloadTime", reloadTime, PropertyFloat, kSame, 0, kHigherIsBetter);
-    if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun->gunClipSize), PropertyInt);
+                JudgeGun(gun->GetEfficiency(), toBeat->GetEfficiency()));
+    AddDamageOfShot(*gun, player);
+    const bool everReloads = !gun->FiresOnBeat();
+    if (everReloads) AddMagazine(*gun);
 }
 
-// Adds the damage a second. The developers' list of items also has it for a hero who reloads faster.
-void ItemUI::AddDPS(const Firearm& gun, const Firearm& reference, const Hero& hero) {
-    const bool isForDevelopers = CheatItemsPanel::IsOpen();
-    const auto dpsOf = [&](const Firearm& one) { return isForDevelopers ? PlainDPS(one, hero, 0) : one.GetDPS(hero); };
-    const int dps = dpsOf(gun);
+// Adds the damage a second. Developers also see what it is for a hero who reloads faster.
+void ItemUI::AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero) {
+    const int dps = ShownDPS(gun, hero);
     const RowType type = gun.handHolding == Firearm::kPair ? PropertyDividedForDual : PropertyInt;
-    const Property& row =
-        AddProperty("Package.Weapon.DPS", float(dps), type, Judge(dps, dpsOf(reference), kBetterGun, kWorseGun));
-    if (isForDevelopers) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
+    const Property& row = AddProperty("Package.Weapon.DPS", float(dps), type, JudgeGun(dps, ShownDPS(toBeat, hero)));
+    if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
 }
 
-// Describes a kind of grenade, beside a new one or the one that the hero carries.
-void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
+void ItemUI::AddDamageOfShot(const Firearm& gun, const Hero& hero) {
+    const bool isLaser = gun.weaponType == WeaponType::Laser;
+    const char* key = isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage";
+    const Property& row = AddProperty(key, float(gun.DamageOfShot(hero)), PropertyInt);
+    if (gun.numberOfBullets > 1) row.propertyValueText->text += Join('x', gun.numberOfBullets);
+}
+
+// Adds how long the gun reloads, and how many shots that brings. A laser has none to count.
+void ItemUI::AddMagazine(const Firearm& gun) {
+    const float reloadTime = float(Round(gun.ReloadTimeFor(gun.gunClipSize) * 100)) / 100;
+    AddProperty("Package.Weapon.ReloadTime", reloadTime, PropertyFloat);
+    const bool isLaser = gun.weaponType == WeaponType::Laser;
+    if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun.gunClipSize), PropertyInt);
+}
+
+// Describes a kind of grenade. It is compared with an offered one, or else with the one that the hero carries.
+void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
-    const Item other = newGrenadeToCompare ? newGrenadeToCompare : carried;
+    const Item toBeat = offered ? offered : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
-                Judge(blast.GetDamage(), other->GetComponent<Explosion>()->GetDamage()));
+                Judge(blast.GetDamage(), toBeat->GetComponent<Explosion>()->GetDamage()));
     AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
-    if (blast.incendiary) {
-        const int bite = int(GameMaster::gm->worldScaledDamage() * float(blast.burningDamage)); // twice a second
-        AddProperty("Package.Granade.BurningDamage", float(2 * bite), PropertyText);
-    }
-    AddGrenadeCount(pouch, item == carried, bool(newGrenadeToCompare));
+    if (blast.incendiary) AddBurning(blast);
+
+    if (offered)
+        AddGrenadesBesideOffer(pouch);
+    else
+        AddGrenades(pouch, item == carried);
 }
 
-// New grenades come as a full pouch, so they are better than one that isn't full.
-void ItemUI::AddGrenadeCount(const Granades& pouch, bool isCarried, bool isComparedWithNew) {
-    const int most = pouch.GetMaxCarriedGrenades(), left = pouch.availableUsages;
-    const int count = isCarried || isComparedWithNew ? left : most;
-    Color color = Judge(most, left);
-    if (isComparedWithNew) color = left < most ? kWorse : kSame;
-    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, color, float(most));
+// Adds what fire does in a second, in which it hurts twice.
+void ItemUI::AddBurning(const Explosion& blast) {
+    const int damageOfOneTime = int(GameMaster::gm->worldScaledDamage() * float(blast.burningDamage));
+    AddProperty("Package.Granade.BurningDamage", float(2 * damageOfOneTime), PropertyText);
+}
+
+// Adds how many grenades the hero has left. The offered ones are more, unless his pouch is full.
+void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
+    const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
+    AddProperty("Package.Granade.Quantity", float(left), PropertyPartial, left < most ? kWorse : kSame, float(most));
+}
+
+// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones. Green says that a
+// full pouch would be more than he has.
+void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
+    const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
+    const int count = areOwn ? left : most;
+    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, Judge(most, left), float(most));
 }
 
 // Describes what is used up at once: health, repairs, or a bonus for some time.
@@ -271,16 +310,22 @@ void ItemUI::AddConsumableProperties(const Item& item, const Hero& player) {
     if (kit.typeOfConsumable == Consumable::ConsumableType::MedKit) {
         AddProperty("Package.Healer.Ammount", float(kit.GetHealingAmount()), PropertyInt);
     } else if (kit.typeOfConsumable == Consumable::ConsumableType::RepairKit) {
-        AddProperty("Package.Repair.ActualArmor", float(player->inventory->GetArmor()), PropertyPartial, kWorse,
-                    float(player->inventory->GetTotalArmor()));
-        if (kit.repairedArmorAmount == -1)
-            AddProperty("Package.Repair", 0, PropertyText);
-        else
-            AddProperty("Package.Repair.Value", float(kit.repairedArmorAmount), PropertyText);
+        AddRepairs(kit, *player->inventory);
     } else {
         for (const Consumable::ConsumableProperty& bonus : kit.GetProperties())
             AddProperty(ModifierKey(bonus.bonusModifier), bonus.bonusModifierValue, PropertyText);
     }
+}
+
+// Adds the armour that needs repair, in red like all that is worn, and how much of it the kit repairs.
+void ItemUI::AddRepairs(const Consumable& kit, const Inventory& items) {
+    AddProperty("Package.Repair.ActualArmor", float(items.GetArmor()), PropertyPartial, kWorse,
+                float(items.GetTotalArmor()));
+    const bool repairsEverything = kit.repairedArmorAmount == -1;
+    if (repairsEverything)
+        AddProperty("Package.Repair", 0, PropertyText);
+    else
+        AddProperty("Package.Repair.Value", float(kit.repairedArmorAmount), PropertyText);
 }
 
 // Describes a super power: what it costs, how long it lasts, and what it does.
@@ -321,13 +366,13 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
 }
 
 // Describes a melee weapon, beside a new one or the one that the hero carries.
-void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
-    const Item owned = player->inventory->GetItemByType(ItemType::Melee);
-    Item other = item;
-    if (owned) other = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : owned;
+void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered) {
+    const Item own = player->inventory->GetItemByType(ItemType::Melee);
+    Item toBeat = item; // a hero without one sees no difference
+    if (own) toBeat = offered ? offered : own;
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
-                Judge(damage, other->GetComponent<MeleeWeapon>()->meleeAttackDamage));
+                Judge(damage, toBeat->GetComponent<MeleeWeapon>()->meleeAttackDamage));
 }
 
 // Adds what the item does for its hero. Armour shows how much of it is left.

@@ -1,9 +1,12 @@
 #pragma once
 #include "core/profile/game_data.h"
 
+class Consumable;
+class Explosion;
 class Firearm;
 class Granades;
 class Image;
+class Inventory;
 class ItemInfo;
 class Label;
 class PlatformerCharacter2D;
@@ -21,7 +24,6 @@ public:
         Ref<Label> propertyNameText, propertyValueText;
         float propertyValue = 0;
         PropertyType propertyType = PropertyType::PropertyInt;
-        bool higherIsBetter = true;
     };
 
     Ref<Label> pNamePrefab, pValuePrefab; // templates; the size of the first spaces the rows
@@ -34,8 +36,8 @@ public:
     Vec3 newNamePosition;
     float extraOffset = 0, lastItemExtraOffset = 0; // room for labels of several lines: all of them, and the last
 
-    // `toCompare` is an item about to be picked up. Without one the figures are compared with what the hero carries.
-    void SetDisplayedObject(const Item& item, const Hero& player, const Item& toCompare = {});
+    // `offered` is an item about to be picked up. Without one the figures are compared with what the hero carries.
+    void SetDisplayedObject(const Item& item, const Hero& player, const Item& offered = {});
     void SetDisplayedObject(const GameData::BlueprintCollectionStatus& status);
     void DisplayName(const Item& displayedObject) const;
     void DisplayName(const GameData::BlueprintCollectionStatus& status) const;
@@ -44,19 +46,24 @@ public:
 
     // `key` names the label's text. The result is valid until the next row is added.
     Property& AddProperty(std::string_view key, float value, Property::PropertyType type, Color color = {0, 0, 0, 1},
-                          float secondvalue = 0, bool higherIsBetter = true);
+                          float secondvalue = 0);
     static size_t GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex); // 0 without one
     void CenterProperties();
 
     void Enabled() override { extraOffset = 0; }
 
 private:
-    void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
-    void AddDPS(const Firearm& gun, const Firearm& reference, const Hero& hero);
-    void AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare);
-    void AddGrenadeCount(const Granades& pouch, bool isCarried, bool isComparedWithNew);
+    void AddFirearmProperties(const Item& item, const Hero& player, const Item& offered);
+    void AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero);
+    void AddDamageOfShot(const Firearm& gun, const Hero& hero);
+    void AddMagazine(const Firearm& gun);
+    void AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered);
+    void AddBurning(const Explosion& blast);
+    void AddGrenadesBesideOffer(const Granades& pouch);
+    void AddGrenades(const Granades& pouch, bool areOwn);
     void AddConsumableProperties(const Item& item, const Hero& player);
+    void AddRepairs(const Consumable& kit, const Inventory& items);
     void AddSuperPowerProperty(const Item& item);
-    void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare);
+    void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered);
     void AddItemProperties(ItemInfo& itemInfo);
 };

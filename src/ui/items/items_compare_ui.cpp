@@ -33,6 +33,17 @@ void ShowLooks(const ItemInfo& gun, Image& picture, Image& rarity) {
     rarity.color = RarityColor(gun.itemRarity);
 }
 
+bool IsSlot(int index) {
+    return index == kSlot1 || index == kSlot2;
+}
+
+// From now on the offered gun replaces the one in this slot. All open windows show that.
+void MarkAsChosen(const PlatformerCharacter2D& hero, int slot) {
+    hero.playerWeaponController->chosenSlot = slot;
+    for (const Ref<IRefreshableUI>& window : UIRoot::Get()->GetComponentsInChildren<IRefreshableUI>())
+        window->RefreshUI();
+}
+
 // Colours the slot that an offered gun would replace, and greys the other one.
 void SetSlotActive(const WeaponSlotColorableUI& slot, bool isChosen) {
     constexpr Color kGrey{0.5f, 0.5f, 0.5f, 1};
@@ -52,7 +63,7 @@ PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
 void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player,
                                         const Ref<SceneObject>& offered) {
     platformerCharacter2D = player;
-    if (slot == kSlot1 || slot == kSlot2) {
+    if (IsSlot(slot)) {
         const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
         ShowCard(description, true);
         description->SetDisplayedObject(weapon, player, offered);
@@ -75,33 +86,35 @@ void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// The offered gun goes to the empty slot.
+// Called for a hero with one gun: his second slot is shown as empty, and chosen for the offered gun.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
+    platformerCharacter2D = player;
     ShowCard(slot2, false);
     empty->SetActive(true);
-    platformerCharacter2D = player;
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// Takes the gun of a slot in hand, so that an offered one would replace it. A friend on another device chooses there,
-// and his message calls this here.
-void WeaponsComparePanel::ChooseSlot(int slotIndex, bool isRemoteCall) {
+// The player clicks on a slot, to have its gun replaced by the offered one. He takes it in hand, and the other device
+// is told. As long as a slot is empty, it is always the one to fill.
+void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
-    const bool isSlot = slotIndex == kSlot1 || slotIndex == kSlot2;
-    if (!hero || !isSlot) return;
-    const bool isCallersHero = hero->isLocalPlayer != isRemoteCall;
-    if (!isCallersHero) return;
-
-    PlayerWeaponController& weapons = *hero->playerWeaponController;
-    const bool hasEmptySlot = !isRemoteCall && empty->IsActive(); // which is always the one to fill
-    const int chosen = hasEmptySlot ? kSlot2 : slotIndex;
-    if (GunInHand(*hero)->slot != chosen) {
-        weapons.SwapWeapon();
-        if (!isRemoteCall) WeaponsCompareSlotChangedMessage::Send(slotIndex);
+    if (!hero || !hero->isLocalPlayer || !IsSlot(slotIndex)) return;
+    const int chosen = empty->IsActive() ? kSlot2 : slotIndex;
+    const bool isInHand = GunInHand(*hero)->slot == chosen;
+    if (!isInHand) {
+        hero->playerWeaponController->SwapWeapon();
+        WeaponsCompareSlotChangedMessage::Send(slotIndex);
     }
-    weapons.chosenSlot = chosen;
-    for (const Ref<IRefreshableUI>& widget : UIRoot::Get()->GetComponentsInChildren<IRefreshableUI>())
-        widget->RefreshUI();
+    MarkAsChosen(*hero, chosen);
+}
+
+// A friend has clicked on a slot on his own device.
+void WeaponsComparePanel::FollowFriendsChoice(int slotIndex) {
+    const PlatformerCharacter2D* hero = ShownHero();
+    if (!hero || hero->isLocalPlayer || !IsSlot(slotIndex)) return;
+    const bool isInHand = GunInHand(*hero)->slot == slotIndex;
+    if (!isInHand) hero->playerWeaponController->SwapWeapon();
+    MarkAsChosen(*hero, slotIndex);
 }
 
 // No slot is shown until a window fills it.
@@ -185,7 +198,7 @@ void ItemsCompareUI::Enabled() {
 
 void WeaponsCompareSlotChangedMessage::Process() {
     if (const auto panel = UIRoot::Get()->GetComponentInChildren<WeaponsComparePanel>())
-        panel->ChooseSlot(chosenSlotIndex, WeaponsComparePanel::kByMessage);
+        panel->FollowFriendsChoice(chosenSlotIndex);
 }
 
 COMPONENT(WeaponSlotColorableUI)

@@ -42,9 +42,8 @@ public:
 
     void DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player, const Ref<SceneObject>& offered);
     void SlotEmpty(const Hero& player);
-    static constexpr bool kByMessage = true;
-    void ActiveSlotOnClick(int slotIndex) { ChooseSlot(slotIndex, !kByMessage); }
-    void ChooseSlot(int slotIndex, bool isRemoteCall);
+    void ActiveSlotOnClick(int slotIndex);
+    void FollowFriendsChoice(int slotIndex);
     OPERATIONS(ActiveSlotOnClick)
 
     void Enabled() override;

@@ -65,6 +65,18 @@ int Stepped(int value, int count, bool goPrevious) {
     return (value + step) % count;
 }
 
+// Returns how many skins there are to choose from. The last one of the game's own is that of the special bodies.
+int SkinsToChoose() {
+    return CustomizeHeroUI::initialSkinColorsCount - 1;
+}
+
+// Returns a colour of a row's list; the last one for any number beyond.
+Color ColorOf(CustomizeHeroUI::Paint paint, int number) {
+    const std::vector<Color>& colors = GameData::FindInstance()->colorsLists.at(Index(paint)).colors;
+    const size_t last = colors.size() - 1;
+    return colors.at(std::min(size_t(number), last));
+}
+
 void WriteOnRow(const SceneObject& row, const char* label, std::string text) {
     row.FindChild(label)->GetComponent<Text>()->text = std::move(text);
 }
@@ -101,11 +113,13 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
 
 // Steps a row of colours forward or back.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
-    const int skinsToChoose = initialSkinColorsCount - 1; // the last one is that of the special bodies
-    if (paint == Paint::Skin)
-        SetSkin(Stepped(Chosen(Paint::SavedSkin).value, skinsToChoose, goPrevious));
-    else
-        Chosen(paint).value = Stepped(Chosen(paint).value, Chosen(paint).numElements, goPrevious);
+    if (paint == Paint::Skin) {
+        const int chosenSkin = Chosen(Paint::SavedSkin).value; // Skin may be that of a special body
+        SetSkin(Stepped(chosenSkin, SkinsToChoose(), goPrevious));
+    } else {
+        GameData::Choice& color = Chosen(paint);
+        color.value = Stepped(color.value, color.numElements, goPrevious);
+    }
     Commit(eventMenu_UpgradeHero_Look_Change);
 }
 
@@ -121,7 +135,7 @@ void CustomizeHeroUI::Randomize() {
         const bool hasNone = Random(0, 2) == 0;
         Chosen(rare).value = hasNone ? 0 : Random(0, CountOf(rare));
     }
-    SetSkin(Random(0, initialSkinColorsCount - 1));
+    SetSkin(Random(0, SkinsToChoose()));
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
     Chosen(Paint::Lipstick).value = kRandomLipstick;
     Chosen(Paint::Makeup).value = 0;
@@ -155,18 +169,27 @@ bool CustomizeHeroUI::WearsUsualHead() const {
     return Chosen(Option::Head).value == 0;
 }
 
+// Shows the chosen colours, and which of them can be changed.
 void CustomizeHeroUI::RefreshColors() const {
-    const PlatformerCharacter2D& hero = *EditedHero();
     for (const auto& [paint, row] : Colors) {
-        const std::vector<Color>& palette = GameData::FindInstance()->colorsLists.at(Index(paint)).colors;
-        const size_t chosen = std::min(size_t(Chosen(paint).value), palette.size() - 1);
         WriteOnRow(*row, "Name", LocalizedText("PlayerColorType." + NameOf(paint)));
-        row->FindChild("Swatch")->GetComponent<Image>()->color = palette.at(chosen);
-        const bool isSkin = paint == Paint::Skin;
-        const bool wearsPlayerMadeHead = hero.yourOwnIdx != -1;
-        row->SetActive(!isSkin || !wearsPlayerMadeHead);
-        SetRowUsable(*row, !IsLocked() && (isSkin ? !hero.customBody : WearsUsualHead()));
+        row->FindChild("Swatch")->GetComponent<Image>()->color = ColorOf(paint, Chosen(paint).value);
+        row->SetActive(IsOffered(paint));
+        SetRowUsable(*row, CanChange(paint));
     }
+}
+
+// A head that the player made has a skin of its own.
+bool CustomizeHeroUI::IsOffered(Paint paint) const {
+    const bool wearsPlayerMadeHead = EditedHero()->yourOwnIdx != -1;
+    return paint != Paint::Skin || !wearsPlayerMadeHead;
+}
+
+// All colours but the skin are those of hair and paint, which only the usual head has.
+bool CustomizeHeroUI::CanChange(Paint paint) const {
+    if (IsLocked()) return false;
+    const bool hasSpecialBody = EditedHero()->customBody; // which has a skin of its own
+    return paint == Paint::Skin ? !hasSpecialBody : WearsUsualHead();
 }
 
 // Nothing can be changed in the modes that have a hero of their own, nor on a client.
@@ -178,8 +201,8 @@ bool CustomizeHeroUI::IsLocked() const {
 // The other hero's look is chosen from now on.
 void CustomizeHeroUI::SwapPlayer() {
     TakeOffBorrowedLook();
-    actualActivePlayerIndex = actualActivePlayerIndex == 0 ? 1 : 0;
-    RememberWornLook();
+    constexpr int kSecondHero = 1;
+    EditLookOf(actualActivePlayerIndex == kFirstHero ? kSecondHero : kFirstHero);
     ShowChoices();
 }
 
@@ -204,7 +227,7 @@ void CustomizeHeroUI::Enabled() {
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
     shownPrompts.reset();
     Log("OnEnterCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
-    RememberWornLook();
+    EditLookOf(actualActivePlayerIndex);
     ShowChoices();
 }
 
@@ -246,11 +269,13 @@ void CustomizeHeroUI::ShowPrompts() {
     }
 }
 
+// Developers have keys for a quick change of looks, and for heroes who are filmed.
 void CustomizeHeroUI::HandleDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
-    if (!build.isDevBuild && !build.IsForTrailers()) return;
-    constexpr bool kGoPrevious = false;
-    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, kGoPrevious);
+    const bool isForDevelopers = build.isDevBuild || build.IsForTrailers();
+    if (!isForDevelopers) return;
+    constexpr bool kForward = false;
+    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, kForward);
     if (Input::WasPressed(Key::Digit3)) Randomize();
     for (const auto& [key, holding] : kTrailerKeys) {
         if (!Input::WasPressed(key)) continue;
@@ -260,20 +285,21 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     }
 }
 
+// The player turns to another page, or shuts the handbook. What the hero only tried on he takes off.
 void CustomizeHeroUI::Disabled() {
     const bool isProgramEnding = !playerRender || !GameData::FindInstance() || !SessionData::FindInstance();
     if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
     const HandbookPanel& book = *GetComponentInParent<HandbookPanel>(kInactiveToo);
-    const bool goesOnWithHeads = book.currentTabToggleNr == HandbookPanel::Page::Heads;
+    const bool goesOnWithHeads = book.currentTabToggleNr == HandbookPanel::Page::Heads; // of the same hero
     if (!goesOnWithHeads) OnExitFromCustomization();
 }
 
-// Outside the handbook, the profile's lists and the remembered preset are the first hero's.
+// Called when both pages for looks are left. The profile's lists are the first hero's everywhere else.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
-    const bool wasSecondEdited = actualActivePlayerIndex != 0;
-    actualActivePlayerIndex = 0;
-    if (wasSecondEdited && SessionData::FindInstance()) RememberWornLook();
+    const bool isProgramEnding = !SessionData::FindInstance();
+    if (isProgramEnding) return;
+    if (actualActivePlayerIndex != kFirstHero) EditLookOf(kFirstHero);
 }

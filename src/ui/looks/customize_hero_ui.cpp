@@ -13,6 +13,7 @@
 
 namespace {
 constexpr float kUsualHeadPosition = 5, kHeadScaleStep = 0.05f; // of the slider
+constexpr int kNotPlayerMade = -1;                              // in place of the number of a player-made head
 
 bool WearsLookOfMode(PlatformerCharacter2D& hero) {
     const int body = hero.GetPlayerCustomizable(CustomizeHeroUI::Option::Body).value;
@@ -21,6 +22,26 @@ bool WearsLookOfMode(PlatformerCharacter2D& hero) {
 
 std::vector<Color>& SkinColors() {
     return GameData::FindInstance()->colorsLists.at(Index(CustomizeHeroUI::Paint::Skin)).colors;
+}
+
+void NoteNumberOfSkins() {
+    GameData::Choice& skin = GameData::FindInstance()->playerCustomColors.at(Index(CustomizeHeroUI::Paint::Skin));
+    skin.numElements = int(SkinColors().size());
+}
+
+void PaintSkin(PlatformerCharacter2D& hero, int skin) {
+    hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::Skin).value = skin;
+    hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::SavedSkin).value = skin;
+}
+
+// Dresses a hero in what the profile's lists say.
+void DressAsChosen(PlatformerCharacter2D& hero) {
+    const GameData& profile = *GameData::FindInstance();
+    hero.StoreCustomiaztionInPlayer(profile.playerCustomizables, profile.playerCustomColors);
+    const int gender = hero.GetPlayerCustomizable(CustomizeHeroUI::Option::Gender).value;
+    const bool needsOtherFigure = hero.chosenGender != gender;
+    if (needsOtherFigure) hero.ReinitializeAfterGenderChange();
+    hero.ApplyCustomization();
 }
 }
 
@@ -43,6 +64,8 @@ GameData::Choice& CustomizeHeroUI::Chosen(Paint paint) {
     return GameData::FindInstance()->playerCustomColors.at(Index(paint));
 }
 
+// Chooses a skin for the usual bodies. A special body has its own in Skin, and SavedSkin keeps the chosen one
+// meanwhile.
 void CustomizeHeroUI::SetSkin(int value) {
     Chosen(Paint::Skin).value = value;
     Chosen(Paint::SavedSkin).value = value;
@@ -57,10 +80,16 @@ void CustomizeHeroUI::LoadLookOfHero() const {
         Chosen(Paint(i)).value = hero.playerCustomColors[i].value;
 }
 
-// Notes what the hero wears, for when he has borrowed another look. That of a mode's own hero is borrowed itself.
-void CustomizeHeroUI::RememberWornLook() {
+// From now on this hero's look is changed: the profile's lists and the remembered look are his.
+void CustomizeHeroUI::EditLookOf(int playerIndex) {
+    actualActivePlayerIndex = playerIndex;
     LoadLookOfHero();
-    if (WearsLookOfMode(*EditedHero())) return;
+    const bool isLookBorrowed = WearsLookOfMode(*EditedHero()); // his own one is remembered already
+    if (!isLookBorrowed) RememberChosenLook();
+}
+
+// Notes the look that the lists have now, for when the hero has borrowed another one.
+void CustomizeHeroUI::RememberChosenLook() {
     actualySelectedHead = Chosen(Option::Head).value;
     actualySelectedBody = Chosen(Option::Body).value;
     actualySelectedGender = IsFemaleChosen();
@@ -84,9 +113,11 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// The hero keeps a preset that was earned. A locked one he only tries on.
+// Puts on what the player clicks at: a preset, or the head of one. The hero keeps what was earned, and only tries on
+// what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    triedOn = female ? nullptr : FindLockedPreset(bodyNumber);
+    const bool mayBeLocked = !female; // the only preset of a heroine is there from the beginning
+    triedOn = mayBeLocked ? FindLockedPreset(bodyNumber) : nullptr;
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
@@ -94,8 +125,8 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
         actualySelectedHead = headNumber;
         actualySelectedBody = bodyNumber;
         actualySelectedGender = female;
-        idHeadButtonSelected = -1;
-        EditedHero()->headScale = 1;
+        idHeadButtonSelected = kNotPlayerMade;
+        EditedHero()->headScale = 1; // only player-made heads have other sizes
     }
     Wear(headNumber, bodyNumber, female);
 }
@@ -112,8 +143,7 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
 
 // Two modes have a hero of their own. In all others the first hero gets his look back.
 void CustomizeHeroUI::DressForGameMode() {
-    actualActivePlayerIndex = 0;
-    RememberWornLook();
+    EditLookOf(kFirstHero);
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
         Wear(kTimeShiftLook, kTimeShiftLook, false);
@@ -149,37 +179,38 @@ void CustomizeHeroUI::WearRememberedLook() {
 
 // Dresses the edited hero in a preset, or in a head of one with the body of another.
 void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
-    PlatformerCharacter2D& hero = *EditedHero();
-    hero.yourOwnIdx = -1;
-    hero.isCustomHeadActive = false;
     LoadLookOfHero();
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
-    const bool isPlayerMade = headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != -1;
-    const bool isSkinOfPlayerMade = Chosen(Paint::SavedSkin).value >= initialSkinColorsCount;
-    if (isPlayerMade)
-        PutOnYourOwnHead(hero, idHeadButtonSelected);
-    else if (isSkinOfPlayerMade)
-        SetSkin(0); // it goes with its head
+
+    const bool isHeadPlayerMade =
+        headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != kNotPlayerMade;
+    if (isHeadPlayerMade)
+        PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
+    else
+        TakeOffYourOwnHead(*EditedHero());
     Commit(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Puts what was chosen on the hero. Every change of looks ends here.
+// Every change of looks ends here: the edited hero wears what was chosen, and the open page shows him.
 void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
-    PlatformerCharacter2D& hero = *EditedHero();
-    const GameData& data = *GameData::FindInstance();
-    // A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
-    const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
-    if (!isGenderTriedOn) Chosen(Option::Hair).value = std::min(Chosen(Option::Hair).value, CountOf(Option::Hair) - 1);
-    hero.StoreCustomiaztionInPlayer(data.playerCustomizables, data.playerCustomColors);
-    if (hero.chosenGender != Chosen(Option::Gender).value) hero.ReinitializeAfterGenderChange();
-    hero.ApplyCustomization();
-    UIRoot::Get()->DeskPanel()->isPuppetActual = false;
+    CutHairOfFormerHeroine();
+    DressAsChosen(*EditedHero());
+    UIRoot::Get()->DeskPanel()->isPuppetActual = false; // the desk shows him, too
     const bool isPageOpen = Object().IsActive() || UIRoot::Get()->WorkshopPanel()->Object().IsActive();
     if (!isPageOpen) return;
     sound->Play();
     ShowChoices();
+}
+
+// A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
+void CustomizeHeroUI::CutHairOfFormerHeroine() {
+    const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
+    if (isGenderTriedOn) return;
+    int& hair = Chosen(Option::Hair).value;
+    const int last = CountOf(Option::Hair) - 1;
+    hair = std::min(hair, last);
 }
 
 // Shows what the edited hero wears, here and on the page of the heads.
@@ -195,16 +226,21 @@ void CustomizeHeroUI::ShowChoices() {
         unlockConditionsGameObject->GetComponentInChildren<Text>(kInactiveToo)->text = triedOn->UnlockCondition();
 }
 
+// Marks what was chosen: among the presets, in the gallery of their heads, and among the heads that the player made.
 void CustomizeHeroUI::ShowMarks() const {
-    for (const Ref<CustomHeadBtn>& preset : headButtons) {
-        const bool isUsualOne = actualySelectedBody == 0; // the usual man and woman share that number
-        const bool isOfOtherGender = isUsualOne && preset->isFemale != actualySelectedGender;
-        preset->selected2->SetActive(preset->headNumber == actualySelectedBody && !isOfOtherGender);
-    }
+    for (const Ref<CustomHeadBtn>& preset : headButtons) preset->selected2->SetActive(IsChosen(*preset));
     for (const Ref<CustomHeadBtn>& head :
          UIRoot::Get()->WorkshopPanel()->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
         head->selected2->SetActive(head->headNumber == actualySelectedHead);
     for (const Ref<YourOwnHeadBtn>& own : yourOwnHeadButtons) own->selected->SetActive(own->id == idHeadButtonSelected);
+}
+
+// A preset's head and body have the same number, and its body tells whether it was chosen: the head may be another one.
+bool CustomizeHeroUI::IsChosen(const CustomHeadBtn& preset) const {
+    const int body = preset.headNumber;
+    const bool isUsualBody = body == 0; // that of the hero and of the heroine
+    if (isUsualBody && preset.isFemale != actualySelectedGender) return false;
+    return body == actualySelectedBody;
 }
 
 // Reads the heads that the player made, and gives each a button. Their skins join the colours to choose from.
@@ -213,53 +249,62 @@ void CustomizeHeroUI::FillYourOwnHeads() {
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
     if (!workshop) return;
     const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(kInactiveToo);
-    for (PlayerMadeHead& head : ReadPlayerMadeHeads(buttons.size())) {
-        if (head.skinColor) {
-            SkinColors().push_back(*head.skinColor);
-            ++Chosen(Paint::Skin).numElements;
-        }
-        const int place = yourOwnHeadsCount;
-        const Ref<YourOwnHeadBtn> button = buttons[size_t(place)];
-        button->SetButtonData(place, std::move(head));
-        button->Object().SetActive(true);
-        yourOwnHeadButtons.push_back(button);
-        ++yourOwnHeadsCount;
+    std::vector<PlayerMadeHead> heads = ReadPlayerMadeHeads(buttons.size());
+    for (size_t i = 0; i < heads.size(); ++i) {
+        if (heads[i].skinColor) SkinColors().push_back(*heads[i].skinColor);
+        buttons[i]->SetButtonData(int(i), std::move(heads[i]));
+        buttons[i]->Object().SetActive(true);
+        yourOwnHeadButtons.push_back(buttons[i]);
     }
+    yourOwnHeadsCount = int(heads.size());
+    NoteNumberOfSkins();
 }
 
-// Forgets the heads that the player made, with their skins.
+// Forgets the heads that the player made: their buttons, their skins, and who wears them.
 void CustomizeHeroUI::DisableYourOwnHeads() {
     for (const Ref<YourOwnHeadBtn>& button : yourOwnHeadButtons) button->Object().SetActive(false);
     yourOwnHeadButtons.clear();
     yourOwnHeadsCount = 0;
-    idHeadButtonSelected = -1;
-    if (initialSkinColorsCount < std::ssize(SkinColors())) {
-        SkinColors().resize(size_t(initialSkinColorsCount));
-        Chosen(Paint::Skin).numElements = initialSkinColorsCount;
-    }
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->yourOwnIdx = -1;
+
+    const bool haveHeadsBroughtSkins = std::ssize(SkinColors()) > initialSkinColorsCount;
+    if (haveHeadsBroughtSkins) SkinColors().resize(size_t(initialSkinColorsCount));
+    NoteNumberOfSkins();
+
+    idHeadButtonSelected = kNotPlayerMade;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        hero->yourOwnIdx = kNotPlayerMade;
 }
 
+// Called for a click on a head that the player made. It also says whether a hero or a heroine wears it.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
+    const int numberOfAllPlayerMade = GameData::FindInstance()->standardHeadCount;
+    actualySelectedHead = numberOfAllPlayerMade;
     idHeadButtonSelected = button->id;
-    actualySelectedHead = GameData::FindInstance()->standardHeadCount;
     actualySelectedGender = button->head.isFemale;
     EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // unless the head brings a colour
     WearRememberedLook();
 }
 
+// Puts on a head that the player made, with the skin that it may bring.
 void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const {
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
-    hero.headByteData = head.files;
+    hero.headByteData = head.files; // a friend's device gets them, too
     for (size_t i = 0; i < head.files.size(); ++i) Log("HeadData", i, " : ", head.files[i].size());
     if (head.skinColor) {
         const int skin = int(std::ranges::find(SkinColors(), *head.skinColor) - SkinColors().begin());
         SetSkin(skin);
-        hero.GetPlayerCustomColor(Paint::Skin).value = skin;
-        hero.GetPlayerCustomColor(Paint::SavedSkin).value = skin;
+        PaintSkin(hero, skin);
     }
     hero.SetYourOwnHead(head.sprites[PlayerMadeHead::kNormal], id);
+}
+
+// Takes off a head that the player made, if the hero wears one. The skin that it brought goes with it.
+void CustomizeHeroUI::TakeOffYourOwnHead(PlatformerCharacter2D& hero) {
+    hero.yourOwnIdx = kNotPlayerMade;
+    hero.isCustomHeadActive = false;
+    const bool isSkinOfHead = Chosen(Paint::SavedSkin).value >= initialSkinColorsCount;
+    if (isSkinOfHead) SetSkin(0);
 }
 
 void CustomizeHeroUI::SetPlayerHeadScale(int playerIndex, float value) {

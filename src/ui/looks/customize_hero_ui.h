@@ -87,20 +87,28 @@ public:
     void Disabled() override;
 
 private:
+    static constexpr int kFirstHero = 0;
+
     static GameData::Choice& Chosen(Option option);
     static GameData::Choice& Chosen(Paint paint);
     static void SetSkin(int value);
     Ref<CustomHeadBtn> FindLockedPreset(int number) const;
+    void EditLookOf(int playerIndex);
     void LoadLookOfHero() const;
-    void RememberWornLook();
+    void RememberChosenLook();
     void Wear(int headNumber, int bodyNumber, bool female);
     void WearRememberedLook();
+    static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);
     void Commit(const Ref<SoundEventEmitter>& sound);
+    void CutHairOfFormerHeroine();
     void ShowMarks() const;
+    bool IsChosen(const CustomHeadBtn& preset) const;
 
     bool IsLocked() const;
     bool MayRandomize() const;
     bool CanChange(Option option) const;
+    bool CanChange(Paint paint) const;
+    bool IsOffered(Paint paint) const;
     bool WearsUsualHead() const;
     static bool IsFemaleChosen() { return Chosen(Option::Gender).value == 1; }
     int CountOf(Option option) const;

@@ -41,6 +41,16 @@ void SetFont(Label& text, const Asset<Font>& ofLanguage) {
     }
     if (stored) text.font = ofLanguage ? ofLanguage : stored->latinFont;
 }
+
+// Some texts have tags that protect their typeface: always, or as long as it has the language's letters.
+void FollowLanguage(Label& text, const Asset<Font>& ofLanguage, bool isUsualAlphabet) {
+    const std::string& tag = text.Object().tag;
+    const bool isAlwaysKept = tag == "ReallyUnchangeableFont";
+    if (isAlwaysKept) return;
+    const bool isKeptNow = tag == "UnchangeableFont" && isUsualAlphabet;
+    const Asset<Font> kItsOwn;
+    SetFont(text, isKeptNow ? kItsOwn : ofLanguage);
+}
 }
 
 // Gives the language's typeface to texts that are made while the game runs.
@@ -124,18 +134,20 @@ size_t OptionsPanel::FontIndexOfLanguage() const {
 // Gives all texts below an object, or all that there are, the typeface of the chosen language.
 void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) {
     const Ref<UIRoot> screens = UIRoot::Get();
-    const Ref<::OptionsPanel> panel = screens ? screens->OptionsPanel() : nullptr;
-    if (!panel) return;
-    const size_t index = panel->FontIndexOfLanguage();
-    const bool isDefault = index == 0;
-    const Asset<Font> font = index < panel->fonts.size() ? panel->fonts[index] : Asset<Font>();
+    const Ref<::OptionsPanel> listOfFonts = screens ? screens->OptionsPanel() : nullptr;
+    if (!listOfFonts) return;
     const std::vector<Ref<Label>> texts =
         parentOfTexts ? parentOfTexts->GetComponentsInChildren<Label>(kInactiveToo) : FindAll<Label>(Inactive::Include);
+    listOfFonts->ChangeFonts(texts);
+}
+
+void OptionsPanel::ChangeFonts(const std::vector<Ref<Label>>& texts) const {
+    const size_t index = FontIndexOfLanguage();
+    const bool isUsualAlphabet = index == 0; // the other typefaces are for letters that most fonts lack
+    const Asset<Font> font = index < fonts.size() ? fonts[index] : Asset<Font>();
     for (const Ref<Label>& text : texts) {
-        if (As<RichText>(text.Get())) text->spriteSheet = "KeyIcons_PC";
-        const std::string& tag = text->Object().tag;
-        if (tag == "ReallyUnchangeableFont") continue;
-        const bool keepsItsOwn = isDefault && tag == "UnchangeableFont";
-        SetFont(*text, keepsItsOwn ? Asset<Font>() : font);
+        const bool hasPicturesOfKeys = As<RichText>(text.Get());
+        if (hasPicturesOfKeys) text->spriteSheet = "KeyIcons_PC";
+        FollowLanguage(*text, font, isUsualAlphabet);
     }
 }

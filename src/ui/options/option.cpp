@@ -29,24 +29,28 @@ std::string Tenths(int value) {
 
 // Makes a row that switches a setting on and off.
 template <auto kField> constexpr Option SwitchOf(std::string_view name) {
-    return {name,
-            Option::Switch,
-            0,
-            1,
-            [] { return int(Settings().*kField); },
-            [](int value) { Settings().*kField = value != 0; }};
+    return {.name = name,
+            .kind = Option::Switch,
+            .least = 0,
+            .most = 1,
+            .get = [] { return int(Settings().*kField); },
+            .set = [](int value) { Settings().*kField = value != 0; }};
 }
 
-// Makes a row of levels: high, low and so on are called the same everywhere.
-template <auto kField> constexpr Option LevelOf(std::string_view name, int most) {
-    using Level = std::remove_reference_t<decltype(std::declval<GameOptions&>().*kField)>;
-    return {name,
-            Option::Choice,
-            0,
-            most,
-            [] { return int(Settings().*kField); },
-            [](int value) { Settings().*kField = Level(value); },
-            [](int value) { return LocalizedText("OptionsPanel.AimAssistMode." + std::string(NameOf(Level(value)))); }};
+// Returns the word for a level. All rows of levels share those of the aim assist: "High" is the same everywhere.
+std::string LevelText(std::string_view level) {
+    return LocalizedText(Join("OptionsPanel.AimAssistMode.", level));
+}
+
+// Makes a row for a setting that is one of several levels. `last` is the last of them.
+template <auto kField, class Level> constexpr Option LevelOf(std::string_view name, Level last) {
+    return {.name = name,
+            .kind = Option::Choice,
+            .least = 0,
+            .most = int(last),
+            .get = [] { return int(Settings().*kField); },
+            .set = [](int value) { Settings().*kField = Level(value); },
+            .text = [](int value) { return LevelText(NameOf(Level(value))); }};
 }
 
 // The crosshair's colours stand out from the ground and from each other in every world. The first is what a new hero
@@ -113,12 +117,15 @@ ENUM(QualityLevel, Low, Medium, High, Auto, Custom)
 using Element = GameOptions::GraphicQualityElementsNames;
 const std::vector<int> kQualityPresets[] = {{0, 0, 0, 0, 0}, {0, 1, 1, 1, 0}, {1, 1, 1, 1, 1}}; // by level
 
+bool IsLeftToGame(Element element) {
+    return Settings().autoAdjustmentStatuses.at(Index(element)) == 1;
+}
+
 // Returns whether an element is on, off or left to the game.
 template <Element kElement> int ShownAdjustment() {
     using enum GraphicQualityAdjustment;
-    const bool isAuto = Settings().autoAdjustmentStatuses.at(Index(kElement)) == 1;
+    if (IsLeftToGame(kElement)) return int(Auto);
     const bool isOn = Settings().graphicQualities.at(Index(kElement)) == 1;
-    if (isAuto) return int(Auto);
     return int(isOn ? On : Off);
 }
 
@@ -133,25 +140,26 @@ template <Element kElement> void ChooseAdjustment(int value) {
 // Makes a row for an element of the picture that a slow device can do without.
 template <Element kElement> constexpr Option ElementOf(std::string_view name) {
     using enum GraphicQualityAdjustment;
-    return {name,
-            Option::Choice,
-            int(Auto),
-            int(Off),
-            ShownAdjustment<kElement>,
-            ChooseAdjustment<kElement>,
-            [](int value) {
+    return {.name = name,
+            .kind = Option::Choice,
+            .least = int(Auto),
+            .most = int(Off),
+            .get = ShownAdjustment<kElement>,
+            .set = ChooseAdjustment<kElement>,
+            .text = [](int value) {
                 return LocalizedText("OptionsPanel.GraphicQualityAdjustment." +
                                      NameOf(GraphicQualityAdjustment(value)));
             }};
 }
 
-// Returns the level to which all elements together come.
+// Returns the level to which all elements together come. It is still "Auto" when the player has only set the
+// distortion.
 int ShownQuality() {
-    const std::vector<int>& statuses = Settings().autoAdjustmentStatuses;
-    const auto isAuto = [](int status) { return status == 1; };
-    const bool areAllAuto = std::all_of(statuses.begin(), statuses.end() - 1, isAuto); // the last one doesn't count
-    if (areAllAuto) return int(QualityLevel::Auto);
-    if (std::ranges::any_of(statuses, isAuto)) return int(QualityLevel::Custom);
+    using enum Element;
+    constexpr Element kAllButDistortion[] = {Background, DynamicLights, Foregrounds, EnviroParticles};
+    if (std::ranges::all_of(kAllButDistortion, IsLeftToGame)) return int(QualityLevel::Auto);
+    const bool isAnyLeftToGame = std::ranges::any_of(kAllButDistortion, IsLeftToGame) || IsLeftToGame(Distortion);
+    if (isAnyLeftToGame) return int(QualityLevel::Custom);
 
     for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
         if (Settings().graphicQualities == kQualityPresets[level]) return level;
@@ -218,8 +226,8 @@ const Option kOptions[] = {
     ElementOf<Element::EnviroParticles>("EnviroParticles"),
     ElementOf<Element::Distortion>("Distortion"),
 
-    LevelOf<&GameOptions::aimAssistMode>("PadAssistConsole", int(GameOptions::AimAssistMode::Full)),
-    LevelOf<&GameOptions::vibrationsLevel>("Vibrations", int(GameOptions::VibrationsLevel::Disabled)),
+    LevelOf<&GameOptions::aimAssistMode>("PadAssistConsole", GameOptions::AimAssistMode::Full),
+    LevelOf<&GameOptions::vibrationsLevel>("Vibrations", GameOptions::VibrationsLevel::Disabled),
     SwitchOf<&GameOptions::autoFireEnabled>("AutoFireConsole"),
     SwitchOf<&GameOptions::wallAssistEnabled>("WallAssist"),
     SwitchOf<&GameOptions::autoJumpDownEnabled>("AutoJumpDown"),
@@ -246,8 +254,7 @@ const Option kOptions[] = {
      },
      [](int value) { return Join("<color=#", kCrosshairColors[value], ">■■■</color>"); }},
 
-    LevelOf<&GameOptions::streamBonusFrequencyValue>("StreamFrequency",
-                                                     int(GameOptions::StreamBonusFrequencyValue::Low)),
+    LevelOf<&GameOptions::streamBonusFrequencyValue>("StreamFrequency", GameOptions::StreamBonusFrequencyValue::Low),
     {"StreamVotingDuration", Option::Slider, 5, 30, [] { return Settings().communityVotingDuration; },
      [](int value) { Settings().communityVotingDuration = value; },
      [](int value) {

@@ -27,26 +27,31 @@ COMPONENT(OptionsPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
-// The loaded settings of the crosshair exist only on the hero's. Without a copy any change here would overwrite them.
-void TakeOverCrosshair() {
+// The save file's crosshair was only given to the heroes. The options take it from there, or the first change of its
+// type or colour would bring back the usual one.
+void TakeOverCrosshairOfHero() {
     GameOptions& settings = *GameOptions::FindInstance();
-    settings.crosshairType = settings.GetCrosshairTypeAsNumber() - 1;
+    const int typeFromOne = settings.GetCrosshairTypeAsNumber();
+    settings.crosshairType = typeFromOne - 1;
     settings.chosenCrosshairColor = settings.GetCrosshairColor();
 }
 
 constexpr float kTallestRow = 82; // a short page needn't be stretched
 
-// Returns the button that turns the pages this way, on the device in use. Fingers touch the page's title.
-std::string PageTurner(Pole way) {
+// Returns the text that shows a key or button: with its picture, or with its name if there is none.
+std::string ButtonText(const std::string& button) {
+    bool hasPicture = false; // either will do
+    return CommonTools::ReplaceStringWithSpriteKey(button, hasPicture, TorvexMultiplayer::GetLocalPlayer());
+}
+
+// Returns the text that shows which button turns the pages this way. There is none for fingers, which touch the titles.
+std::string PageButtonText(Pole way) {
     const InputKind device = UIButtons::DeviceInUse();
-    Ref<InputPlayer> player = GameMaster::GetMainController();
+    const Ref<InputPlayer> player = GameMaster::GetMainController();
     if (device == InputKind::Touch || !player) return "";
     const ControllerType type = device == InputKind::Pad ? ControllerType::Joystick : ControllerType::Keyboard;
-    for (const ElementMap& map : player->ElementMaps("MenuBumpersBrowse", type)) {
-        if (map.pole != way) continue;
-        bool hasPicture; // without one the button's name is returned
-        return CommonTools::ReplaceStringWithSpriteKey(map.element, hasPicture, TorvexMultiplayer::GetLocalPlayer());
-    }
+    for (const ElementMap& map : player->ElementMaps("MenuBumpersBrowse", type))
+        if (map.pole == way) return ButtonText(map.element);
     return "";
 }
 }
@@ -56,7 +61,7 @@ void OptionsPanel::Created() {
     mainMenu = UIRoot::Get()->MainMenu();
     confirmPanel = UIRoot::Get()->ConfirmPanel();
     OfferLanguages();
-    TakeOverCrosshair();
+    TakeOverCrosshairOfHero();
     for (size_t i = 0; i < toggleTabs.size(); ++i)
         toggleTabs[i]->changed.Add(*this, [this, i](bool isOn) {
             if (isOn) activePage(int(i));
@@ -65,19 +70,32 @@ void OptionsPanel::Created() {
 
 // Opens the first page. What only makes sense on the title can't be used during a run.
 void OptionsPanel::Enabled() {
-    // After a question, or a page of their own, the options still lead back to who opened them.
-    const bool isBack = mainMenu->formerPanel == Panel::Confirm || mainMenu->formerPanel == Panel::Options;
-    if (!isBack) formerPanel = mainMenu->formerPanel;
+    NoteWhoOpened();
     const bool isOnTitle = formerPanel == Panel::Main;
     if (isOnTitle) mainMenu->ActivateBackground(); // the touch layout's page hides it
     for (const Ref<Button>& button : titleButtons) button->interactable = isOnTitle;
-    TurnOnTab(0);
+    constexpr int kFirst = 0;
+    TurnOnTab(kFirst);
 
-    UIButtons& prompts = *mainMenu->buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(1));
-    prompts.DeactivateButton(prompts.RightButtons.at(1));
     mainMenu->HideScore();
+    HidePromptsOfFormerScreen();
     SetDefaultTexts();
+}
+
+// ClosePanel leads back there. Who comes back from a question, or from a page that the options have opened, still gets
+// to the screen from which he came in the first place.
+void OptionsPanel::NoteWhoOpened() {
+    const Panel before = mainMenu->formerPanel;
+    const bool isComingBack = before == Panel::Confirm || before == Panel::Options;
+    if (!isComingBack) formerPanel = before;
+}
+
+// The options have one prompt on each side (SetSideButtons).
+void OptionsPanel::HidePromptsOfFormerScreen() const {
+    constexpr size_t kSecond = 1;
+    UIButtons& prompts = *mainMenu->buttons;
+    prompts.DeactivateButton(prompts.LeftButtons.at(kSecond));
+    prompts.DeactivateButton(prompts.RightButtons.at(kSecond));
 }
 
 // Listens to the buttons that turn the pages, and follows the device in the player's hands.
@@ -174,8 +192,8 @@ void OptionsPanel::SetSideButtons() {
 
 // Shows beside the tabs with which buttons the pages are turned.
 void OptionsPanel::GamepadArrows() {
-    arrowL->text = PageTurner(Pole::Negative);
-    arrowR->text = PageTurner(Pole::Positive);
+    arrowL->text = PageButtonText(Pole::Negative);
+    arrowR->text = PageButtonText(Pole::Positive);
 }
 
 // Some rows speak of sticks or of fingers.

@@ -74,4 +74,7 @@ private:
     void ShowRowsOfDevice();
     void Ask(std::string_view question, Action action);
     size_t FontIndexOfLanguage() const;
+    void ChangeFonts(const std::vector<Ref<Label>>& texts) const;
+    void NoteWhoOpened();
+    void HidePromptsOfFormerScreen() const;
 };

@@ -194,14 +194,14 @@ TEST_F(ItemsTest, AFreeSlotIsAlwaysChosenAndOfTwoGunsTheClickedOne) {
     EXPECT_FALSE(panel.empty->IsActive());
     panel.ActiveSlotOnClick(1);
     EXPECT_EQ(GunInHand(*hero)->weaponType, WeaponType::Revolver);
-    panel.ChooseSlot(2, true); // a friend's choice is about the friend's guns
+    panel.FollowFriendsChoice(2); // a friend's choice is about the friend's guns
     EXPECT_EQ(hands->chosenSlot, 1);
     hero->isLocalPlayer = false;
     panel.ActiveSlotOnClick(2);
     EXPECT_EQ(hands->chosenSlot, 1);
-    panel.ChooseSlot(7, true);
+    panel.FollowFriendsChoice(7);
     EXPECT_EQ(hands->chosenSlot, 1);
-    panel.ChooseSlot(2, true);
+    panel.FollowFriendsChoice(2);
     EXPECT_EQ(GunInHand(*hero)->weaponType, WeaponType::Shotgun);
 }
 
