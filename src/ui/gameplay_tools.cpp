@@ -31,7 +31,7 @@
 namespace {
 constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
 constexpr int kHudOrder = 5;         // of canvases: below every screen
-constexpr int kBeforeWindows = 21;   // below the panels that compare items
+constexpr int kAboveShade = 21;      // of a window; below the panels that compare items
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
 
@@ -112,8 +112,8 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
 
     // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
-    const bool isBehindWindow = !general;
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isBehindWindow ? kBeforeWindows : kHudOrder;
+    const bool isWindowOpen = !general;
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kHudOrder;
 }
 
 // Fades the screen to a colour, calls `action`, and fades back. Does nothing while another fade runs.

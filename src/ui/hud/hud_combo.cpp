@@ -81,6 +81,7 @@ std::vector<Ref<SceneObject>> PartsNamed(const char* name, const std::vector<Ref
     return parts;
 }
 
+// Returns the first text or image of each object.
 template <class T> std::vector<Ref<T>> FirstOfEach(const std::vector<Ref<SceneObject>>& objects) {
     std::vector<Ref<T>> found;
     for (const Ref<SceneObject>& object : objects) found.push_back(object->GetComponentInChildren<T>(kInactiveToo));
@@ -100,7 +101,7 @@ void InGameUI::ReasignComboGui() {
     comboBreakComment = FirstOfEach<Text>(PartsNamed("comboGrade_01", comboBreak));
 }
 
-// Has the multipliers written in the next frame, although they have not changed.
+// Lets DrawCombo write the multipliers again, which it else does only when they change.
 void InGameUI::RewriteMultipliers() {
     constexpr float kNeverWritten = -1;
     comboMultiplayerTextValueSet.assign(comboGui.size(), kNeverWritten);
@@ -167,7 +168,9 @@ void InGameUI::HideComboGui(int playerIndex) {
 
     const bool hasCombo = ComboOf(hero).actualCombo > 0;
     const bool isSummaryDue = !comboBreakActive[hero];
-    if (hasCombo || isSummaryDue) HideRecord(hero);
+    const bool hasEndedBefore = !hasCombo && !isSummaryDue;
+    if (hasEndedBefore) return;
+    HideRecord(hero);
     if (hasCombo && isSummaryDue) SumUpCombo(hero);
     comboBreakActive[hero] = true;
 }
