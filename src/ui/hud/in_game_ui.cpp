@@ -166,7 +166,7 @@ void InGameUI::Start() {
 void InGameUI::TakeUpHealthBars() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         if (hero->playerIndex >= ssize(healthBars)) continue;
-        GameMaster::gm->UpdatePlayerHealthBarValue(hero);
+        GameMaster::gm->UpdatePlayerHealthBarValue(hero); // first, because a change begins the bar's time anew
         healthBars[size_t(hero->playerIndex)]->healthBarTimer = hero->playerData.healthBarTimer;
     }
 }
@@ -232,7 +232,7 @@ void InGameUI::ShowChaosEssence() {
     if (chaosEssence) chaosEssence->GetComponent<CanvasGroup>()->alpha = chaosEssenceTimeVisible > 0 ? 1 : 0;
 }
 
-// The number of enemies that died at once goes when its time is over.
+// Called in each frame: the number of enemies that died at once goes when its time is over.
 void InGameUI::EndMultiKill() {
     if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
     if (multiKillUiActiveTime > 0) return;

@@ -37,9 +37,11 @@ void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const au
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list)
             if (isWanted(*item)) wanted.push_back(item);
+    constexpr bool kAsInCatalogue = true, kForcesSlot = false;
+    constexpr int kIntoHand = -1;
     for (int i = 0; i < count; ++i) {
-        const Ref<SceneObject> item = InteractableItem::CreateItem(RandomOf(wanted), hero, true);
-        InteractableItem::PickUpItem(item, hero, -1, false);
+        const Ref<SceneObject> item = InteractableItem::CreateItem(RandomOf(wanted), hero, kAsInCatalogue);
+        InteractableItem::PickUpItem(item, hero, kIntoHand, kForcesSlot);
     }
 }
 
