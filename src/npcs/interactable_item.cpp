@@ -40,7 +40,7 @@ constexpr Vec2 kEyes{0, 1.2f};               // heroes are looked for from this 
 constexpr float kBubbleFade = 0.25f;         // seconds
 constexpr float kCallVolume = 0.25f;
 constexpr float kSecretSlowdown = 0.65f; // of time, while the hero leaves the secret room
-// When one of these is used up, its room counts as empty, as after a shop.
+// When one of these is used up, its room counts as empty.
 constexpr NPCType kLeavingNpcs[] = {NPCType::ChaosPackageMonster, NPCType::NinjaStartPage, NPCType::GeneralStartPage,
                                     NPCType::InkmasterUnlocker};
 
@@ -48,16 +48,20 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
-// Tells the room that the item is used up, so that a room without packages and people counts as empty.
-void StrikeFromRoom(const InteractableItem& item, bool isShop) {
+// Called when an item is used up. The map and a stored run ask the room whether anything is left in it.
+void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isCarried = &item.Object().GetScene() != &Scenes::Active(); // like a reward, which was never in the room
-    if (!room || isCarried) return;
+    const bool wasNeverInRoom = &item.Object().GetScene() != &Scenes::Active(); // like a reward that a hero carries
+    if (!room || wasNeverInRoom) return;
     if (item.isMonsterTrap) room->monsterTrapPackage = true;
-    const bool wasLastPackage = FindAllIn<Package>(Scenes::Active()).size() <= 1;
-    const bool wasPerson = isShop || std::ranges::count(kLeavingNpcs, room->hasNPC);
-    if (wasPerson) room->hasNPC = NPCType::None;
-    if (wasPerson || wasLastPackage) room->hasPackage = false;
+
+    if (leavesRoomEmpty || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
+        room->hasNPC = NPCType::None;
+        room->hasPackage = false;
+        return;
+    }
+    const size_t boxes = FindAllIn<Package>(Scenes::Active()).size(); // with the one that is used up
+    if (boxes <= 1) room->hasPackage = false;
 }
 
 // Only the rooms of bosses keep their packages and people in trailers.
@@ -66,6 +70,15 @@ bool IsLeftOutOfTrailer() {
     const Level& room = *CurrentRoom();
     const bool isOfBoss = room.HasBoss() || room.isMainBossLevel;
     return !isOfBoss && (room.hasPackage || room.hasNPC != NPCType::None);
+}
+
+// The figure is drawn unlit, so that a dark room does not hide it.
+void DrawFigureUnlit(const InteractableItem& item) {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    const Ref<Animator> figure = item.GetComponentInChildren<Animator>();
+    if (!figure || !registry) return;
+    figure->Object().VisitBelow<SpriteRenderer>(
+        [&](SpriteRenderer& part) { part.material = registry->SpritesDefault; });
 }
 
 void FindParts(InteractableItem& item) {
@@ -117,6 +130,12 @@ void RememberForStoredRun(InteractableItem& item) {
     if (belongsToRoom && !remembered && !item.isGoingToBeDestroyed) remembered = item;
 }
 
+// The secret entrance is used with the same button, and a hero may stand at both.
+bool IsAskingForSecretRoom(const PlatformerCharacter2D& hero) {
+    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
+    return secret && secret->IsMeantBy(hero);
+}
+
 bool IsMapOrMenuOpen() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
     const bool isMapOpen = map && map->canvas && map->canvas->IsEnabled();
@@ -140,17 +159,14 @@ void OpenForClient(InteractableItem& item) {
 }
 }
 
+// Called each time that the heroes enter the item's room. They may have left it from here, so its bubble is hidden.
 void InteractableItem::Enabled() {
     if (const Ref<Canvas> bubble = GetComponentInChildren<Canvas>(kInactiveToo)) canvasPopUp = bubble->Object();
-    showGUI = false; // the heroes may have left the room from here
     FadePopUp(0, 0);
     SetShown(canvasPopUp, false);
+    showGUI = false;
     playersInRange.clear();
-    // The figure is drawn unlit, so that a dark room does not hide it.
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (const Ref<Animator> figure = GetComponentInChildren<Animator>(); figure && registry)
-        figure->Object().VisitBelow<SpriteRenderer>(
-            [&](SpriteRenderer& part) { part.material = registry->SpritesDefault; });
+    DrawFigureUnlit(*this);
 }
 
 void InteractableItem::Start() {
@@ -216,44 +232,40 @@ void InteractableItem::UpdateText() {
     FadePopUp(1, kBubbleFade);
 }
 
+// Returns what the bubble says, with a mark where the button belongs.
 std::string InteractableItem::GetPopupText() {
-    player = OrFirstHero(player);
     if (isPerson) return LocalizedText("NPC.PopUpText");
     return LocalizedText(player->usesPad ? "Package.PopUpText.Pad" : "Package.PopUpText");
 }
 
 void InteractableItem::RefreshLocalizedText() {
     if (!canvasPopUp) return;
+    if (!player) player = OrFirstHero({});
     popUpText = GetPopupText();
     const Ref<RichText> bubble = canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo);
     CommonTools::ShowActionGlyphs(bubble, popUpText, ReaderOfBubble(*this));
 }
 
+// Called in each frame. The item notices who comes near, offers itself to him, and is used when he presses the button.
 void InteractableItem::Update() {
     if (!CurrentRoom()) return;
-    UpdateShowGUI();
-    const bool isSomeoneClose = NoticeHeroes();
-    if (isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost()) return EnablePackageMonster();
+    OfferToHeroes();
+    const bool isSomeoneClose = IsInSightOfHero(*this);
+    if (isSomeoneClose) BeNoticed();
+    const bool attacks = isSomeoneClose && isMonsterTrap && TorvexMultiplayer::IsHost();
+    if (attacks) return EnablePackageMonster(); // in place of this box
 
     Greet(isSomeoneClose);
-    if (showGUI && !challengeRewardPackage) {
-        const bool isBubbleShown = !IsShielded() && HasReaderOfBubble(*this) && !UIButtons::IsHiddenForDevelopers();
-        SetShown(canvasPopUp, isBubbleShown);
-    }
-
-    if (!CanOpenInteractableItem()) return;
-    const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
-    const bool entersSecretRoom = secret && secret->IsMeantBy(*player); // with the same button
-    if (!entersSecretRoom) Use();
+    ShowBubbleToReaders();
+    const bool isAskedFor = CanOpenInteractableItem();
+    if (isAskedFor && !IsAskingForSecretRoom(*player)) Use();
 }
 
-// Decides whether the item offers itself to a hero beside it. A sound says when it begins to.
-void InteractableItem::UpdateShowGUI() {
-    if (!playersInRange.empty()) showGUI = !challengeRewardPackage || IsLastWon();
-    if (challengeRewardPackage) {
-        // Who carries a reward opens that before anything else. His friend may open what he likes.
-        for (const Hero& hero : playersInRange) hero->blockUseInput = true;
-    }
+// Decides whether the item can be used by those who stand there. A sound says when it begins to offer itself.
+void InteractableItem::OfferToHeroes() {
+    const bool isSomeoneThere = !playersInRange.empty();
+    showGUI = isSomeoneThere && (!challengeRewardPackage || IsLastWon()); // rewards are opened one after the other
+    if (challengeRewardPackage) ReserveUseButton();
 
     const bool hasAppeared = showGUI && !wasShowGUI;
     const bool hasGone = !showGUI && wasShowGUI;
@@ -261,6 +273,18 @@ void InteractableItem::UpdateShowGUI() {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
     if (hasGone) AndroidInput::OfferUseButton(false);
     wasShowGUI = showGUI;
+}
+
+// Who carries a reward opens that before anything else. His friend may open what he likes.
+void InteractableItem::ReserveUseButton() const {
+    for (const Hero& hero : playersInRange) hero->blockUseInput = true;
+}
+
+// A reward that a hero carries has no bubble.
+void InteractableItem::ShowBubbleToReaders() const {
+    if (!showGUI || challengeRewardPackage) return;
+    const bool isShown = !IsShielded() && HasReaderOfBubble(*this) && !UIButtons::IsHiddenForDevelopers();
+    SetShown(canvasPopUp, isShown);
 }
 
 // Of the rewards that a hero carries, the newest opens first.
@@ -272,12 +296,10 @@ bool InteractableItem::IsLastWon() const {
     return newest != outcomes.end() && newest->challengeReward == this;
 }
 
-// Returns true when a hero is near and in sight. No combo runs out meanwhile, and the map learns of the place.
-bool InteractableItem::NoticeHeroes() const {
-    if (!IsInSightOfHero(*this)) return false;
+// Called while a hero is near and sees the item. No combo runs out meanwhile, and the map shows it from now on.
+void InteractableItem::BeNoticed() const {
     ComboSystem::RefreshCombos();
     MarkRoomOnMap();
-    return true;
 }
 
 // The figure is animated for a hero who comes close. The first time, a sound is heard, too.
@@ -305,11 +327,13 @@ void InteractableItem::Use() {
     }
 }
 
-// Called in each frame. Returns true when a hero has just pressed the button, and nothing covers the room.
+// Called in each frame by everything that can be used. Returns true when a hero has just asked for it: he is `player`
+// then, and nothing covers the room.
 bool InteractableItem::CanOpenInteractableItem() {
-    RememberForStoredRun(*this);
-    if (!showGUI || !CheckPlayerInput()) return false;
-    return !IsMapOrMenuOpen() && !InteractableItemUI::Shown();
+    RememberForStoredRun(*this); // even if nobody ever uses it
+    if (!showGUI) return false;
+    const bool isAskedFor = CheckPlayerInput();
+    return isAskedFor && !IsMapOrMenuOpen();
 }
 
 // Not in the frame in which a window closes either: its key would open the next one.
@@ -318,15 +342,18 @@ bool InteractableItem::MayHeroesOpen() {
            !SessionData::FindInstance()->IsNobodyLeft();
 }
 
-// Looks for a hero beside the item who presses the use button, and makes him the one whom it serves. The touch screen
-// has that button only while somebody may use it.
+// The first hero beside the item who presses the use button becomes `player`, whom it serves. Returns whether one did.
 bool InteractableItem::CheckPlayerInput() {
     if (!MayHeroesOpen()) return false;
     for (const Hero& hero : playersInRange) {
-        const bool mayUse = !hero->isDead && (!hero->blockUseInput || challengeRewardPackage);
-        AndroidInput::OfferUseButton(mayUse);
-        if (!mayUse || !hero->userControl->PressesUse()) continue;
-        if (InteractableItemUI::Shown()) return false; // the other hero was faster, in this very frame
+        const bool isBlocked = hero->blockUseInput && !challengeRewardPackage; // a reward only blocks all else
+        const bool mayUse = !hero->isDead && !isBlocked;
+        AndroidInput::OfferUseButton(mayUse); // a touch screen has no such button otherwise
+        const bool isAsking = mayUse && hero->userControl->PressesUse();
+        if (!isAsking) continue;
+
+        const bool wasFriendFaster = bool(InteractableItemUI::Shown()); // in this very frame
+        if (wasFriendFaster) return false;
         player = hero;
         return true;
     }
@@ -385,25 +412,40 @@ void InteractableItem::RestoreUIControl() const {
     player->blockJumpInput = true; // the same button has closed the window
 }
 
-void InteractableItem::Vanish(bool isShop) {
-    if (const Ref<Animator> figure = GetComponentInChildren<Animator>()) figure->SetTrigger("Hide");
-    StartRoutine(DestroyPackage(Object(), destroyDelay, isShop));
+void InteractableItem::Vanish() {
+    PlayWayOut();
+    StartRoutine(DestroyPackage(Object(), destroyDelay));
 }
 
-// From now on nobody can use the item. It has `delay` seconds to play its way out before `object` is destroyed.
-Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool isShop) {
+void InteractableItem::VanishLeavingRoomEmpty() {
+    constexpr bool kLeavesRoomEmpty = true;
+    PlayWayOut();
+    StartRoutine(DestroyPackage(Object(), destroyDelay, kLeavesRoomEmpty));
+}
+
+void InteractableItem::PlayWayOut() const {
+    if (const Ref<Animator> figure = GetComponentInChildren<Animator>()) figure->SetTrigger("Hide");
+}
+
+void InteractableItem::StopOffering() {
     if (canvasPopUp) Destroy(canvasPopUp);
     canvasPopUp = nullptr;
-    isGoingToBeDestroyed = true;
     showGUI = false;
     LetHeroesGo();
+    if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
+}
+
+// Called when the item is used up. Nobody can use it from now on. `object` has `delay` seconds to play its way out.
+Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty) {
+    isGoingToBeDestroyed = true;
+    StopOffering();
     if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
     if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
-    if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
-    StrikeFromRoom(*this, isShop);
+    StrikeFromRoom(*this, leavesRoomEmpty);
 
     co_await Seconds(delay);
     Destroy(object);
-    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, false);
+    constexpr bool kWasHit = false;
+    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, kWasHit); // it was what the secret room is for
 }
 COMPONENT(InteractableItem)

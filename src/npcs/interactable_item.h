@@ -65,7 +65,7 @@ public:
 
     // What a kind overrides.
     virtual void ChooseUI() {}       // sets `ui`, usually with UseWindow
-    virtual void ConsumePackage() {} // it has been used up, usually ends with Vanish
+    virtual void ConsumePackage() {} // it has been used up; usually ends with Vanish
     virtual std::string GetPopupText();
     virtual void OpenPackage();
     virtual void PassTo(const Hero& hero); // a reward that the hero who won it can't take any more
@@ -89,7 +89,8 @@ public:
     bool IsLastWon() const;         // a reward, and none of its hero's is newer
     static void AssignUIControl(const Hero& hero);
     void RestoreUIControl() const;
-    Routine DestroyPackage(Ref<SceneObject> object, float delay, bool isShop);
+    // Without `leavesRoomEmpty` a room in which there is another box still counts as one with a box.
+    Routine DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty = false);
     void OpenRoom() { OpenBlockades(); }
 
     // Traps, in packages/traps.cpp.
@@ -134,8 +135,9 @@ protected:
     static Ref<InteractableItemUI> FindWindow(std::string_view className);
     void UseWindow(const Ref<InteractableItemUI>& window); // makes it `ui`, and tells it of this item and its hero
     void UseWindow(std::string_view className);
-    void Use();               // a client asks the host to open it
-    void Vanish(bool isShop); // plays "Hide" and starts DestroyPackage
+    void Use();    // a client asks the host to open it
+    void Vanish(); // plays "Hide" and starts DestroyPackage
+    void VanishLeavingRoomEmpty();
     void PlayWindowSound() const;
     void DropHealth() const; // on the host
     static bool IsUnlocked(ItemGroup group);
@@ -143,9 +145,13 @@ protected:
 private:
     void RollTraps();
     void FadePopUp(float alpha, float seconds) const;
-    void UpdateShowGUI();
+    void OfferToHeroes();
+    void ReserveUseButton() const;
+    void ShowBubbleToReaders() const;
+    void StopOffering();
+    void PlayWayOut() const;
     void LetHeroesGo();
-    bool NoticeHeroes() const;
+    void BeNoticed() const;
     void Greet(bool isSomeoneClose);
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }
 

@@ -70,6 +70,19 @@ bool MayPeerDo(int actionIndex, bool isOurWindow) {
     return !isOurWindow && actionIndex != kBonusAction;
 }
 
+// The first victory over a boss has a screen of its own, which shows what it unlocks.
+void ShowEndOfBook(bool isFirstVictory) {
+    const Ref<UIKilledBossesComicUnlocked> firstVictory = UIRoot::Get()->uiComicUnlocked;
+    if (firstVictory && isFirstVictory) {
+        firstVictory->killedBoss = EndWorldPanel::bossNumber;
+        firstVictory->world = World::FindInstance()->worldIndex;
+        firstVictory->Object().SetActive(true);
+    } else {
+        if (firstVictory) firstVictory->killedBoss = kNoBoss;
+        Hud()->endWorldCutscene->SetActive(true);
+    }
+}
+
 // After a window the hero's guns are loaded, and the button that has closed it does nothing else.
 void MakeReady(PlatformerCharacter2D& hero) {
     hero.blockUseInput = true;
@@ -109,30 +122,40 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
     hasItem = bool(package);
 }
 
-// Called when the window opens.
+// Called when the window opens. The game waits until it is closed.
 void InteractableItemUI::Enabled() {
-    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
+    ForgetLastVisit();
     GameMaster::gm->Pause(Object());
-    Renderer::SkipFirstPicture();
-    if (!OpensUnasked()) LetRead(kDoubleClick); // to jump and to accept are the same key
+    if (!OpensUnasked()) IgnorePressesFor(kDoubleClick); // to jump and to accept are the same key
+    ClearScreen();
+    SelectFirstButton();
+    AssignSoundsOnButtonAction();
+}
 
+void InteractableItemUI::ForgetLastVisit() {
+    wasControlPassedOn = false;
+    wasAutoAccepted = false;
+    isClosing = false;
+    timeIsVisible = 0;
+    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
+}
+
+// The window needs the middle of the screen, and the prompts at its lower edge.
+void InteractableItemUI::ClearScreen() {
+    Renderer::SkipFirstPicture();
     buttons = UIRoot::Get()->UIButtons();
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
     if (HidesHud()) HideHudButVitals();
     Hud()->HideGuiElementsInScreenCenter();
+}
 
-    // A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
+// A window that the friend steers locks its buttons in its first update, and none of them may be pressed before.
+void InteractableItemUI::SelectFirstButton() {
     if (IsOurs())
         StartRoutine(highlightButtonNextFrame());
     else
         SelectNothing();
-    AssignSoundsOnButtonAction();
-
-    wasControlPassedOn = false;
-    wasAutoAccepted = false;
-    isClosing = false;
-    timeIsVisible = 0;
 }
 
 // The page's end opens the rewards that are left, and some windows lead to another. Else a hero has pressed the use
@@ -141,8 +164,8 @@ bool InteractableItemUI::OpensUnasked() const {
     return World::FindInstance()->waitingForRewardsCollection || std::abs(Time::Now() - lastEnd) < kFollowsWithin;
 }
 
-void InteractableItemUI::LetRead(float time) const {
-    GetComponent<ReadingTime>()->Begin(time);
+void InteractableItemUI::IgnorePressesFor(float seconds) const {
+    GetComponent<ReadingTime>()->Begin(seconds);
 }
 
 bool InteractableItemUI::WasPressed(std::string_view action) const {
@@ -160,6 +183,7 @@ void InteractableItemUI::Disabled() {
     if (screens->GUICoopPlayerMarker) screens->GUICoopPlayerMarker->Object().SetActive(false);
 }
 
+// Called in each frame while the window is open.
 void InteractableItemUI::Update() {
     if (isClosing) return;
     const bool isItemGone = hasItem && !displayedInteractableItem;
@@ -172,11 +196,11 @@ void InteractableItemUI::Update() {
     EnsureDiplayedPlayerIsConnected();
     if (IsOurs()) InteractableItem::AssignUIControl(DisplayedHero()); // his pad may have gone
 
-    const int swapButton = hasBackButton ? 1 : 0; // "Back" takes the first place
-    UpdateSwapButton(swapButton);
+    const int placeOfSwapButton = hasBackButton ? 1 : 0; // beside "Back"
+    UpdateSwapButton(placeOfSwapButton);
     UpdateCoopPlayerMarker();
     if (EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
-    if (hasBackButton) RefreshBackButton();
+    if (hasBackButton) RefreshBackButton(); // may close the window
     DoDefaultTestActionIfNeeded();
 }
 
@@ -230,14 +254,16 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
-// The window goes on for whoever stays, and the friend's gold coins leave with him.
+// Called in each frame. When the friend has left, the window goes on for whoever stays, who can't pay with the friend's
+// gold coin.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
     constexpr int kFriend = 1;
+    const bool isForFriend = displayedPlayerIndex == kFriend;
     const bool paysWithFriendsCoin = hasFreeItem && iPlayerWithGoldCoin == kFriend;
-    if (displayedPlayerIndex != kFriend && !paysWithFriendsCoin) return;
+    if (!isForFriend && !paysWithFriendsCoin) return;
     const SessionData& session = *SessionData::FindInstance();
     const bool hasFriendLeft = !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(kFriend)->IsConnected());
-    if (hasFriendLeft) SwapPlayer();
+    if (hasFriendLeft) SwapPlayer(); // a shop then also looks for coins again
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
@@ -245,9 +271,11 @@ void InteractableItemUI::OnClickSwapPlayer() {
     if (IsFriendOnline()) UIControlPassedOnMessage::Send();
 }
 
+// The window goes on for the next hero who takes part. Alone, that is the same one.
 void InteractableItemUI::SwapPlayer() {
     wasControlPassedOn = true;
-    if (++displayedPlayerIndex >= std::ssize(SessionData::FindInstance()->activePlayers)) displayedPlayerIndex = 0;
+    const int heroes = int(SessionData::FindInstance()->activePlayers.size());
+    displayedPlayerIndex = displayedPlayerIndex + 1 < heroes ? displayedPlayerIndex + 1 : 0;
     if (displayedInteractableItem) displayedInteractableItem->player = DisplayedHero();
     InteractableItem::AssignUIControl(DisplayedHero());
 }
@@ -325,15 +353,19 @@ int InteractableItemUI::GetPrice(const Item& item) {
     return item->GetComponent<ItemInfo>()->itemGoldPrice;
 }
 
+// Buys an item that is made of the template `chosenItem`. Each one rolls a price of its own, so it is made first.
 void InteractableItemUI::DoAccept(const Item& chosenItem) {
-    const Item copy = displayedInteractableItem->CreateItem(chosenItem);
-    if (!copy) return;
+    const Item ware = displayedInteractableItem->CreateItem(chosenItem);
+    if (!ware) return;
     SessionData& session = *SessionData::FindInstance();
-    const int price = GetPrice(copy); // a copy rolls a price of its own
-    if (!session.CanPay(price, RepeatsHost())) return DestroyNow(copy);
-    session.Pay(price, RepeatsHost());
+    const int price = GetPrice(ware);
+    const bool hasHostPaid = RepeatsHost(); // then the client's count of gold doesn't matter
+    const bool canPay = session.CanPay(price, hasHostPaid);
+    if (!canPay) return DestroyNow(ware);
+
+    session.Pay(price, hasHostPaid);
     CountGoldSpent(price);
-    displayedInteractableItem->Accept(copy);
+    displayedInteractableItem->Accept(ware);
     ReportSale(price);
     GameplayTools::HighlightFirstButton(Object());
 }
@@ -348,13 +380,12 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
+// Takes a gold coin from the hero who has them. The window counts the others before it shows its next prices.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
-    Inventory& inventory = *SessionData::FindInstance()->activePlayers.at(size_t(playerIdx))->inventory;
-    inventory.Remove(goldCoins.empty() ? nullptr : goldCoins[0]);
+    const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];
+    SessionData::FindInstance()->activePlayers.at(size_t(playerIdx))->inventory->Remove(coin);
     goldCoins.clear();
     hasFreeItem = false;
-    UIButtons& prompts = *UIRoot::Get()->UIButtons();
-    prompts.DeactivateButton(prompts.RightButtons.at(1));
 }
 
 std::string InteractableItemUI::ItemTitle(const Item& item) {
@@ -385,30 +416,26 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
         panel.DisplayInventoryItem(info.itemType, hero, offer);
 }
 
-// Ends the book after its last package. The first victory over a boss has a screen of its own, which shows what it
-// unlocks.
+// Called when a box has been answered. The last one of a book, which its main boss leaves, ends the book.
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
     if (!package.lastPackageOnWorld) return;
     World::FindInstance()->EndComic();
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
-
-    const Ref<UIKilledBossesComicUnlocked> firstVictory = UIRoot::Get()->uiComicUnlocked;
-    if (firstVictory && package.firstKilledBoss) {
-        firstVictory->killedBoss = EndWorldPanel::bossNumber;
-        firstVictory->world = World::FindInstance()->worldIndex;
-        firstVictory->Object().SetActive(true);
-    } else {
-        if (firstVictory) firstVictory->killedBoss = kNoBoss;
-        Hud()->endWorldCutscene->SetActive(true);
-    }
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host has the next
+    ShowEndOfBook(package.firstKilledBoss);
 }
 
+// A hero who came out of the epilogue by Death's portal may return there instead of taking what the box offers.
 void InteractableItemUI::GoBackToEpilogue() {
     Object().SetActive(false);
     displayedInteractableItem->RestoreUIControl();
-    World::FindInstance()->StartRoutine(
-        GameplayTools::FadeOutAndInvokeMethod([] { GameplayTools::RestartGameCutScene(kEpilogue, false); }, Color()));
-    GameMaster::gm->Pause(UIRoot::Get()->GUIFade->Object()); // until the page turns
+    const auto beginEpilogue = [] {
+        constexpr bool kIsNewRun = false;
+        GameplayTools::RestartGameCutScene(kEpilogue, kIsNewRun);
+    };
+    constexpr Color kWhite;
+    World::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(beginEpilogue, kWhite));
+    const Ref<SceneObject> fade = UIRoot::Get()->GUIFade->Object();
+    GameMaster::gm->Pause(fade); // until the page turns
 }
 
 int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {

@@ -83,8 +83,8 @@ protected:
     virtual bool OpensUnasked() const;             // then it has to be read before it listens
     static void CountGoldSpent(int price);         // in the statistics of the run and of the profile
     void ReportSale(int price) const;
-    // What its buttons do has changed, and a quick second press means what was there before.
-    void LetRead(float time) const;
+    // Called when its buttons do something else than before: a quick second press means what was there.
+    void IgnorePressesFor(float seconds) const;
     static constexpr float kDoubleClick = 0.4f, kGlance = 0.6f; // seconds
     bool WasPressed(std::string_view action) const;             // by its hero's player, who could read what it does
     // On a pad the button that has opened the window is the one that goes back.
@@ -94,6 +94,9 @@ protected:
     void DoDefaultTestActionIfNeeded();
 
 private:
+    void ForgetLastVisit();
+    void ClearScreen();
+    void SelectFirstButton();
     Routine ExitUIAction();
     void Leave();
 

@@ -16,7 +16,7 @@
 #include "progression/gameplay_tools.h"
 
 namespace {
-constexpr int kStreamReward = 100; // gold
+constexpr int kStreamReward = 100; // gold for each challenge from the audience
 
 Ref<ItemInfo> InfoOf(const Ref<InventoryItem>& item) {
     return item ? item->GetComponent<ItemInfo>() : nullptr;
@@ -28,10 +28,25 @@ bool IsBlessing(const Ref<InventoryItem>& item) {
                     info->itemType == ItemType::StreamBlessing);
 }
 
+std::vector<Ref<InventoryItem>> BlessingsAmong(const std::vector<Ref<InventoryItem>>& items) {
+    std::vector<Ref<InventoryItem>> blessings;
+    std::ranges::copy_if(items, std::back_inserter(blessings), IsBlessing);
+    return blessings;
+}
+
 void EmptyBackpack(PlayerWeaponController& weapons) {
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();
+}
+
+// A box that pays for a challenge which the audience had voted for.
+void RewardStreamChallenge(const Ref<PlatformerCharacter2D>& hero) {
+    constexpr bool kIsLegendary = true;
+    constexpr GameData::Challenge* kFromAudience = nullptr; // the profile has no record of it
+    const Ref<ChallengeReward> reward =
+        GameplayTools::GenerateChallengeReward(hero, kIsLegendary, kStreamReward, kFromAudience);
+    reward->instaCollect = true; // the gold flies to the hero by itself
 }
 }
 
@@ -48,26 +63,22 @@ void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
     RecalculateModifiers();
 }
 
-// Takes from the hero what he wears, his potions and the gun in his backpack, and shows him without them.
+// Called when a run is over for the hero. He loses what he wears, his potions and the gun in his backpack.
 void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
-    for (const Ref<InventoryItem>& item : inventoryItems) {
-        const bool isKept = leaveBlessings && IsBlessing(item);
-        if (isKept)
-            kept.push_back(item);
-        else if (item)
-            Destroy(item->Object());
-    }
+    if (leaveBlessings) kept = BlessingsAmong(inventoryItems);
+    for (const Ref<InventoryItem>& item : inventoryItems)
+        if (item && !std::ranges::count(kept, item)) Destroy(item->Object());
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
+    inventoryItems = kept;
 
-    const bool hasStarted = player && player->comboSystem;
-    if (hasStarted) {
-        player->comboSystem->enemyDeathCounter = 0;
+    const bool hasEverPlayed = player && player->comboSystem;
+    if (hasEverPlayed) {
+        player->comboSystem->enemyDeathCounter = 0; // of an item that he had
         player->SetItemsToDefaults();
         if (player->playerWeaponController) EmptyBackpack(*player->playerWeaponController);
     }
-    inventoryItems = std::move(kept);
     RecalculateModifiers();
 }
 
@@ -151,17 +162,16 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
-// Called when the heroes leave a page: the challenges that the audience has given this hero end, and each one pays.
+// Called for each hero when the next book begins. What the audience has voted for ends then: he is paid for each
+// challenge, and loses the blessings.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
-    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send();
-    const Ref<SceneObject> blessing = player->inventory->GetItemByType(ItemType::StreamBlessing);
-    if (!blessing) return false;
-    constexpr bool kIsLegendary = true;
-    const auto challenges = std::ranges::count_if(blessing->GetComponent<ItemInfo>()->properties,
+    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does the same
+    const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing); // carries them all
+    if (!votedItem) return false;
+    const auto challenges = std::ranges::count_if(votedItem->GetComponent<ItemInfo>()->properties,
                                                   ItemInfo::CheckIfPropertyIsStreamChallenge);
-    for (int i = 0; i < challenges; ++i)
-        GameplayTools::GenerateChallengeReward(player, kIsLegendary, kStreamReward, nullptr)->instaCollect = true;
-    player->inventory->Remove(blessing);
+    for (int i = 0; i < challenges; ++i) RewardStreamChallenge(player);
+    player->inventory->Remove(votedItem);
     return challenges > 0;
 }
 COMPONENT(Inventory)

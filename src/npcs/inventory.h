@@ -68,6 +68,7 @@ private:
     void AddWornItems();
     void AddCarriedGun();
     void ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const;
-    void ColorGunsAndDrinkPotions();
+    void AddPotions();
+    void ColorGuns();
     void ShowArmor() const;
 };

@@ -38,31 +38,38 @@ void Dress(const HeroLooks::SpritesToSwapByElementName& part, const std::vector<
 }
 }
 
-// Called when the hero puts the item on: all that this changes about him, besides his modifiers.
+// Called when the hero gets the item: all that this changes about him, besides his modifiers. Only what he has found
+// counts as collected, and not what he starts with.
 void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startItem) {
-    const Ref<SceneObject> bag = player->inventory->Object();
-    const Ref<ItemInfo> info = GetComponent<ItemInfo>();
-    const Type type = info->itemType;
-    Object().SetParent(bag);
-    if (!startItem) SessionData::FindInstance()->collectedItemTypes.push_back(type);
+    const ItemInfo& info = *GetComponent<ItemInfo>();
+    Object().SetParent(player->inventory->Object());
+    if (!startItem) SessionData::FindInstance()->collectedItemTypes.push_back(info.itemType);
 
-    const bool isArmor = type <= Type::Shoulder;
-    if (isArmor && !player->customBody) {
-        if (type == Type::Body) player->SetNeckleceActive(false);
-        if (type != Type::Shoulder) AssignItemByType(*player, type);
-        if (type == Type::Helmet) FitHelmet(*player);
-        PlayEquipSound(*info, *player);
-    }
-    if (type == Type::SuperPower) ReplacePower(*player, *GetComponent<SuperPowerParameters>());
-    if (type == Type::Melee) {
-        ShowBladesOnBack(*player);
-        AssignItemByType(*player, type);
-        GetComponent<MeleeWeapon>()->Assign(player);
-    }
+    if (info.IsArmor() && !player->customBody) DressWithArmor(*player);
+    if (info.itemType == Type::SuperPower) ReplacePower(*player, *GetComponent<SuperPowerParameters>());
+    if (info.itemType == Type::Melee) TakeBlade(*player);
+    AddFurtherStacks(*player->inventory);
+}
 
-    // One pick-up may give several stacks, each of which is an item of its own.
+void InventoryItem::DressWithArmor(PlatformerCharacter2D& player) const {
+    const ItemInfo& info = *GetComponent<ItemInfo>();
+    if (info.itemType == Type::Body) player.SetNeckleceActive(false);
+    AssignItemByType(player, info.itemType);
+    if (info.itemType == Type::Helmet) MakeRoomForHelmet(player);
+    PlayEquipSound(info, player);
+}
+
+void InventoryItem::TakeBlade(PlatformerCharacter2D& player) const {
+    ShowBladesOnBack(player);
+    AssignItemByType(player, Type::Melee);
+    GetComponent<MeleeWeapon>()->Assign(player);
+}
+
+// One pick-up may give several stacks, each of which is an item of its own.
+void InventoryItem::AddFurtherStacks(Inventory& inventory) {
+    const Ref<InventoryItem> first(*this);
     for (int stack = 1; stack < itemStacks; ++stack)
-        player->inventory->inventoryItems.push_back(Instantiate(Ref<InventoryItem>(*this), bag));
+        inventory.inventoryItems.push_back(Instantiate(first, Ref<SceneObject>(inventory.Object())));
 }
 
 // Dresses the figure in the order of its own parts, not of the item's: the female "arm_Female" comes after the "arm" of
@@ -75,16 +82,20 @@ void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemTyp
     }
 }
 
-// Removes what the last helmet had behind the head, and the headgear that the player chose. Hair is shown where there
-// is room for it.
-void InventoryItem::FitHelmet(PlatformerCharacter2D& player) const {
+// Takes from the hero's head what would show beside the helmet: the back of the last one, the headgear that the player
+// chose, and under some helmets the hair.
+void InventoryItem::MakeRoomForHelmet(PlatformerCharacter2D& player) const {
     constexpr std::string_view kBack = "Hat_Back";
-    if (std::ranges::find(toSwapSprites, kBack, &ToSwapSprite::name) == toSwapSprites.end())
-        for (const Ref<SpriteRenderer>& part : player.GetSpritesToSwapByName(kBack, Type::Helmet)) part->sprite = {};
-    const bool isOff = player.GetMPAdjustedChosenGender() == 0 ? hairOff : femaleHairOff;
-    if (!player.genderRootTransform) return;
-    SetShown(player.genderRootTransform->FindChild("Hair"), !isOff);
-    SetShown(player.genderRootTransform->FindChild("HeadAdd"), false);
+    const bool hasBack = std::ranges::count(toSwapSprites, kBack, &ToSwapSprite::name) > 0;
+    if (!hasBack)
+        for (const Ref<SpriteRenderer>& back : player.GetSpritesToSwapByName(kBack, Type::Helmet)) back->sprite = {};
+
+    const Ref<SceneObject> figure = player.genderRootTransform;
+    if (!figure) return;
+    constexpr int kMale = 0;
+    const bool hidesHair = player.GetMPAdjustedChosenGender() == kMale ? hairOff : femaleHairOff;
+    SetShown(figure->FindChild("HeadAdd"), false);
+    SetShown(figure->FindChild("Hair"), !hidesHair);
 }
 
 // Plays a sound that is heavier with what the item is made of, which its name tells, and with its worth.

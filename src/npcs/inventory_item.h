@@ -1,6 +1,7 @@
 #pragma once
 #include "npcs/item_info.h"
 
+class Inventory;
 class PlatformerCharacter2D;
 
 // An item that a hero wears or carries. The ItemInfo on the same object has its type and properties.
@@ -20,5 +21,8 @@ public:
     void PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const;
 
 private:
-    void FitHelmet(PlatformerCharacter2D& player) const;
+    void DressWithArmor(PlatformerCharacter2D& player) const;
+    void MakeRoomForHelmet(PlatformerCharacter2D& player) const;
+    void TakeBlade(PlatformerCharacter2D& player) const;
+    void AddFurtherStacks(Inventory& inventory);
 };

@@ -59,6 +59,7 @@ public:
     int ArmorLeft();                          // its armour without what hits have worn off
     bool ComparableItemTypes() const;         // true when it is compared with the worn item
     bool SuitsGameMode() const;               // some things would kill at once, or do nothing
+    bool IsArmor() const { return itemType <= ItemType::Shoulder; } // the first five types
     static bool CheckIfPropertyIsStreamChallenge(const Property& property);
     Asset<Sprite> GetInterfaceImage() const { return interfaceImage; }
     void SetInterfaceImage(const Asset<Sprite>& imageSprite) { interfaceImage = imageSprite; }

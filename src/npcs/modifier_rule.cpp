@@ -174,8 +174,16 @@ static_assert([] {
     return true;
 }());
 
-float ModifierRule::Together(float value, float more) const {
-    if (effect == Effect::Camouflages) return value + (100 - value) * more / 100;
-    if (effect == Effect::Recurs && value > 0 && more > 0) return std::ceil(value * more / (value + more));
-    return value + more;
+// Returns how strong a property is for a hero who has it from two things. Usually the two values add up.
+float ModifierRule::Combine(float first, float second) const {
+    if (effect == Effect::Camouflages) {
+        // Both are percent. The second works on what the first has left, so that no two reach 100.
+        const float left = 100 - first;
+        return first + left * second / 100;
+    }
+    if (effect == Effect::Recurs && first > 0 && second > 0) {
+        // Both are numbers of kills. What comes every 10 kills and every 15 comes 5 times in 30, so every 6.
+        return std::ceil(first * second / (first + second));
+    }
+    return first + second;
 }

@@ -19,7 +19,7 @@ struct ModifierRule {
     float defaultValue; // the value when the property is added at random
     Effect effect = Effect::None;
 
-    float Together(float value, float more) const; // of two things that both give it
+    float Combine(float first, float second) const; // the values of two things that both give it
 };
 extern const std::array<ModifierRule, Index(Modifier::NumModifiers)> kModifierRules; // by Modifier
 

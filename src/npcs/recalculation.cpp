@@ -76,26 +76,41 @@ void SetLight(Firearm& gun, const PlayerWeaponController& weapons, ElementColor 
     if (element < weapons.ammoModifierColors.size()) gun.gunLightColor = weapons.ammoModifierColors[element];
     if (element < weapons.ammoModifier2DColors.size()) gun.gunGlowColor = weapons.ammoModifier2DColors[element];
 }
+
+void FitHealthToItems(const Ref<PlatformerCharacter2D>& hero) {
+    constexpr int kNothingMore = 0;
+    if (const Ref<SessionData> session = SessionData::FindInstance()) session->ModifyHP(hero, kNothingMore);
+}
+
+// Takes the colour of fire or ice from the dash of a hero who no longer has an item for that.
+void ResetDashColor(const PlatformerCharacter2D& hero, const Inventory& sums) {
+    const bool hasPlainDash = sums[Modifier::FireDash] <= 0 && sums[Modifier::FreezingDash] <= 0;
+    if (hasPlainDash) SetDashColor(hero, kPlainDash);
+}
+
+void NoteFullArmor(const Inventory& inventory) {
+    const Ref<GameData> profile = GameData::FindInstance();
+    if (profile && inventory.CheckIfFullLoaded())
+        profile->achievements[Index(GameData::AchievementName::FullLoadad)].conditionMet = true;
+}
 }
 
 // Called after every change of what the hero wears, holds or has drunk. Adds all of that up anew, and passes the sums
-// on to whatever depends on them: his health, his dash, his guns and the armour that the screen shows.
+// on to whatever depends on them.
 void Inventory::RecalculateModifiers() {
     player = GetComponent<PlatformerCharacter2D>();
     modifiers.assign(kModifierRules.size(), 0);
     if (!player) return;
 
     AddWornItems();
-    if (const Ref<SessionData> session = SessionData::FindInstance())
-        session->ModifyHP(player, 0); // only what is worn gives health, not guns and potions
+    FitHealthToItems(player); // before the rest is added: guns and potions give no health
     AddCarriedGun();
-    const bool hasPlainDash = (*this)[Modifier::FireDash] <= 0 && (*this)[Modifier::FreezingDash] <= 0;
-    if (hasPlainDash) SetDashColor(*player, kPlainDash);
-    ColorGunsAndDrinkPotions();
+    ResetDashColor(*player, *this);
+    AddPotions();
 
+    ColorGuns();
     ShowArmor();
-    if (const Ref<GameData> profile = GameData::FindInstance(); profile && CheckIfFullLoaded())
-        profile->achievements[Index(GameData::AchievementName::FullLoadad)].conditionMet = true;
+    NoteFullArmor(*this);
 }
 
 void Inventory::AddWornItems() {
@@ -104,7 +119,7 @@ void Inventory::AddWornItems() {
         if (!info) continue;
         for (const ItemInfo::Property& property : info->properties) {
             float& sum = modifiers.at(Index(property.modifier));
-            sum = kModifierRules.at(Index(property.modifier)).Together(sum, property.modifierValue);
+            sum = kModifierRules.at(Index(property.modifier)).Combine(sum, property.modifierValue);
             ShowEffect(property, *player);
         }
     }
@@ -153,23 +168,26 @@ void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponCon
     }
 }
 
-// Adds what the hero has drunk. A potion colours the light of his guns, over the colour that each gun has of its own.
-void Inventory::ColorGunsAndDrinkPotions() {
-    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    std::vector<Ref<Firearm>> guns;
-    if (weapons) guns = weapons->firearms;
-    std::erase_if(guns, [](const Ref<Firearm>& gun) { return !gun; });
-
-    for (const Ref<Firearm>& gun : guns) ColorGunlight(gun, *weapons);
+void Inventory::AddPotions() {
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>())
-        for (const Consumable::ConsumableProperty& bonus : potion->bonusProperties) {
+        for (const Consumable::ConsumableProperty& bonus : potion->bonusProperties)
             Add(bonus.bonusModifier, bonus.bonusModifierValue);
-            for (const Ref<Firearm>& gun : guns) {
-                ColorGunlight(gun, *weapons); // without the colour of the potion before
-                const bool takesNoColor = gun->gunLightColorPolicy == Policy::CustomWithoutElementals;
-                if (!takesNoColor) ElementalPotionColorGunlight(bonus.bonusModifier, gun, *weapons);
-            }
-        }
+}
+
+// Each gun in hand shines in its own colour, or in that of an element. The potion that was drunk last covers both.
+void Inventory::ColorGuns() {
+    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
+    if (!weapons) return;
+    std::optional<Modifier> lastDrunk;
+    for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>())
+        if (!potion->bonusProperties.empty()) lastDrunk = potion->bonusProperties.back().bonusModifier;
+
+    for (const Ref<Firearm>& gun : weapons->firearms) {
+        if (!gun) continue;
+        ColorGunlight(gun, *weapons);
+        const bool takesElements = gun->gunLightColorPolicy != Policy::CustomWithoutElementals;
+        if (lastDrunk && takesElements) ElementalPotionColorGunlight(*lastDrunk, gun, *weapons);
+    }
 }
 
 void Inventory::ShowArmor() const {

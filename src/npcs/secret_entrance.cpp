@@ -41,15 +41,14 @@ void KeepAnswersUntilNotice() {
     TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
 }
 
-// A secret room begins with a notice. A hero who is back from there finds the entrance closed.
-void BeginAfterArrival() {
-    const World& world = *World::FindInstance();
-    const Level& room = *world.currentLevel;
-    if (room.isSecretLevel)
-        SetShown(UIRoot::Get()->guiEvent, true);
-    else if (room.secretEntrance)
-        room.secretEntrance->Close();
-    if (world.worldMap) world.worldMap->UpdateObjectMarkers();
+// The notice that tells what the heroes have to do in the secret room.
+void ShowNotice() {
+    SetShown(UIRoot::Get()->guiEvent, true);
+}
+
+// The heroes are back from the secret room, and can't enter it again.
+void CloseEntranceBehindHeroes() {
+    if (const Ref<SecretEntrance> entrance = CurrentRoom()->secretEntrance) entrance->Close();
 }
 
 float BubbleLineSpacing(bool isOpen) {
@@ -62,10 +61,14 @@ float BubbleLineSpacing(bool isOpen) {
 Routine ArriveThroughSecret() {
     const bool entersSecretRoom = CurrentRoom()->isSecretLevel;
     if (entersSecretRoom && IsPlayedOnline()) KeepAnswersUntilNotice();
-    // The other room starts meanwhile.
     co_await EndOfFrame();
-    co_await EndOfFrame();
-    BeginAfterArrival();
+    co_await EndOfFrame(); // the room that they have entered starts in its first whole frame
+
+    if (entersSecretRoom)
+        ShowNotice();
+    else
+        CloseEntranceBehindHeroes();
+    if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->UpdateObjectMarkers();
 }
 }
 
@@ -80,33 +83,51 @@ void SecretEntrance::Start() {
     SetShown(canvasPopUp, false);
 }
 
-// Shows the entrance to a hero who comes near, opens it to his combo, and lets the heroes in when he asks for it.
+// Called in each frame. The entrance shows itself to a hero who is there, opens when his combo is high enough, and then
+// waits for him to press the button.
 void SecretEntrance::Update() {
-    if (!positionAdjusted) {
-        positionAdjusted = true;
-        SettleOnWall();
-        MarkBorder();
-        if (wasVisited) Close(); // in a stored run
-    }
+    if (!positionAdjusted) TakePlaceInRoom();
     if (wasVisited) {
         showGUI = false;
         SetShown(canvasPopUp, false);
         return;
     }
     animator->SetBool("Enabled", IsOpen());
-    if (!showGUI) return; // nobody is there
+    const bool isSomeoneThere = showGUI;
+    if (!isSomeoneThere) return;
 
     DiscoverSecretEntrance();
+    ShowBubble();
+    if (!IsOpen()) return;
+    StayOpen();
+    EnterWhenAsked();
+}
+
+// In a stored run the heroes may have been in the secret room already.
+void SecretEntrance::TakePlaceInRoom() {
+    positionAdjusted = true;
+    SettleOnWall();
+    MarkBorder();
+    if (wasVisited) Close();
+}
+
+// A hero who stands nearer to something else that he can use sees only the bubble of that.
+void SecretEntrance::ShowBubble() const {
     const bool isNearest = std::ranges::any_of(playersInRange, [this](const auto& hero) { return IsNearestTo(*hero); });
     SetShown(canvasPopUp, isNearest && !UIButtons::IsHiddenForDevelopers());
-    if (!IsOpen()) return;
+}
 
-    // From now on it stays open, even when the combo ends.
+// Once open, it stays so when the combo ends, and in a stored run.
+void SecretEntrance::StayOpen() {
     couldPlayerEnter = true;
     CurrentRoom()->secretOpened = true;
-    if (!isShownOpen_) RefreshLocalizedText();
+    if (!isShownOpen_) RefreshLocalizedText(); // the bubble still asks for a combo
+}
+
+// Only the host lets the heroes in, and its message does the same on the client.
+void SecretEntrance::EnterWhenAsked() {
     const bool isAskedFor = CanOpenInteractableItem();
-    if (!isAskedFor || TorvexMultiplayer::IsClient() || !IsMeantBy(*player)) return; // a client waits for the host
+    if (!isAskedFor || !IsMeantBy(*player) || TorvexMultiplayer::IsClient()) return;
     OpenPackage();
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
@@ -164,6 +185,8 @@ void SecretEntrance::MarkBorder() {
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }
 
+// Called in each frame in which a hero is there. The map shows the entrance from now on, and no combo runs out, because
+// he needs one to get in.
 void SecretEntrance::DiscoverSecretEntrance() {
     ComboSystem::RefreshCombos();
     const World& world = *World::FindInstance();
@@ -183,15 +206,16 @@ std::string SecretEntrance::GetPopupText() {
     return text;
 }
 
-// Leads the heroes into the secret room.
+// Called on both devices when a hero goes through the entrance. It takes all heroes into the secret room, and works only
+// once.
 void SecretEntrance::OpenPackage() {
-    DiscoverSecretEntrance();
+    DiscoverSecretEntrance(); // on this device nobody may have seen it yet
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);
     World::FindInstance()->StartRoutine(FadeOutAndToggleSecret());
     wasVisited = true;
+    SetEnabled(false);
     // The same press would open a chest that stands beside it, whose window would outlast the chest.
     player->blockUseInput = true;
-    SetEnabled(false);
 }
 
 Routine SecretEntrance::FadeOutAndToggleSecret() {

@@ -31,8 +31,12 @@ public:
 
 private:
     bool IsOpen() const;
+    void TakePlaceInRoom();
     void SettleOnWall();
     void MarkBorder();
+    void ShowBubble() const;
+    void StayOpen();
+    void EnterWhenAsked();
     void SwitchRooms();
 
     bool isShownOpen_ = false; // by the bubble

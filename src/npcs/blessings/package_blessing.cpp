@@ -40,7 +40,7 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
     HandOverBlessingItem();
     if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player))
         owned->modifierValue =
-            kModifierRules.at(Index(blessing.modifier)).Together(owned->modifierValue, blessing.modifierValue);
+            kModifierRules.at(Index(blessing.modifier)).Combine(owned->modifierValue, blessing.modifierValue);
     else
         playerBlessingItem->GetComponent<ItemInfo>()->properties.push_back(blessing);
     player->inventory->RecalculateModifiers();
@@ -54,7 +54,7 @@ void PackageBlessing::Leave() {
 void PackageBlessing::ConsumePackage() {
     if (!std::exchange(consume, false)) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
-    Vanish(true);
+    VanishLeavingRoomEmpty();
 }
 COMPONENT(PackageBlessing)
 

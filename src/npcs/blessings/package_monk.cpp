@@ -163,7 +163,7 @@ private:
         TellPeer(kDonateAction, Join(size, '|', packageMonk->GetBlessingContentJson()));
         packageMonk->Accept(packageMonk->chosenProperty);
         ShowResult(true);
-        LetRead(kGlance);
+        IgnorePressesFor(kGlance);
         ChangePackageContent();
         session.Pay(price, RepeatsHost());
         session.heroStats[StatsNames::InkUsedForBlessings] += price;

@@ -78,7 +78,7 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     if (isEmpty) return;
     isEmpty = true;
     destroyDelay = timeToDestroy;
-    Vanish(true);
+    VanishLeavingRoomEmpty();
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();
     RestoreUIControl();

@@ -54,7 +54,7 @@ public:
     void ConsumePackage() override {
         if (isGoingToBeDestroyed) return;
         OpenRoom();
-        Vanish(false);
+        Vanish();
     }
 };
 COMPONENT(SketchBlueprint)

@@ -63,7 +63,7 @@ std::string PackageLoadoutWeapon::ToJson() {
 }
 
 void PackageLoadoutWeapon::ConsumePackage() {
-    Vanish(false);
+    Vanish();
 }
 COMPONENT(PackageLoadoutWeapon)
 

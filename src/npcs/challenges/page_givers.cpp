@@ -93,7 +93,7 @@ public:
 
     void ConsumePackage() override {
         OpenRoom();
-        Vanish(false);
+        Vanish();
     }
 
 private:

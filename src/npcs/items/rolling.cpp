@@ -375,7 +375,7 @@ void InteractableItem::AddRandomProperties(const Item& item) {
             info.properties.push_back({extra, Inventory::GetDefaultValueForItem(extra)});
         }
     }
-    if (info.itemType <= ItemType::Shoulder) ScaleArmor(info);
+    if (info.IsArmor()) ScaleArmor(info);
 }
 
 void InteractableItem::RememberOffer(const Item& item) {

@@ -295,7 +295,7 @@ void Package::ConsumePackage() {
     challengeRewardPackage = false;
     if (wasCarried) StrikeFromRewards(*this);
     if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
-    Vanish(false);
+    Vanish();
 
     const bool wasFromBoss = isGolden && !wasCarried;
     if (!wasFromBoss) return;

@@ -103,7 +103,7 @@ private:
             package->player->inventory->Remove(rerolls[0]);
         TellPeer(kChangeAction);
         ChangeContentAction("");
-        LetRead(kGlance);
+        IgnorePressesFor(kGlance);
     }
 
     // `json` describes the new offer; without one it is rolled.

@@ -64,5 +64,5 @@ void InteractableItem::EnablePackageMonster() {
     if (!spawner.alreadySpawned) spawner.SpawnPackageMonster();
     CurrentRoom()->isHalfSketchActive = true;
     EnableMonsterTrapMessage::Send(player->playerIndex, *this);
-    StartRoutine(DestroyPackage(Object(), 0, false));
+    StartRoutine(DestroyPackage(Object(), 0));
 }

@@ -24,6 +24,6 @@ void BasicNpcPackage::Start() {
 
 void BasicNpcPackage::ConsumePackage() {
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
-    Vanish(true);
+    VanishLeavingRoomEmpty();
 }
 COMPONENT(BasicNpcPackage)

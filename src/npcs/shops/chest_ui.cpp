@@ -80,7 +80,7 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 
 void ChestUI::ShowItem() {
     ShowStage(true);
-    LetRead(kGlance);
+    IgnorePressesFor(kGlance);
     OfferGoldCoins(false);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());

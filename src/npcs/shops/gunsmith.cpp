@@ -35,7 +35,7 @@ public:
         ui = nullptr;
         if (!itemsInShop.empty()) UseWindow("GunsmithUI");
     }
-    void ConsumePackage() override { Vanish(false); }
+    void ConsumePackage() override { Vanish(); }
 
 private:
     static constexpr size_t kVariants = 3;

@@ -56,7 +56,7 @@ void PackageChest::ChooseInk() {
 }
 
 void PackageChest::ConsumePackage() {
-    if (!isGoingToBeDestroyed) Vanish(false);
+    if (!isGoingToBeDestroyed) Vanish();
 }
 COMPONENT(PackageChest)
 

@@ -70,7 +70,7 @@ void PackageEpilogueShop::CloseForGood() {
     soldItem = emptyShop = true;
     isItemAvaiable.assign(isItemAvaiable.size(), false);
     if (rocksAnimator) rocksAnimator->SetBool("Visible", false);
-    if (!isGoingToBeDestroyed) Vanish(true);
+    if (!isGoingToBeDestroyed) VanishLeavingRoomEmpty();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->isNearPackage = false;
 }
 

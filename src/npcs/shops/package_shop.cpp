@@ -158,7 +158,7 @@ void PackageShop::Update() {
     const bool hasFigure = bool(GetComponentInChildren<Animator>());
     if (!hasFigure) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
-    Vanish(true);
+    VanishLeavingRoomEmpty();
 }
 
 // Only the host's profile counts. A friend's shop is told by ForceBlueprintCollectorMessage.

@@ -37,7 +37,7 @@ void ShopUI::Enabled() {
     selectedItem = -1;
     // Whoever leaves a shop there without a choice doesn't get another one. So no key may close it unread.
     const bool opensOnlyOnce = World::FindInstance()->worldIndex >= kEpilogue;
-    if (opensOnlyOnce && !OpensUnasked()) LetRead(kGlance);
+    if (opensOnlyOnce && !OpensUnasked()) IgnorePressesFor(kGlance);
 }
 
 std::string_view ShopUI::GreetingKey() const {
@@ -151,7 +151,7 @@ void ShopUI::BuyItem(int itemIndex) {
     package->Accept(itemIndex);
     InteractableItem::AssignUIControl(DisplayedHero()); // the hand-over has given it back to both players
     ShowWares();
-    LetRead(kDoubleClick);
+    IgnorePressesFor(kDoubleClick);
 }
 
 bool ShopUI::CanReroll() const {
@@ -166,7 +166,7 @@ void ShopUI::RerollShop() {
     package->rerolled = true;
     HideComparison();
     ShowWares();
-    LetRead(kDoubleClick);
+    IgnorePressesFor(kDoubleClick);
 }
 
 // Only who plays alone may reroll, so that prompt takes the place of the one for swapping heroes.

@@ -55,7 +55,7 @@ public:
             InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsToVote));
     }
 
-    void ConsumePackage() override { Vanish(true); }
+    void ConsumePackage() override { VanishLeavingRoomEmpty(); }
 
 private:
     void FillBallot() {
