@@ -9,6 +9,7 @@ class InteractableItemUI;
 class LevelSettings;
 class PlayerWeaponController;
 class SoundTrigger;
+class SpawnCollectiblesOnDestroy;
 
 struct TemplateListWrapper {
     std::vector<Ref<SceneObject>> list;
@@ -101,8 +102,9 @@ public:
     // A list for each ItemType, then the firearms with a list for each type of weapon. Some lists are empty.
     static const std::vector<TemplateListWrapper>& Catalogue();
     static Items GetItemsGroup(ItemGroup itemGroup);
-    Items GetItemsOfType(ItemType chosenType);
+    Items GetItemsOfType(ItemType chosenType) const;
     Items ChooseObjectsOfType(int& chosenType); // rolls the type
+    static void EndTurnOf(ItemType type);       // it isn't rolled again until the others have had a better chance
     void GetNpcItemsLists(Consumable::ConsumableType basicNpcAction, Items& basicActionItems, Items& otherItems) const;
     static bool IsUseless(const Item& item, const Hero& hero); // with what he has and can already
     static void AddRandomProperties(const Item& item);
@@ -114,10 +116,10 @@ public:
     Item CreateItem(const Item& chosenItem) const { return CreateItem(chosenItem, player, forcedExactParameters); }
     static Item CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters);
     Item CreateShopItem(Item item);                    // keeps it out of sight; rolls one when `item` is empty
-    Item AssignShopItem(const Item& chosenItem) const; // an exact copy of a living item, placed for `player`
+    Item AssignShopItem(const Item& ware) const;       // an exact copy, placed for `player`
     static void PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot); // -1: in hand
     static void AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands, bool forceOverrideSlot);
-    void AbsorbDropInk(int overridePackageValue, std::string itemName);
+    void AbsorbDropInk(int ink, const std::string& itemName);
 
     // As text, in items/item_string.cpp.
     static std::string ActualItemsToJson(const Items& itemList);
@@ -143,7 +145,9 @@ protected:
     static bool IsUnlocked(ItemGroup group);
 
 private:
+    void DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const;
     void RollTraps();
+    void RollTrap(int chance);
     void FadePopUp(float alpha, float seconds) const;
     void OfferToHeroes();
     void ReserveUseButton() const;

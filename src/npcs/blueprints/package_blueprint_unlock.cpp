@@ -38,16 +38,19 @@ struct BlueprintOffer {
 };
 }
 
-// A room that can't be drawn in pencil gets an ordinary box instead.
+// Blueprints belong to a room that can be drawn in pencil.
 void PackageBlueprintUnlock::Start() {
     InteractableItem::Start();
     const bool suitsRoom = !levelSettings || levelSettings->isSketchVersionPossible;
-    if (suitsRoom) return;
+    if (!suitsRoom) GiveWayToOrdinaryBox();
+}
+
+void PackageBlueprintUnlock::GiveWayToOrdinaryBox() {
     Instantiate(PrefabReference::GetInstance()->package, Position());
-    OpenRoom(); // an ordinary box opens no walls
-    Destroy(Object());
     CurrentRoom()->hasNPC = NPCType::None;
     CurrentRoom()->hasPackage = true;
+    OpenRoom(); // the room was shut until a blueprint is taken
+    Destroy(Object());
 }
 
 void PackageBlueprintUnlock::ChooseUI() {
@@ -73,15 +76,20 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
     Empty(0);
 }
 
-// Called when nothing is left to choose: the box goes, and the room is as before its trap.
+// Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy` seconds.
 void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     if (isEmpty) return;
     isEmpty = true;
     destroyDelay = timeToDestroy;
     VanishLeavingRoomEmpty();
+    EndTrap();
+    RestoreUIControl();
+}
+
+// The room is drawn in ink again, and can be left.
+void PackageBlueprintUnlock::EndTrap() {
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();
-    RestoreUIControl();
     ComboSystem::Release(ComboHold::Trap);
 }
 
@@ -94,7 +102,10 @@ std::string PackageBlueprintUnlock::GetBlueprintContentJson() const {
     return text;
 }
 
+// The client takes the host's offers in place of its own. Only their groups count: all else about a blueprint is in its
+// own profile.
 void PackageBlueprintUnlock::OverrideContentFromJson(std::string_view json) {
+    chosenBlueprintsList.clear();
     for (const std::string& piece : CommonTools::Split(json, '|')) {
         if (piece.empty() || chosenBlueprintsList.size() == kMostOffers) continue;
         BlueprintOffer offer;
@@ -122,7 +133,8 @@ public:
     void OnSelectObject();
     void OnClick();
     void BuyItem() {
-        if (std::exchange(sold, true)) return;
+        if (sold) return;
+        sold = true;
         soldMarker->SetActive(true);
         GameData::PickUpBlueprint(itemGroup);
     }
@@ -183,7 +195,6 @@ public:
         if (const auto place = ParseIndex(json, int(onGridShopItems.size())); place && actionIndex == kPickAction)
             BuyItem(onGridShopItems[size_t(*place)]);
         if (actionIndex != kBlueprintsAction || TorvexMultiplayer::IsHost()) return;
-        packageBlueprintUnlock->chosenBlueprintsList.clear();
         packageBlueprintUnlock->OverrideContentFromJson(json);
         RefreshContent();
         if (!onGridShopItems.empty()) return;
@@ -193,19 +204,29 @@ public:
 
 private:
     void RefreshContent() {
-        for (const Ref<BlueprintShopItem>& entry : std::exchange(onGridShopItems, {})) DestroyNow(entry->Object());
+        const std::vector<Ref<BlueprintShopItem>> outdated = onGridShopItems;
+        onGridShopItems.clear();
+        for (const Ref<BlueprintShopItem>& entry : outdated) DestroyNow(entry->Object());
         for (const GameData::BlueprintCollectionStatus& offer : packageBlueprintUnlock->chosenBlueprintsList) {
-            const auto entry =
-                Instantiate(blueprintButtonPrefab, gridLayoutParentTransform)->GetComponent<BlueprintShopItem>();
-            entry->itemImage->sprite = offer.connectedSprite;
-            entry->itemGroup = offer.itemGroup;
-            entry->parentBlueprintUi = *this;
-            onGridShopItems.push_back(entry);
-            GameData::ItemDiscoverStatus& known = GameData::GetBlueprint(offer.itemGroup)->itemDiscoverdStatus;
-            if (TorvexMultiplayer::IsHost() && known == GameData::ItemDiscoverStatus::neverSeen)
-                known = GameData::ItemDiscoverStatus::blueprintDiscovered;
+            AddEntry(offer);
+            if (TorvexMultiplayer::IsHost()) NoteAsDiscovered(offer.itemGroup);
         }
         Select(onGridShopItems.empty() ? nullptr : onGridShopItems[0]);
+    }
+
+    void AddEntry(const GameData::BlueprintCollectionStatus& offer) {
+        const auto entry =
+            Instantiate(blueprintButtonPrefab, gridLayoutParentTransform)->GetComponent<BlueprintShopItem>();
+        entry->itemImage->sprite = offer.connectedSprite;
+        entry->itemGroup = offer.itemGroup;
+        entry->parentBlueprintUi = *this;
+        onGridShopItems.push_back(entry);
+    }
+
+    // The player's profile lists the blueprints that he has seen.
+    static void NoteAsDiscovered(ItemGroup group) {
+        GameData::ItemDiscoverStatus& known = GameData::GetBlueprint(group)->itemDiscoverdStatus;
+        if (known == GameData::ItemDiscoverStatus::neverSeen) known = GameData::ItemDiscoverStatus::blueprintDiscovered;
     }
 };
 COMPONENT(BlueprintUnlockerUI)

@@ -14,9 +14,13 @@ public:
     void ChooseBlueprints();
     void Empty(float timeToDestroy);
     std::string GetBlueprintContentJson() const;
-    void OverrideContentFromJson(std::string_view json); // appends
+    void OverrideContentFromJson(std::string_view json);
 
     void ChooseUI() override;
     void OpenPackage() override;
     void Start() override;
+
+private:
+    void GiveWayToOrdinaryBox();
+    void EndTrap();
 };

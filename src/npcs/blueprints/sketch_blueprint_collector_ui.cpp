@@ -21,9 +21,11 @@ void SketchBlueprintCollectorUI::Enabled() {
     isLeaving_ = false;
 }
 
+// Shows one of the blueprints that the heroes carry. It is the next to be delivered. The host draws it for both devices.
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
+    if (TorvexMultiplayer::IsClient()) return;
     const Selection carried = DrawBlueprint(GameData::BlueprintStatus::hasBlueprint);
-    if (!carried || TorvexMultiplayer::IsClient()) return;
+    if (!carried) return;
     Select(carried);
     SendSelection(carried);
 }
@@ -52,12 +54,18 @@ void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::s
         Select(ParseSelection(json));
 }
 
+// Called in each frame. When nothing is left to hand over, a last animation plays before the window is gone.
 void SketchBlueprintCollectorUI::Update() {
     handOverButton->interactable = IsOurs();
-    // While it closes nobody may pass it on, or online the shop that opens next would belong to both.
-    if (!isLeaving_) return BlueprintUI::Update();
-    const bool isOver = Animation().HasPassed("ItemPanel_Hide 1", 0); // the last state
-    if (!isOver) return;
+    if (isLeaving_)
+        CloseAfterAnimation();
+    else
+        BlueprintUI::Update(); // a window that leaves can't be passed on: online the next shop would belong to both
+}
+
+void SketchBlueprintCollectorUI::CloseAfterAnimation() {
+    const bool isInLastState = Animation().HasPassed("ItemPanel_Hide 1", 0);
+    if (!isInLastState) return;
     animationFinished = true;
     Object().SetActive(false);
 }

@@ -26,5 +26,7 @@ public:
     void Disabled() override;
 
 private:
+    void CloseAfterAnimation();
+
     bool isLeaving_ = false; // the closing animation plays
 };

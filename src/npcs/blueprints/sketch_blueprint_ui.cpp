@@ -92,18 +92,26 @@ void SketchBlueprintUI::Update() {
     equipButton->interactable = IsOurs();
     rejectButton->interactable = IsOurs();
     BlueprintUI::Update();
-    const bool isRevealing = showItem && !animationFinished && !IsClosing();
-    if (!isRevealing) return;
+    const bool isRevealingItem = showItem && !animationFinished && !IsClosing();
+    if (isRevealingItem) FollowReveal();
+}
 
-    const bool isRevealed = Animation().IsIn("Idle_02");
-    const bool isItemVisible = isRevealed || Animation().IsIn("Unlocked");
-    if (isItemVisible && !rejectButton->Object().IsActiveSelf()) {
-        Caption(*equipButton, LocalizedText("Package.Button.Equip"));
-        rejectButton->Object().SetActive(true);
-    }
-    if (!isRevealed) return;
+// Called in each frame while an animation turns the last blueprint into an item. First the item is seen with its
+// buttons, and at the end it can be compared and taken.
+void SketchBlueprintUI::FollowReveal() {
+    const bool isOver = Animation().IsIn("Idle_02");
+    const bool isItemSeen = isOver || Animation().IsIn("Unlocked");
+    const bool isChoiceShown = rejectButton->Object().IsActiveSelf();
+    if (isItemSeen && !isChoiceShown) ShowChoice();
+    if (!isOver) return;
     animationFinished = true;
     ShowCompare();
+}
+
+// The button that has unlocked the blueprints now takes the item, and another one turns it into ink.
+void SketchBlueprintUI::ShowChoice() {
+    Caption(*equipButton, LocalizedText("Package.Button.Equip"));
+    rejectButton->Object().SetActive(true);
 }
 
 bool SketchBlueprintUI::MayAccept() const {
@@ -112,31 +120,40 @@ bool SketchBlueprintUI::MayAccept() const {
     return selectedBlueprint || TorvexMultiplayer::IsHost(); // a client without a blueprint waits for the host's word
 }
 
-// The first press unlocks the blueprint and the second takes the item. Without a blueprint the first one only says
-// goodbye.
+// Called for the main button, on this device or by the other one's message. It unlocks one blueprint after the other,
+// and then takes the item. Where there is no blueprint, it only closes the window. `hostsNext` is the blueprint with
+// which the host has gone on.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
-    if (IsClosing() || (!fromMessage && !MayAccept())) return;
-    const bool isFirstPress = !showItem;
-    if (selectedBlueprint && isFirstPress) return Unlock(fromMessage, hostsNext);
-
-    TellPeer(kAcceptAction);
-    if (selectedBlueprint) {
-        const Item taken = item;
-        item = nullptr; // the hero's now
-        sketchBlueprint->Accept(taken);
+    const bool mayPress = fromMessage || MayAccept();
+    if (IsClosing() || !mayPress) return;
+    if (!selectedBlueprint) {
+        TellPeer(kAcceptAction);
+        Finish();
+    } else if (showItem) {
+        TakeItem();
+    } else {
+        Unlock(fromMessage, hostsNext);
     }
+}
+
+void SketchBlueprintUI::TakeItem() {
+    TellPeer(kAcceptAction);
+    const Item taken = item;
+    item = nullptr; // the hero's now
+    sketchBlueprint->Accept(taken);
     Finish();
 }
 
-// Unlocks the blueprint that is shown, and goes on with the next delivered one. The host draws that, and names it so
-// that the client does the same. After the last one there is an item.
+// Unlocks the blueprint that is shown. When the host's player has pressed, his device draws another delivered one, and
+// tells the client. Otherwise, and after the last one, an item is offered.
 void SketchBlueprintUI::Unlock(bool fromMessage, Selection hostsNext) {
     GameData::UnlockItemGroup(SelectedGroup());
     CheckUnlockAllItemsAchievement();
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
 
-    const bool drawsNext = !fromMessage && TorvexMultiplayer::IsHost();
-    const Selection next = drawsNext ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+    const bool hasHostsPlayerPressed = !fromMessage && TorvexMultiplayer::IsHost();
+    const Selection next =
+        hasHostsPlayerPressed ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next) {
         sketchBlueprint->selectedBlueprint = next;
@@ -214,13 +231,18 @@ void SketchBlueprintUI::Reject(bool fromMessage) {
     sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
     Destroy(item);
     item = nullptr;
-
-    // That ink outlives a closed window, except in hard modes, and where an older record of the run goes on.
-    GameData& profile = *GameData::FindInstance();
-    const bool isInkLost = IsHardOrHarder() || !profile.jsonSavedWorld.empty();
-    if (!isInkLost) profile.unstoredGift.reset(); // else a continued run offers the item again
+    ForgetGiftIfInkIsSafe();
     sketchBlueprint->RestoreUIControl();
     Finish();
+}
+
+// A player who closes the game before the run is stored gets the item offered again, unless he keeps the ink that it has
+// become. He loses that in hard modes, and where an older record of the run goes on.
+void SketchBlueprintUI::ForgetGiftIfInkIsSafe() const {
+    GameData& profile = *GameData::FindInstance();
+    const bool hasOlderRecord = !profile.jsonSavedWorld.empty();
+    const bool isInkSafe = !IsHardOrHarder() && !hasOlderRecord;
+    if (isInkSafe) profile.unstoredGift.reset();
 }
 
 void SketchBlueprintUI::Finish() {

@@ -41,7 +41,11 @@ public:
 private:
     bool MayAccept() const; // a press on this device counts
     void ShowBlueprint();
-    void Unlock(bool fromMessage, Selection next);
+    void FollowReveal();
+    void ShowChoice();
+    void Unlock(bool fromMessage, Selection hostsNext);
+    void TakeItem();
+    void ForgetGiftIfInkIsSafe() const;
     void OfferItem();
     void CreateItem();
     void AdoptItem(const std::string& json);

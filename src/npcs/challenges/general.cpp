@@ -25,12 +25,16 @@ void PackageGeneral::Start() {
     if (room.hasNPC == NPCType::General && !room.hasPackage) Object().SetActive(false); // a stored run has used him up
 }
 
+// Called on the device whose hero has accepted. He does it alone: his friend is set aside meanwhile.
 void PackageGeneral::StartChallenge() {
     if (started) return;
-    Hud()->ForceHideChallangeCompleteGui();
+    Hud()->ForceHideChallangeCompleteGui(); // that of an earlier attempt
     if (onLevelTipTextObject) ShowTip();
     StartChallengePrepareRoom();
-    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(1 - player->playerIndex, false);
+
+    constexpr bool kIsPlaying = false;
+    const int friendsIndex = 1 - player->playerIndex;
+    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(friendsIndex, kIsPlaying);
 }
 
 void PackageGeneral::ShowTip() {
@@ -40,23 +44,30 @@ void PackageGeneral::ShowTip() {
     if (UIButtons::IsHiddenForDevelopers()) onLevelTipTextObject->SetActive(false);
 }
 
-// Called on both devices when a hero has accepted: the challenge begins in this room, which is shut, and the General
-// goes.
+// Called on both devices when a hero has accepted: an attempt begins. The room is shut for it, and the General steps
+// aside until it has an outcome.
 void PackageGeneral::StartChallengePrepareRoom() {
-    if (isUndecided) return;
+    const bool isRunning = isUndecided;
+    if (isRunning) return;
     isUndecided = true;
     PackageChallenge::StartChallenge();
     StartChallengeObject();
+    ShutRoom();
+    StepAside();
+    ++numAttempts;
+}
 
-    Ref<RoomClosing> closing = GetComponent<RoomClosing>();
+void PackageGeneral::ShutRoom() {
+    Ref<RoomClosing> closing = GetComponent<RoomClosing>(); // of an earlier attempt
     if (!closing) closing = Object().AddComponent<RoomClosing>();
     closing->hasBlockedEntrance = false;
     closing->challengeBlockade = true;
+}
 
+void PackageGeneral::StepAside() {
     GetComponent<Collider>()->SetEnabled(false);
     activeAnimator->SetTrigger("Hide");
     StartRoutine(DisableAfterDelay(kStepsAsideFor));
-    ++numAttempts;
 }
 
 void PackageGeneral::StartChallengeObject() {

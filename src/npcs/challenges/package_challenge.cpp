@@ -8,13 +8,16 @@
 #include "world/props/level_settings.h"
 #include "world/world.h"
 
+// The room says which challenge is offered. How much it asks for is written into the profile's record of it, which the
+// windows and the challenge itself read.
 void PackageChallenge::Start() {
     InteractableItem::Start();
     if (!levelSettings) return;
     chosenChallengeType = levelSettings->challenge;
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenChallengeType));
-    if (const RelatedChallenge* entry = GetRelatedChallenge(); entry && entry->customChallengeValue != 0)
-        chosenChallenge->requiredValue = entry->customChallengeValue;
+    const RelatedChallenge* offer = GetRelatedChallenge();
+    const bool asksForOtherValue = offer && offer->customChallengeValue != 0;
+    if (asksForOtherValue) chosenChallenge->requiredValue = offer->customChallengeValue;
 }
 
 const PackageChallenge::RelatedChallenge* PackageChallenge::GetRelatedChallenge() const {
@@ -29,7 +32,8 @@ void PackageChallenge::SetChosenChallenge(GameData::ChallengeType challenge, int
 }
 
 void PackageChallenge::StartChallenge() {
-    if (std::exchange(started, true)) return;
+    if (started) return;
+    started = true;
     ChallengeLife::Begin(*chosenChallenge, *player);
     inGameProgresUi = Hud()->StartChallengeUI(*chosenChallenge);
 }

@@ -78,5 +78,7 @@ public:
 private:
     void ShowTip();
     void StartChallengeObject();
+    void ShutRoom();
+    void StepAside();
     Routine DisableAfterDelay(float delay);
 };

@@ -25,37 +25,50 @@ int IndexOfWeapon(const InteractableItem::Items& weapons, const InteractableItem
 }
 }
 
+// Draws one of the hero's locked weapons. Returns none when he has unlocked them all.
 InteractableItem::Item PackageLoadoutWeapon::GetChallengeLoadoutItem() const {
     Items locked;
-    std::copy_if(Weapons().begin() + 1, Weapons().end(), std::back_inserter(locked),
-                 [this](const Item& weapon) { return IsLockedWeapon(weapon); });
+    for (const Item& weapon : Weapons() | std::views::drop(1)) // he has the first one from the beginning
+        if (IsLockedWeapon(weapon)) locked.push_back(weapon);
     return locked.empty() ? nullptr : RandomOf(locked);
 }
 
-// Lends the weapon that was drawn at the first opening. Once that is unlocked, another one is drawn. A client gets here
-// only when the host has opened, whatever its own profile says.
-void PackageLoadoutWeapon::OpenPackage() {
-    const bool isHost = TorvexMultiplayer::IsHost();
+// In a continued run it is the same weapon as before, unless that has been unlocked since.
+InteractableItem::Item PackageLoadoutWeapon::WeaponToOffer() const {
     const Items& weapons = Weapons();
-    if (!chosenItem) {
-        const bool wasDrawn = size_t(offeredWeapon) < weapons.size() && IsLockedWeapon(weapons[size_t(offeredWeapon)]);
-        chosenItem = wasDrawn ? weapons[size_t(offeredWeapon)] : GetChallengeLoadoutItem();
-    }
-    offeredWeapon = IndexOfWeapon(weapons, chosenItem);
+    const bool wasOneOffered = size_t(offeredWeapon) < weapons.size();
+    if (wasOneOffered && IsLockedWeapon(weapons[size_t(offeredWeapon)])) return weapons[size_t(offeredWeapon)];
+    return GetChallengeLoadoutItem();
+}
 
-    const bool hasChallenge = isChallenge && chosenItem;
-    isChallenge = hasChallenge || !isHost;
-    if (!isChallenge) return;
-
+// Called on both devices when a hero wants to borrow a weapon. He gets one that he hasn't unlocked yet.
+void PackageLoadoutWeapon::OpenPackage() {
+    if (!chosenItem) chosenItem = WeaponToOffer();
+    offeredWeapon = IndexOfWeapon(Weapons(), chosenItem);
     overwrittenValues = true; // what is lent has no random properties
-    if (!lentWeapon && isHost) lentWeapon = CreateShopItem(CreateItem(chosenItem));
-    if (!lentWeapon && !isHost) {
+    if (TorvexMultiplayer::IsHost())
+        LendAsHost();
+    else
+        LendAsClient();
+}
+
+// Nothing opens without a challenge, or when there is no locked weapon.
+void PackageLoadoutWeapon::LendAsHost() {
+    isChallenge = isChallenge && chosenItem;
+    if (!isChallenge) return;
+    if (!lentWeapon) lentWeapon = CreateShopItem(CreateItem(chosenItem));
+    InteractableItem::OpenPackage();
+    InteractableItemUIActionMessage::Send(kOfferAction, std::to_string(offeredWeapon));
+}
+
+// The host has opened, so there is a challenge, whatever this device's profile says. The weapon is the host's, too.
+void PackageLoadoutWeapon::LendAsClient() {
+    isChallenge = true;
+    if (!lentWeapon) {
         const std::string hostsWeapon = jsonContent.substr(0, jsonContent.find('|'));
         lentWeapon = CreateShopItemFromString(hostsWeapon, player);
     }
     InteractableItem::OpenPackage();
-    if (isHost)
-        InteractableItemUIActionMessage::Send(kOfferAction, std::to_string(IndexOfWeapon(Weapons(), chosenItem)));
 }
 
 std::string PackageLoadoutWeapon::ToJson() {

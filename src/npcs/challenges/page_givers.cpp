@@ -85,7 +85,8 @@ public:
     }
 
     void StartChallenge() override {
-        if (std::exchange(started, true)) return;
+        if (started) return;
+        started = true;
         const Ref<ChallengeComponent> running = BeginFor(*player);
         running->isPageChallenge = running->dropReward = true;
         ConsumePackage();

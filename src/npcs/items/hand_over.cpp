@@ -38,18 +38,28 @@ template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
-// Makes the copy in the hand that holds such guns. The hero also remembers that grip as the one in use.
+// The figure has a place for guns of one hand, of two, and for pairs. Both figures, the man and the woman, have their own.
+Ref<SceneObject> PlaceInHands(size_t grip, const PlatformerCharacter2D& hero) {
+    const size_t figure = size_t(hero.GetMPAdjustedChosenGender());
+    return hero.firearmParentTransforms.at(figure).list.at(grip);
+}
+
+// A place in the hero's hands that he isn't using is inactive, and a gun there has not rolled its prices.
+void RollMissingPrices(ItemInfo& info) {
+    if (info.itemGoldPrice == 0) info.GeneratePrices();
+}
+
+// Puts a copy of the gun into the hero's hands, which hold such guns from now on.
 Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const int holding = original->GetComponent<Firearm>()->handHolding;
-    const size_t grip = size_t(holding - Firearm::kOneHand);
-    const auto& gripsOfFigure = hero.firearmParentTransforms.at(size_t(hero.GetMPAdjustedChosenGender())).list;
-    hero.chosenFirearmParentTransform = gripsOfFigure.at(grip);
-    const Item item = Instantiate(original, hero.chosenFirearmParentTransform);
-    item->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
-    PlayerWeaponController::SetWeaponRotation(item, holding);
-    // A grip that the hero is not using is inactive, and a gun below it has not rolled its prices.
-    if (ItemInfo& info = *item->GetComponent<ItemInfo>(); info.itemGoldPrice == 0) info.GeneratePrices();
-    return item;
+    const size_t grip = size_t(holding - Firearm::kOneHand); // counted from 0
+    hero.chosenFirearmParentTransform = PlaceInHands(grip, hero);
+
+    const Item gun = Instantiate(original, hero.chosenFirearmParentTransform);
+    gun->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
+    PlayerWeaponController::SetWeaponRotation(gun, holding);
+    RollMissingPrices(*gun->GetComponent<ItemInfo>());
+    return gun;
 }
 
 // A new gun does a little more damage than its template, by chance, and more in later books. One that fires too fast is
@@ -131,6 +141,22 @@ void FitHealth(SessionData::PlayerStats& data, const HealthBefore& before) {
         data.Health = std::max(1, Round(before.percent * float(full) / 100));
 }
 
+// Two properties act at the moment in which the hero gets the item, and not as long as he has it.
+void ApplyOnce(const std::vector<ItemInfo::Property>& properties, PlatformerCharacter2D& hero,
+               const HealthBefore& before) {
+    PlatformerCharacter2D& traveller = *SessionData::FindInstance()->player; // keeps the journeys of both heroes
+    for (const ItemInfo::Property& property : properties) {
+        if (property.modifier == Modifier::Teleport) traveller.teleportUsagesCounter += int(property.modifierValue);
+        if (property.modifier == Modifier::BonusHealth) FitHealth(hero.playerData, before);
+    }
+}
+
+void ReportAbsorbed(std::string itemName) {
+    HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
+    CommonTools::ReplaceAll(itemName, "(Clone)", "");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::itemabsord, {itemName});
+}
+
 void DropDevilsHealth(SpawnCollectiblesOnDestroy& drops) {
     Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
     health.SetHealthAmmount(kDevilHealth, kDevilHealthSize);
@@ -159,21 +185,25 @@ Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool
     return {};
 }
 
+// Makes a ware of `item`, or of one that is rolled when there is none. It is kept out of sight until it is sold.
 Item InteractableItem::CreateShopItem(Item item) {
-    if (!item) item = CreateItem(GetChosenItem(kAnyType), player, false);
-    if (!item) return {};
-    item->SetActive(false);
-    item->SetParent(Object(), false);
-    item->SetPosition(item->Position() + kOffStage);
-    if (!overwrittenValues) AddRandomProperties(item);
-    return item;
+    constexpr bool kIsExact = false;
+    const Item ware = item ? item : CreateItem(GetChosenItem(kAnyType), player, kIsExact);
+    if (!ware) return {};
+    ware->SetActive(false);
+    ware->SetParent(Object(), false);
+    ware->SetPosition(ware->Position() + kOffStage);
+    const bool isFromRecord = overwrittenValues; // which names the random properties, too
+    if (!isFromRecord) AddRandomProperties(ware);
+    return ware;
 }
 
-Item InteractableItem::AssignShopItem(const Item& chosenItem) const {
-    if (chosenItem->GetComponent<Firearm>()) return CopyGunToHand(chosenItem, *player);
-    const bool isConsumable = bool(chosenItem->GetComponent<Consumable>());
-    return Instantiate(chosenItem,
-                       isConsumable ? SessionData::FindInstance()->Position() : player->inventory->Position());
+// Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, where it is shown as sold.
+Item InteractableItem::AssignShopItem(const Item& ware) const {
+    if (ware->GetComponent<Firearm>()) return CopyGunToHand(ware, *player);
+    const bool isConsumable = bool(ware->GetComponent<Consumable>());
+    const Vec3 place = isConsumable ? SessionData::FindInstance()->Position() : player->inventory->Position();
+    return Instantiate(ware, place);
 }
 
 void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {
@@ -228,17 +258,13 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
 // Gives the item to the hero, and uses up this box or shop.
 void InteractableItem::Accept(const Item& item) {
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
-    const HealthBefore before(player); // with what the item may replace
+    const HealthBefore healthBefore(player); // with what the item may replace
     constexpr bool kForcesSlot = false;
     PickUpItem(item, player, kSlotInUse, kForcesSlot);
     ConsumePackage();
     RestoreUIControl();
 
-    for (const ItemInfo::Property& property : properties) {
-        if (property.modifier == Modifier::Teleport)
-            SessionData::FindInstance()->player->teleportUsagesCounter += int(property.modifierValue);
-        if (property.modifier == Modifier::BonusHealth) FitHealth(player->playerData, before);
-    }
+    ApplyOnce(properties, *player, healthBefore);
     player->inventory->RecalculateModifiers(); // a gun isn't worn, but counts in the table
     ComboSystem::RefreshCombos();
     if (const Ref<Firearm> gun = GunInHand(*player)) gun->InstantReloadStart();
@@ -251,19 +277,20 @@ void InteractableItem::DropHealth() const {
         ItemValue(player, Modifier::HealerExtendedLifeTime);
 }
 
-// Drops ink in place of the item. Some heroes get health besides.
-void InteractableItem::AbsorbDropInk(int overridePackageValue, std::string itemName) {
-    packageValue = overridePackageValue; // the ink
-    HeroStats::IncrementStat(StatsNames::ItemsAbsorbed, 1);
+// Drops ink in place of the item that was on offer. Some heroes get health besides.
+void InteractableItem::AbsorbDropInk(int ink, const std::string& itemName) {
+    ReportAbsorbed(itemName);
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
     drops.killerPlatformerCharacter2D = player;
     if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
 
+    DropHealthForAbsorbing(drops);
+    packageValue = ink; // so much is dropped
+    drops.OnDestroyCustom();
+}
+
+void InteractableItem::DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const {
     if (Rolls(ItemValue(player, Modifier::ItemAbsorbBonusHealthDrop))) DropHealth();
     const bool hasDevilsGift = ItemValue(player, Modifier::DevilItemAbsorbHealthDrop) > 0;
-    if (TorvexMultiplayer::IsHost() && hasDevilsGift) DropDevilsHealth(drops);
-
-    CommonTools::ReplaceAll(itemName, "(Clone)", "");
-    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::itemabsord, {itemName});
-    drops.OnDestroyCustom();
+    if (hasDevilsGift && TorvexMultiplayer::IsHost()) DropDevilsHealth(drops);
 }

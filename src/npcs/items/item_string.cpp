@@ -55,6 +55,32 @@ std::string KindBlockOf(const SceneObject& item, ItemType type) {
     }
 }
 
+// Writes {...}-{...}
+std::string ListOfProperties(const std::vector<ItemInfo::Property>& properties) {
+    std::string list;
+    for (const ItemInfo::Property& property : properties) {
+        if (!list.empty()) list += '-';
+        list += ToJson(property);
+    }
+    return list;
+}
+
+// Reads {...}-{...}
+std::vector<ItemInfo::Property> ReadProperties(std::string list) {
+    CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
+    const Json records = ParseRecord('[' + list + ']');
+    CheckRange("an item's effects", records.size(), size_t(0), kMostEffects);
+    std::vector<ItemInfo::Property> properties;
+    for (const Json& record : records) {
+        ItemInfo::Property property;
+        FromJson(property, record);
+        if (Index(property.modifier) >= kModifierRules.size()) throw GameError("an item has no known effect");
+        CheckRange("an item's effect", property.modifierValue, -kMostEffect, kMostEffect);
+        properties.push_back(property);
+    }
+    return properties;
+}
+
 std::string ListEntryOf(const Item& item) {
     return ItemInfo::GetItemJsonString(item, NameOf(item->GetComponent<ItemInfo>()->itemType)) + '|';
 }
@@ -166,21 +192,17 @@ void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
 }
 }
 
-// Returns the item's entry, which begins with `itemJsonString`, the name of its type. An empty slot has only that.
-std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
-    if (!tempItem) return itemJsonString;
-    const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
-    std::string properties;
-    for (const Property& property : info.properties) {
-        if (!properties.empty()) properties += '-';
-        properties += ToJson(property);
-    }
-    std::string entry = itemJsonString;
-    entry += Tagged("ID", TemplateIdOf(tempItem));
-    entry += Tagged("Prop", properties);
+// Returns an item as text: the name of its type, and then its values with tags around them. Where the hero has nothing
+// of a type, there is only the name.
+std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& item, const std::string& typeName) {
+    if (!item) return typeName;
+    const ItemInfo& info = *item->GetComponent<ItemInfo>();
+    std::string entry = typeName;
+    entry += Tagged("ID", TemplateIdOf(item));
+    entry += Tagged("Prop", ListOfProperties(info.properties));
     entry += Tagged("GPrice", info.itemGoldPrice);
     entry += Tagged("BPrice", info.itemBloodPrice);
-    entry += KindBlockOf(*tempItem, info.itemType);
+    entry += KindBlockOf(*item, info.itemType);
     return entry;
 }
 
@@ -189,22 +211,17 @@ std::string ItemInfo::CreateItemJson(ItemType type, const PlatformerCharacter2D&
     return GetItemJsonString(savedItem, NameOf(type));
 }
 
+// Reads what GetItemJsonString has written. Throws when no item could have such values, because the text may come from
+// the other device.
 ItemInfo::ParsedItem::ParsedItem(std::string_view savedString) {
-    const std::string_view tag = savedString.substr(0, savedString.find("ID"));
-    if (!Parse(tag, itemType) || itemType == ItemType::NumTypes) throw GameError("an item is of no known type");
+    const std::string_view typeName = savedString.substr(0, savedString.find("ID"));
+    const bool isKnown = Parse(typeName, itemType) && itemType != ItemType::NumTypes;
+    if (!isKnown) throw GameError("an item is of no known type");
+
     prefabInfoID = NumberOfTag(savedString, "ID", INT_MAX);
     goldPrice = NumberOfTag(savedString, "GPrice", kMostPrice);
     bloodPrice = NumberOfTag(savedString, "BPrice", kMostPrice);
-
-    std::string list = ValueOfTag(savedString, "Prop");
-    CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
-    const Json records = ParseRecord('[' + list + ']');
-    CheckRange("an item's effects", records.size(), size_t(0), kMostEffects);
-    for (const Json& record : records) {
-        FromJson(properties.emplace_back(), record);
-        if (Index(properties.back().modifier) >= kModifierRules.size()) throw GameError("an item has no known effect");
-        CheckRange("an item's effect", properties.back().modifierValue, -kMostEffect, kMostEffect);
-    }
+    properties = ReadProperties(ValueOfTag(savedString, "Prop"));
     if (itemType == ItemType::Firearm) firearmJson = ValueOfTag(savedString, "JsonFirearm");
     if (itemType == ItemType::Grenade) explosionJson = ValueOfTag(savedString, "JsonGrenade");
     if (itemType == ItemType::SuperPower) superPowerJson = ValueOfTag(savedString, "JsonSuperPower");
@@ -243,14 +260,16 @@ Item InteractableItem::CreateShopItemFromString(std::string_view text, const Her
     return item ? CreateShopItem(item) : nullptr;
 }
 
-// One entry for each type, even where the hero has nothing, and then all that these have left out.
+// Returns all that the hero has as text. There is one entry for each type, even where he has nothing, and then all that
+// these have left out.
 std::string Inventory::ActualItemsToJson() const {
     const PlatformerCharacter2D& hero = *GetComponent<PlatformerCharacter2D>();
     std::string text;
-    InteractableItem::Items written(Index(ItemType::NumTypes));
-    for (size_t type = 0; type < written.size(); ++type) {
-        Item& ofType = written[type]; // is set to what the hero has of that type
-        text += ItemInfo::CreateItemJson(ItemType(type), hero, ofType) + '|';
+    InteractableItem::Items written;
+    for (size_t type = 0; type < Index(ItemType::NumTypes); ++type) {
+        Item firstOfType;
+        text += ItemInfo::CreateItemJson(ItemType(type), hero, firstOfType) + '|'; // also says which item that is
+        written.push_back(firstOfType);
     }
     const auto addUnlessWritten = [&](const Item& item) {
         if (!std::ranges::count(written, item)) text += ListEntryOf(item);

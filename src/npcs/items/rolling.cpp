@@ -45,13 +45,17 @@ bool IsCopyOf(std::string_view name, const Item& original) {
     return name.find(original->name) != std::string_view::npos;
 }
 
+// How rare an item the giver offers. Each has a usual rarity, and a chance of a better one.
 ItemRarity RollRarity(const InteractableItem& giver) {
     const int luck = int(ItemValue(giver.player, Modifier::StreamBonusLegendaryLuck));
-    const auto rolls = [&](int tenths) { return Random(0, 10) < luck + tenths; };
-    const bool isVoted = IsOfClass(giver, "PackageChestStream");
-    if (giver.isBasic || isVoted) return rolls(isVoted ? 5 : 2) ? ItemRarity::Rare : ItemRarity::Common;
-    const int tenths = !giver.isGolden ? 2 : World::FindInstance()->worldSubIndex < kMainBossPage ? 5 : 10;
-    return rolls(tenths) ? ItemRarity::Legendary : ItemRarity::Rare;
+    const auto rollsBetter = [luck](int chanceOfTen) { return Random(0, 10) < chanceOfTen + luck; };
+
+    const bool isFromAudience = IsOfClass(giver, "PackageChestStream");
+    if (isFromAudience) return rollsBetter(5) ? ItemRarity::Rare : ItemRarity::Common;
+    if (giver.isBasic) return rollsBetter(2) ? ItemRarity::Rare : ItemRarity::Common;
+    if (!giver.isGolden) return rollsBetter(2) ? ItemRarity::Legendary : ItemRarity::Rare;
+    const bool isOfMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
+    return rollsBetter(isOfMainBoss ? 10 : 5) ? ItemRarity::Legendary : ItemRarity::Rare;
 }
 
 // One search for an item that suits the hero. Candidates that don't are struck from the list, and an exhausted list is
@@ -60,9 +64,7 @@ class ItemRoll {
 public:
     ItemRoll(InteractableItem& giver, ItemType asked)
         : giver_(giver), hero_(*giver.player), session_(*SessionData::FindInstance()), asked_(asked),
-          candidates_(asked == InteractableItem::kAnyType ? giver.ChooseObjectsOfType(giver.chosenTypeIdx)
-                                                          : giver.GetItemsOfType(asked)),
-          rarity_(RollRarity(giver)) {}
+          candidates_(FirstCandidates(giver, asked)), rarity_(RollRarity(giver)) {}
 
     // When all attempts fail, the last candidate is better than none.
     Item Run() {
@@ -74,52 +76,67 @@ public:
     }
 
 private:
-    // Picks a candidate, and returns true when it can be offered.
+    static Items FirstCandidates(InteractableItem& giver, ItemType asked) {
+        if (asked == InteractableItem::kAnyType) return giver.ChooseObjectsOfType(giver.chosenTypeIdx);
+        InteractableItem::EndTurnOf(asked);
+        return giver.GetItemsOfType(asked);
+    }
+
+    // Picks a candidate, and returns true when it can be offered. Otherwise the next attempt has other candidates.
     bool Try(int attempt) {
-        if (!Pick()) return TryAnotherType();
-        if (IsUnfit()) return Reject();
+        const bool hasPicked = Pick();
+        if (!hasPicked) {
+            TakeAnotherType();
+            return false;
+        }
+        if (IsUnfit()) {
+            StrikePicked();
+            return false;
+        }
         if (WasSeenLately()) {
-            Reject();
+            StrikePicked();
             const bool isAlwaysOffered = IsAtArmorer() && Is(Consumable::ConsumableType::RepairKit);
             if (!isAlwaysOffered) return false;
         }
-        if (IsForTrailers() && IsSmallThing()) {
-            session_.ItemTypeGenerationChances.at(Index(ItemType::Other)) = 0;
-            return TryAnotherType();
+        const bool isTooSmallForTrailer = IsForTrailers() && IsSmallThing();
+        if (isTooSmallForTrailer) {
+            InteractableItem::EndTurnOf(ItemType::Other);
+            TakeAnotherType();
+            return false;
         }
         const bool isDuplicate = IsWorn() || IsOnBack();
         if (isDuplicate) {
             LogWarning("Chosen duplicate item, rerolling...");
-            Reject();
+            StrikePicked();
         }
-        if (attempt <= kAttemptsThatTake) return !isDuplicate;
-        LogWarning("Choosing new object type...");
-        return TryAnotherType();
+        if (attempt > kAttemptsThatTake) {
+            LogWarning("Choosing new object type...");
+            TakeAnotherType();
+            return false;
+        }
+        return !isDuplicate;
     }
 
+    // Draws one of the candidates that are rare enough. Returns false when there is none.
     bool Pick() {
         std::vector<int> weights;
-        for (const Item& candidate : candidates_) {
-            const ItemInfo& info = InfoOfItem(candidate);
-            const bool isRareEnough = info.itemRarity == rarity_ ||
-                                      (asked_ != InteractableItem::kAnyType && info.itemRarity != ItemRarity::Common);
-            const int weight = info.itemRarity == ItemRarity::Legendary ? kLegendaryWeight : kOtherWeight;
-            weights.push_back(isRareEnough && info.SuitsGameMode() ? weight : 0);
-        }
+        for (const Item& candidate : candidates_) weights.push_back(WeightOf(InfoOfItem(candidate)));
         const int index = weights.empty() ? -1 : GameplayTools::ChooseFromOddsTable(weights);
-        if (index >= 0) picked_ = candidates_[size_t(index)];
-        return index >= 0;
+        if (index < 0) return false;
+        picked_ = candidates_[size_t(index)];
+        return true;
     }
 
-    // Each ends the attempt as a failure: one strikes the candidate off the list, the other replaces the whole list.
-    bool Reject() {
-        std::erase(candidates_, picked_);
-        return false;
+    // Who asks for a certain type gets everything of it that isn't common.
+    int WeightOf(const ItemInfo& info) const {
+        const bool isAskedFor = asked_ != InteractableItem::kAnyType && info.itemRarity != ItemRarity::Common;
+        const bool isRareEnough = info.itemRarity == rarity_ || isAskedFor;
+        if (!isRareEnough || !info.SuitsGameMode()) return 0;
+        return info.itemRarity == ItemRarity::Legendary ? kLegendaryWeight : kOtherWeight;
     }
-    bool TryAnotherType() {
-        candidates_ = giver_.ChooseObjectsOfType(giver_.chosenTypeIdx);
-        return false;
-    }
+
+    void StrikePicked() { std::erase(candidates_, picked_); }
+    void TakeAnotherType() { candidates_ = giver_.ChooseObjectsOfType(giver_.chosenTypeIdx); }
 
     bool IsUnfit() const {
         return InfoOfItem(picked_).editorOnly || InteractableItem::IsUseless(picked_, giver_.player) || IsExcluded() ||
@@ -135,14 +152,15 @@ private:
     bool IsUnwantedConsumable() const {
         if (!picked_->GetComponent<Consumable>()) return false;
         if (asked_ != ItemType::Consumable) return true;
-        const Inventory& worn = *hero_.inventory;
-        if (Is(Consumable::ConsumableType::MedKit) &&
-            (IsAtArmorer() || session_.GetHealthPercent(giver_.player) > kHealthyPercent)) {
+
+        const bool needsNoHealth = IsAtArmorer() || session_.GetHealthPercent(giver_.player) > kHealthyPercent;
+        if (Is(Consumable::ConsumableType::MedKit) && needsNoHealth) {
             Log("first aid kit + too much health -> rerolling...");
             return true;
         }
-        if (Is(Consumable::ConsumableType::RepairKit) &&
-            (worn.GetTotalArmor() == 0 || worn.GetTotalArmor() == worn.GetArmor())) {
+        const Inventory& worn = *hero_.inventory;
+        const bool needsNoRepair = worn.GetTotalArmor() == 0 || worn.GetTotalArmor() == worn.GetArmor();
+        if (Is(Consumable::ConsumableType::RepairKit) && needsNoRepair) {
             Log("repair kit + undestroyed armor -> rerolling...");
             return true;
         }
@@ -238,6 +256,18 @@ size_t ListInCatalogue(const Item& item) {
     return Index(InfoOfItem(item).itemType);
 }
 
+// All items add themselves to one list of the standard package's template. Here they get into the list of their type.
+void SortCatalogue(InteractableItem& standardPackage) {
+    std::vector<TemplateListWrapper>& lists = standardPackage.storedItemsByType;
+    for (const Item& item : standardPackage.catalogue) {
+        const size_t place = ListInCatalogue(item);
+        if (place >= lists.size()) lists.resize(place + 1);
+        Items& list = lists[place].list;
+        if (!std::ranges::count(list, item)) list.push_back(item);
+    }
+    standardPackage.catalogue.clear();
+}
+
 int RollItemType() {
     const SessionData& session = *SessionData::FindInstance();
     std::vector<int> weights = session.ItemTypeGenerationChances;
@@ -272,21 +302,14 @@ void NoteForNewPlayer(const Item& offer, int type, int position) {
 }
 }
 
-// All items add themselves to one list of the standard package's template. The first call sorts them by type.
+// Returns the templates of all items, in a list for each type. The standard package's template keeps them for all.
 const std::vector<TemplateListWrapper>& InteractableItem::Catalogue() {
-    static const std::vector<TemplateListWrapper> none;
+    static const std::vector<TemplateListWrapper> kNone;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (!registry || !registry->package) return none;
-    InteractableItem& standard = *registry->package->GetComponent<InteractableItem>();
-    std::vector<TemplateListWrapper>& lists = standard.storedItemsByType;
-    for (const Item& item : standard.catalogue) {
-        const size_t place = ListInCatalogue(item);
-        if (place >= lists.size()) lists.resize(place + 1);
-        Items& list = lists[place].list;
-        if (!std::ranges::count(list, item)) list.push_back(item);
-    }
-    standard.catalogue.clear();
-    return lists;
+    if (!registry || !registry->package) return kNone;
+    InteractableItem& standardPackage = *registry->package->GetComponent<InteractableItem>();
+    SortCatalogue(standardPackage); // whatever has been loaded since the last call
+    return standardPackage.storedItemsByType;
 }
 
 // A group without a record has no blueprint that could unlock it.
@@ -315,23 +338,29 @@ Items InteractableItem::GetItemsGroup(ItemGroup itemGroup) {
     return found;
 }
 
-// Returns what may be offered of a type that has its turn. In the next rolls the other types are likelier.
-Items InteractableItem::GetItemsOfType(ItemType chosenType) {
-    SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(chosenType)) = 0;
+void InteractableItem::EndTurnOf(ItemType type) {
+    SessionData::FindInstance()->ItemTypeGenerationChances.at(Index(type)) = 0;
+}
+
+// Returns what may be offered of a type. A shop doesn't sell the gold coins with which it can be paid.
+Items InteractableItem::GetItemsOfType(ItemType chosenType) const {
     const bool isShop = IsOfClass(*this, "PackageShop");
     Items found;
     for (const Item& item : storedItems) {
         const ItemInfo& info = InfoOfItem(item);
-        const bool paysInShops = info.itemGroup == ItemGroup::Bp_GoldCoin;
-        if (info.itemType == chosenType && !(isShop && paysInShops)) found.push_back(item);
+        const bool isMoney = isShop && info.itemGroup == ItemGroup::Bp_GoldCoin;
+        if (info.itemType == chosenType && !isMoney) found.push_back(item);
     }
     return found;
 }
 
+// Rolls a type of item, and returns what may be offered of it. In the next rolls the other types are likelier.
 Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
     chosenType = RollItemType();
+    const ItemType type = ItemType(chosenType);
     RaiseChancesOfTypes();
-    return GetItemsOfType(ItemType(chosenType));
+    EndTurnOf(type);
+    return GetItemsOfType(type);
 }
 
 // Returns true for what the hero has already, and for what would do nothing for him.

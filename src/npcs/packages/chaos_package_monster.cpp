@@ -8,12 +8,21 @@
 #include "npcs/interactable_item.h"
 #include "world/world.h"
 
+namespace {
+void StrengthenInLaterBooks(DamageableObjectBase& body) {
+    body.Health *= World::FindInstance()->worldIndex + 1;
+    body.initialHealth = body.Health;
+}
+}
+
+// The monster fights in place of its room's box, which is hidden until it is dead. Meanwhile the room is shut, and pencil
+// creeps in from its edges.
 void ChaosPackageMonster::Start() {
-    if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>())
-        body->initialHealth = body->Health *= World::FindInstance()->worldIndex + 1;
-    if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>()) StrengthenInLaterBooks(*body);
     package = FindFirstIn<InteractableItem>(Scenes::Active(), Inactive::Include);
     if (package) package->Object().SetActive(false);
+
+    if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     room_ = CurrentRoom();
     CurrentRoom()->isHalfSketchActive = true;
 }

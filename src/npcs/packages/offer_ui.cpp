@@ -68,12 +68,15 @@ void OfferUI::doAccept() {
     GoOn();
 }
 
+// Called for the second button. It turns the offer into ink, but online it first passes it on to the friend, who may
+// want it.
 void OfferUI::doChooseInk() {
     if (package->isGoingToBeDestroyed) return;
     if (MustPassOn()) return OnClickSwapPlayer();
     TellPeer(kAbsorbAction);
     Object().SetActive(false);
-    package->ChooseInk(package->AbsorbValueOf(ValuedOffer()));
+    const int ink = package->AbsorbValueOf(ValuedOffer());
+    package->ChooseInk(ink);
     GoOn();
 }
 

@@ -55,6 +55,30 @@ Ref<Firearm> FirstGunOf(const TemplateListWrapper& group) {
     return group.list.empty() ? nullptr : group.list[0]->GetComponent<Firearm>();
 }
 
+// No gun of a type that the player has seen is offered.
+void RemoveWeaponType(const SeenItem& seen, std::vector<TemplateListWrapper>& lists) {
+    std::erase_if(lists, [&](const TemplateListWrapper& group) {
+        const Ref<Firearm> gun = FirstGunOf(group);
+        return gun && IsListOf(seen.type, group) && seen.weaponType == int(gun->weaponType);
+    });
+}
+
+// Returns the item that a record means, unless that is a gun.
+Ref<SceneObject> FindSeen(const SeenItem& seen, const std::vector<TemplateListWrapper>& lists) {
+    for (const TemplateListWrapper& group : lists) {
+        if (!IsListOf(seen.type, group) || FirstGunOf(group)) continue;
+        const bool exists = seen.position && *seen.position < std::ssize(group.list);
+        if (exists) return group.list[size_t(*seen.position)];
+    }
+    return {};
+}
+
+// Every box in a boss's room is his, except one that a hero has brought along.
+bool IsLeftByBoss(const Package& box) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    return room && !room->description.bosses.empty() && !box.challengeRewardPackage;
+}
+
 void StrikeFromRewards(const Package& box) {
     std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
                   [&](const SessionData::CompletedChallenge& outcome) { return outcome.challengeReward == &box; });
@@ -68,19 +92,19 @@ bool Package::HoldsSecretReward() const {
 
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
-    InteractableItem::Start();
+    InteractableItem::Start(); // may make a trap of it
 
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isFromBoss = room && !room->description.bosses.empty() && !challengeRewardPackage;
-    if (isFromBoss) isGolden = true;
+    if (IsLeftByBoss(*this)) isGolden = true;
     if (isGolden) {
         isSkullTrap = false;
         isMonsterTrap = false;
     }
     isBasic = !isGolden && !challengeRewardPackage;
     SetProperGraphics();
+    if (autoAccept) AcceptUnasked();
+}
 
-    if (!autoAccept) return;
+void Package::AcceptUnasked() {
     if (const Item offer = ChooseItem()) Accept(offer);
 }
 
@@ -121,27 +145,21 @@ Package::Items Package::GetFinalPossibleItemsList() {
     return allowed;
 }
 
-// Leaves out what a new player was offered before. Of guns, that is the whole type of weapon, until he has seen them
-// all. Other items stay in the lists, but are excluded from being rolled.
+// Returns the lists without the types of weapon that a new player was offered before, until he has seen enough of them.
+// Other items that he was offered stay in the lists, but aren't rolled.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     const GameData& profile = *GameData::FindInstance();
+    const bool knowsWeapons = profile.CheckIfAllWeaponsHadBeenSeen();
     for (const std::string& record : profile.collectedItemsIndexList) {
         const SeenItem seen = ReadSeenItem(record);
         if (!seen.type) {
             LogWarning("Unreadable record of a collected item: ", record);
             continue;
         }
-        std::erase_if(storedItemsList, [&](const TemplateListWrapper& group) {
-            const Ref<Firearm> gun = FirstGunOf(group);
-            return gun && IsListOf(seen.type, group) && seen.weaponType == int(gun->weaponType) &&
-                   !profile.CheckIfAllWeaponsHadBeenSeen();
-        });
-        for (const TemplateListWrapper& group : storedItemsList) {
-            if (!IsListOf(seen.type, group) || FirstGunOf(group)) continue;
-            if (!seen.position || *seen.position >= std::ssize(group.list)) continue;
-            const Item& item = group.list[size_t(*seen.position)];
-            if (!std::ranges::count(exludedItems, item)) exludedItems.push_back(item);
-        }
+        if (!knowsWeapons) RemoveWeaponType(seen, storedItemsList);
+        const Item item = FindSeen(seen, storedItemsList);
+        const bool isExcluded = std::ranges::count(exludedItems, item) > 0;
+        if (item && !isExcluded) exludedItems.push_back(item);
     }
     return storedItemsList;
 }
@@ -149,11 +167,12 @@ std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<Te
 // Returns true as long as a new player is offered the items of the introduction, one step a box.
 bool Package::CheckItemSequence() const {
     const GameData& profile = *GameData::FindInstance();
-    const bool isNewPlayer = int(profile.lastStoryVariantIdx) <= 1 && profile.highestDifficultyCompleted == -1;
+    const bool isEarlyInStory = profile.lastStoryVariantIdx <= GameData::StoryVariant::W01FirstPageEndStory;
+    const bool hasEverWon = profile.highestDifficultyCompleted >= 0;
     const bool isHardMode = profile.gameMode > GameData::GameMode::Normal;
-    if (!isNewPlayer || isHardMode) return false;
-    const size_t step = size_t(profile.introductionItemsQueue);
-    return step < storedItemsExpoSequence.size() && !storedItemsExpoSequence[step].list.empty();
+    if (!isEarlyInStory || hasEverWon || isHardMode) return false;
+    const size_t nextStep = size_t(profile.introductionItemsQueue);
+    return nextStep < storedItemsExpoSequence.size() && !storedItemsExpoSequence[nextStep].list.empty();
 }
 
 // Returns an item of the next step. Who begins a further run gets one of certain steps in the first room, and his next
@@ -181,24 +200,29 @@ Package::Item Package::ChooseTemplate() {
     return rest.empty() ? nullptr : RandomOf(rest);
 }
 
-// Makes a new offer. What the host or a stored run says is in the box comes before what would be rolled.
+// Makes a new offer, which is the item in the box from now on. What the host or a stored run says is in it comes before
+// what would be rolled.
 Package::Item Package::ChooseItem() {
-    const bool isGiven = !jsonContent.empty() && !flawlessVictory;
-    if (isGiven) {
+    instantiated = nullptr;
+    const bool holdsOneItem = !flawlessVictory; // of two, the window is told later
+    if (holdsOneItem && !jsonContent.empty()) {
         overwrittenValues = true;
         instantiated = CreateShopItemFromString(jsonContent, player);
-        if (instantiated) return instantiated;
     }
-
-    const Item original = ChooseTemplate();
-    instantiated = CreateItem(original);
-    if (!instantiated) return {};
-    GameData::FindInstance()->everSeenItems.insert(original->name);
-    RememberOffer(instantiated);
-    if (!forcedExactParameters) AddRandomProperties(instantiated);
-    instantiated->SetActive(false);           // only the window shows it
-    instantiated->SetParent(Object(), false); // what is not taken goes with the box
+    if (!instantiated) instantiated = RollOffer();
     return instantiated;
+}
+
+Package::Item Package::RollOffer() {
+    const Item original = ChooseTemplate();
+    const Item offer = CreateItem(original);
+    if (!offer) return {};
+    GameData::FindInstance()->everSeenItems.insert(original->name);
+    RememberOffer(offer);
+    if (!forcedExactParameters) AddRandomProperties(offer);
+    offer->SetActive(false);           // only the window shows it
+    offer->SetParent(Object(), false); // what is not taken goes with the box
+    return offer;
 }
 
 // Returns the item in the box as text. The box of a secret room has amounts of gold and health instead, which its
@@ -290,42 +314,38 @@ void Package::ChooseInk(int overridePackageValue) {
     RestoreUIControl();
 }
 
+// Called when the hero has taken what is in the box, or its ink.
 void Package::ConsumePackage() {
-    const bool wasCarried = challengeRewardPackage;
+    const bool wasReward = challengeRewardPackage;
+    if (wasReward) StrikeFromRewards(*this);
     challengeRewardPackage = false;
-    if (wasCarried) StrikeFromRewards(*this);
     if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
     Vanish();
+    const bool wasLeftByBoss = isGolden && !wasReward;
+    if (wasLeftByBoss) LetHeroesLeaveBoss();
+}
 
-    const bool wasFromBoss = isGolden && !wasCarried;
-    if (!wasFromBoss) return;
+// A boss's room stays shut, and no combo runs out in it, until his box has been used.
+void Package::LetHeroesLeaveBoss() {
     OpenRoom();
     ComboSystem::Release(ComboHold::Boss);
 }
 
-// Improves one value of a legendary gun. It is drawn from those that suit the size of the clip.
+// Improves one value of a legendary gun, and notes in its description which one. It has to suit the size of the clip.
 int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
-    struct Enhancement {
-        Modifier mark; // for the item's description
-        bool suitsClip;
-        float factor;
-        float* value;
-    };
-    float* const kNoValue = nullptr; // a clip grows by whole factors only, so 1.75 leaves it as it is
-    const std::array<Enhancement, 5> all{{
-        {Modifier::EnhancedReloadingSpeed, clipSize == 3 || clipSize == 4, 0.5f, &reloadTime},
-        {Modifier::EnhancedClipSize, clipSize >= 3, 1.75f, kNoValue},
-        {Modifier::EnhancedDamage, true, 1.5f, &damage},
-        {Modifier::EnhancedFireRate, clipSize >= 6, 1.5f, &fireRate},
-        {Modifier::EnhancedReloadingSpeed, clipSize <= 2, 0.66f, &reloadTime},
-    }};
-    Enhancement drawn = RandomOf(all);
-    while (!drawn.suitsClip) drawn = RandomOf(all);
+    std::vector<Modifier> suitable{Modifier::EnhancedDamage};
+    if (clipSize <= 4) suitable.push_back(Modifier::EnhancedReloadingSpeed);
+    if (clipSize >= 3) suitable.push_back(Modifier::EnhancedClipSize);
+    if (clipSize >= 6) suitable.push_back(Modifier::EnhancedFireRate);
 
-    if (drawn.value) *drawn.value *= drawn.factor;
-    Log(NameOf(drawn.mark), " x ", drawn.factor);
-    instantiated->GetComponent<ItemInfo>()->properties.push_back({drawn.mark, 0});
+    const Modifier improved = RandomOf(suitable);
+    if (improved == Modifier::EnhancedDamage) damage *= 1.5f;
+    if (improved == Modifier::EnhancedReloadingSpeed) reloadTime *= clipSize <= 2 ? 0.66f : 0.5f;
+    if (improved == Modifier::EnhancedClipSize) clipSize *= int(1.75f); // by whole factors only, so it stays as it is
+    if (improved == Modifier::EnhancedFireRate) fireRate *= 1.5f;
+    Log("Improved: ", NameOf(improved));
+    instantiated->GetComponent<ItemInfo>()->properties.push_back({improved, 0});
     return clipSize;
 }
 

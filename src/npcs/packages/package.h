@@ -42,6 +42,9 @@ public:
 
 private:
     bool HoldsSecretReward() const;
+    void AcceptUnasked();
+    void LetHeroesLeaveBoss();
+    Item RollOffer();
     Item ChooseTemplate();
     Item NextOfIntroduction() const;
 

@@ -65,8 +65,11 @@ public:
             ChangeContent(); // its offer only stands in until the peer's arrives
             awaitsNewOffer = true;
         }
-        if (actionIndex == kOfferAction && (std::exchange(awaitsNewOffer, false) || HasDeveloperKeys()))
+        const bool isOfferExpected = awaitsNewOffer || HasDeveloperKeys();
+        if (actionIndex == kOfferAction && isOfferExpected) {
+            awaitsNewOffer = false;
             ChangeContentAction(json);
+        }
     }
 
     void Update() override {
@@ -119,9 +122,12 @@ private:
     }
 
     void GetRandomBodyPart(ItemType type) {
+        InteractableItem::EndTurnOf(type);
         const std::vector<Item> all = package->GetItemsOfType(type);
         if (all.empty()) return;
-        DestroyNow(std::exchange(package->instantiated, package->CreateShopItem(package->CreateItem(RandomOf(all)))));
+        const Item old = Offer();
+        package->instantiated = package->CreateShopItem(package->CreateItem(RandomOf(all)));
+        DestroyNow(old);
         ShowOffer();
     }
 

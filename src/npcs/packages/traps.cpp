@@ -31,16 +31,22 @@ bool MayBeTrap(const InteractableItem& item) {
 }
 }
 
+// Decides whether the item is a trap. For each hero who has the audience's handicap for that, it is decided anew.
 void InteractableItem::RollTraps() {
-    isSkullTrap = isMonsterTrap = false;
+    isSkullTrap = false;
+    isMonsterTrap = false;
     if (!MayBeTrap(*this)) return;
-    const auto roll = [this](int chance) {
-        isSkullTrap = Rolls(chance) && (!levelSettings || levelSettings->isSkullTrapPackagePossible);
-        isMonsterTrap = !isSkullTrap && Rolls(chance) && (!levelSettings || levelSettings->isMimicTrapPackagePossible);
-    };
-    roll(kTrapChance);
+    RollTrap(kTrapChance);
     for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        if (ItemValue(hero, Modifier::StreamBonusChallengeMoreChaos) > 0) roll(kChaosTrapChance);
+        if (ItemValue(hero, Modifier::StreamBonusChallengeMoreChaos) > 0) RollTrap(kChaosTrapChance);
+}
+
+// Some rooms have no space for skulls, or for the monster.
+void InteractableItem::RollTrap(int chance) {
+    const bool allowsSkulls = !levelSettings || levelSettings->isSkullTrapPackagePossible;
+    const bool allowsMonster = !levelSettings || levelSettings->isMimicTrapPackagePossible;
+    isSkullTrap = Rolls(chance) && allowsSkulls;
+    isMonsterTrap = !isSkullTrap && Rolls(chance) && allowsMonster;
 }
 
 // The skulls come out, and their blockade locks the box until they are dead. A box that has no blockade can be opened
