@@ -51,8 +51,10 @@ void PackageBlessing::Leave() {
     ConsumePackage();
 }
 
+// Called with each item that the hero gets here, too. But the giver goes only when the hero leaves him.
 void PackageBlessing::ConsumePackage() {
-    if (!std::exchange(consume, false)) return;
+    if (!consume) return;
+    consume = false;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }

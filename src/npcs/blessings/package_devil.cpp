@@ -47,8 +47,10 @@ public:
 private:
     int PriceOf(const BlessingProperty& offer) const override {
         const int book = World::FindInstance()->worldIndex;
-        if (offer.modifier != Modifier::DevilMaxHpAfterKills) return offer.customPrice;
-        return book == 1 ? kHealthForKillsInBook2 : book == 2 ? kHealthForKillsInBook3 : offer.customPrice;
+        const bool givesHealthForKills = offer.modifier == Modifier::DevilMaxHpAfterKills;
+        if (givesHealthForKills && book == kFactory) return kHealthForKillsInBook2;
+        if (givesHealthForKills && book == kHive) return kHealthForKillsInBook3;
+        return offer.customPrice;
     }
 };
 COMPONENT(PackageDevil)

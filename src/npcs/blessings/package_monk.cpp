@@ -23,6 +23,14 @@ struct DonationOdds {
 constexpr DonationOdds kDonationOdds[] = {
     {{10, 20, 10, 5}, 0, 100}, {{2, 10, 20, 10}, 1, 200}, {{0, 5, 10, 20}, 1, 300}};
 
+// Returns the weights of no blessing and of its three grades, for what this player has donated so far.
+std::array<int, 4> OddsOf(const DonationOdds& donation) {
+    std::array<int, 4> weights = donation.weights;
+    const int donatedBefore = GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings];
+    if (donatedBefore < donation.spareUntil) weights[donation.sparedGrade] = 0;
+    return weights;
+}
+
 std::array<float, 3> GradesOf(const PackageBlessing::BlessingProperty& entry) {
     return {entry.modifierValue, entry.largeModifierValue, entry.largestModifierValue};
 }
@@ -39,25 +47,17 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
 }
 
-// Draws what a donation brings: for each blessing that suits the hero there are four outcomes, one of which is nothing.
+// Draws what a donation brings: nothing, or one of the blessings that suit the hero, in one of three grades.
 PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
-    DonationOdds odds = kDonationOdds[sizeOfBlessing];
-    const bool isSpared = GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings] < odds.spareUntil;
-    if (isSpared) odds.weights[odds.sparedGrade] = 0;
-
+    const std::array<int, 4> odds = OddsOf(kDonationOdds[sizeOfBlessing]);
     std::vector<Blessing> outcomes;
     std::vector<int> weights; // of each outcome
-    const auto add = [&](const Blessing& outcome, int weight) {
-        outcomes.push_back(outcome);
-        weights.push_back(weight);
-    };
     for (const BlessingProperty& entry : blessingProperties) {
         if (!CanGive(entry)) continue;
-        const Blessing nothing;
-        add(nothing, odds.weights[0]);
-        add(ItemInfo::Property{entry.modifier, entry.modifierValue}, odds.weights[1]);
-        add(ItemInfo::Property{entry.modifier, entry.largeModifierValue}, odds.weights[2]);
-        add(ItemInfo::Property{entry.modifier, entry.largestModifierValue}, odds.weights[3]);
+        // With "nothing" once for each blessing its chance doesn't depend on how many there are.
+        outcomes.push_back({});
+        for (const float value : GradesOf(entry)) outcomes.push_back(ItemInfo::Property{entry.modifier, value});
+        weights.insert(weights.end(), odds.begin(), odds.end());
     }
     if (outcomes.empty()) return {};
     return outcomes.at(size_t(GameplayTools::ChooseFromOddsTable(weights)));

@@ -40,7 +40,8 @@ protected:
 
 private:
     void Choose(int index) {
-        const PackageChallenge::RelatedChallenge& entry = possibleChallenges.at(size_t(chosenIndex_ = index));
+        chosenIndex_ = index;
+        const PackageChallenge::RelatedChallenge& entry = possibleChallenges.at(size_t(index));
         chosenChallengeType = entry.challenge;
         chosenChallenge = &entry.Record();
         chosenChallenge->requiredValue = entry.customChallengeValue;

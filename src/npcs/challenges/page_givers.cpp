@@ -37,20 +37,20 @@ std::optional<IntPair> ParsePair(std::string_view text, IntPair limits) {
     return {};
 }
 
+// Returns the cells of the page in whose rooms the enemy of a contract may wait. Rooms without a fit enemy are the last
+// choice, because a contract there could only run out.
 std::vector<IntPair> CellsForATarget() {
     const World& world = *World::FindInstance();
-    std::vector<IntPair> cells;
+    std::vector<IntPair> cells, cellsWithTarget;
     for (int x = kFirstTargetColumn; x < world.worldWidth; ++x)
-        for (int y = 0; y < world.worldHeight; ++y)
-            if (const World::Room room = world.GetLevelFromGridPosition({float(x), float(y)});
-                room && SuitsContract(*room) && !room->isGoldLevel)
-                cells.emplace_back(x, y);
-    // A contract in a room without a fit enemy could only run out.
-    const auto isEmpty = [&](IntPair cell) {
-        return !HasPossibleTarget(*world.levelsGrid.At(cell.first, cell.second));
-    };
-    if (!std::ranges::all_of(cells, isEmpty)) std::erase_if(cells, isEmpty);
-    return cells;
+        for (int y = 0; y < world.worldHeight; ++y) {
+            const World::Room room = world.GetLevelFromGridPosition({float(x), float(y)});
+            const bool suits = room && SuitsContract(*room) && !room->isGoldLevel;
+            if (!suits) continue;
+            cells.emplace_back(x, y);
+            if (HasPossibleTarget(*room)) cellsWithTarget.emplace_back(x, y);
+        }
+    return cellsWithTarget.empty() ? cells : cellsWithTarget;
 }
 
 bool HasOneTarget(GameData::ChallengeType type) {
@@ -63,17 +63,7 @@ class PageChallengeGiver : public PackageChallenge {
 public:
     void Start() override {
         PackageChallenge::Start();
-        std::vector<RelatedChallenge> offers = relatedChallenges;
-        if (CellsForATarget().empty())
-            std::erase_if(offers, [](const RelatedChallenge& offer) { return HasOneTarget(offer.challenge); });
-        const auto wasLast = [](const RelatedChallenge& offer) {
-            return offer.challenge == World::FindInstance()->lastChosenPageChallengeType;
-        };
-        // In a continued run he stands by his offer, elsewhere he has another one.
-        if (IsContinuing() && std::ranges::any_of(offers, wasLast))
-            std::erase_if(offers, std::not_fn(wasLast));
-        else if (!std::ranges::all_of(offers, wasLast))
-            std::erase_if(offers, wasLast);
+        const std::vector<RelatedChallenge> offers = PossibleOffers();
         const RelatedChallenge& offer = RandomOf(offers);
         SetChosenChallenge(offer.challenge, offer.customChallengeValue);
         Object().AddComponent<RoomClosing>()->challengeBlockade = true;
@@ -98,6 +88,24 @@ public:
     }
 
 private:
+    // In a continued run he stands by his offer. Elsewhere it is another one than on the page before, if there is one.
+    std::vector<RelatedChallenge> PossibleOffers() const {
+        std::vector<RelatedChallenge> offers = relatedChallenges;
+        if (CellsForATarget().empty())
+            std::erase_if(offers, [](const RelatedChallenge& offer) { return HasOneTarget(offer.challenge); });
+
+        const auto wasLast = [](const RelatedChallenge& offer) {
+            return offer.challenge == World::FindInstance()->lastChosenPageChallengeType;
+        };
+        const bool standsByOffer = IsContinuing() && std::ranges::any_of(offers, wasLast);
+        const bool hasOthers = !std::ranges::all_of(offers, wasLast);
+        if (standsByOffer)
+            std::erase_if(offers, std::not_fn(wasLast));
+        else if (hasOthers)
+            std::erase_if(offers, wasLast);
+        return offers;
+    }
+
     virtual Ref<ChallengeComponent> BeginFor(PlatformerCharacter2D& hero) {
         return ChallengeLife::Begin(*chosenChallenge, hero);
     }

@@ -27,7 +27,9 @@ void DeathResurrectionUI::Continue() {
 void DeathResurrectionUI::DoResurrect() {
     if (!item) return;
     const bool isByCombo = item->properties.at(0).modifier == Modifier::ComboResurrection;
-    player->inventory->Remove(std::exchange(item, nullptr)->Object());
+    const Item usedUp = item->Object();
+    item = nullptr;
+    player->inventory->Remove(usedUp);
     player->ResurrectPlayer(combo, !isByCombo, true);
     ExitUI();
 }

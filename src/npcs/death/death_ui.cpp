@@ -29,15 +29,21 @@ void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& inf
     started = rejectButton->interactable = false;
     ShowFor(hero);
     ChooseChallenge(hero->isLocalPlayer ? DrawChallenge() : chosenIdx);
+    TellPeerOfChoice();
     RefreshDisplayedChallenge();
 }
 
+// Decides which bargain Death offers. How much it asks for is written into the profile's record of the challenge, which
+// the challenge itself reads later.
 void DeathUI::ChooseChallenge(int relatedChallengeIndex) {
-    chosenRelatedChallenge = relatedChallenges.at(size_t(relatedChallengeIndex));
     chosenIdx = relatedChallengeIndex;
+    chosenRelatedChallenge = relatedChallenges.at(size_t(relatedChallengeIndex));
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenRelatedChallenge.challenge));
-    if (chosenRelatedChallenge.customChallengeValue != 0)
-        chosenChallenge->requiredValue = chosenRelatedChallenge.customChallengeValue;
+    const int wantedValue = chosenRelatedChallenge.customChallengeValue;
+    if (wantedValue != 0) chosenChallenge->requiredValue = wantedValue;
+}
+
+void DeathUI::TellPeerOfChoice() const {
     if (!IsFriendOnline() || !IsOurs()) return;
     Log("Send   value   : ", chosenIdx);
     TellPeer(kChoiceAction, std::to_string(chosenIdx));

@@ -42,4 +42,5 @@ public:
 
 private:
     int DrawChallenge() const;
+    void TellPeerOfChoice() const;
 };

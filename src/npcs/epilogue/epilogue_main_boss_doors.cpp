@@ -19,9 +19,19 @@ bool IsBeaten(DamageSource boss) {
     return SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
 }
 
+bool AreGuardsBeaten() {
+    return IsBeaten(DamageSource::W04VampireBoss) && IsBeaten(DamageSource::W04DemonBoss) &&
+           IsBeaten(DamageSource::W04VikingBoss);
+}
+
 void ShowLamp(bool isBossBeaten, SceneObject& killedLight, SceneObject& aliveLight) {
     killedLight.SetActive(isBossBeaten);
     aliveLight.SetActive(!isBossBeaten);
+}
+
+// The screen turns white while the heroes go from one room to another.
+bool AreHeroesLeaving() {
+    return UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
 }
 }
 
@@ -34,44 +44,46 @@ std::string EpilogueMainBossDoors::GetPopupText() {
     return LocalizedText("NPC.Doors.PopUpText");
 }
 
-// The doors open when all three bosses are beaten. Early in the story they stand open, as if they were, but the hard
-// modes have no such beginning.
+// Called in each frame. The doors open when the three bosses who guard them are beaten. Before the heroes have ever fought
+// the author, nobody has to be, except in the hard modes.
 void EpilogueMainBossDoors::Update() {
-    const bool isEarly =
+    const bool isBeforeFirstFight =
         GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
-    const bool isVampireBeaten = IsBeaten(DamageSource::W04VampireBoss);
-    const bool isDemonBeaten = IsBeaten(DamageSource::W04DemonBoss);
-    const bool isVikingBeaten = IsBeaten(DamageSource::W04VikingBoss);
-    ShowLamp(isVampireBeaten || isEarly, *vampireKilledLights, *vampireDoorLights);
-    ShowLamp(isDemonBeaten || isEarly, *demonKilledLights, *demonDoorLights);
-    ShowLamp(isVikingBeaten || isEarly, *vikingKilledLights, *vikingDoorLights);
-
-    const bool areAllBeaten = isVampireBeaten && isDemonBeaten && isVikingBeaten;
-    const bool needsNoVictory = isEarly && !IsHardOrHarder();
-    if (areAllBeaten || needsNoVictory || DeveloperTools::unlockContent) Open(isEarly);
+    const bool needsNoVictory = isBeforeFirstFight && !IsHardOrHarder();
+    ShowLamps(isBeforeFirstFight);
+    if (AreGuardsBeaten() || needsNoVictory || DeveloperTools::unlockContent) Open(isBeforeFirstFight);
 
     if (!opened) return SetShown(canvasPopUp, false);
-    if (showGUI && !wasVisited && CanOpenInteractableItem()) Use();
+    const bool isOffered = showGUI && !wasVisited;
+    if (isOffered && CanOpenInteractableItem()) Use();
 }
 
-// Leads the heroes to the last boss.
+// There is a lamp for each of the three bosses, which tells whether he is beaten. Before the first fight they all count as
+// that.
+void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
+    ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VampireBoss), *vampireKilledLights, *vampireDoorLights);
+    ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04DemonBoss), *demonKilledLights, *demonDoorLights);
+    ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VikingBoss), *vikingKilledLights, *vikingDoorLights);
+}
+
+// Called on both devices when a hero goes through the doors: all heroes go to the last boss. A client may ask for that
+// before the doors are open, and again while the heroes are leaving.
 void EpilogueMainBossDoors::OpenPackage() {
-    if (TorvexMultiplayer::IsHost()) {
-        // A client may ask too early, and again while the heroes leave: its hero's press has reached the host on its
-        // own.
-        const bool areLeaving = UIRoot::Get()->GUIFade->Object().Parent()->IsActiveSelf();
-        if (!opened || areLeaving) return;
-    }
+    const bool isHost = TorvexMultiplayer::IsHost();
+    const bool canGo = opened && !AreHeroesLeaving();
+    if (isHost && !canGo) return;
+
     AndroidInput::OfferUseButton(false);
-    World::FindInstance()->StartRoutine(
-        GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleMrScrivoLevel(); }));
-    if (TorvexMultiplayer::IsHost()) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    const auto goToLastBoss = [] { World::FindInstance()->ToggleMrScrivoLevel(); };
+    World::FindInstance()->StartRoutine(GameplayTools::FadeIntoOtherRoom(goToLastBoss));
+    if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-void EpilogueMainBossDoors::Open(bool isEarly) {
+// Before the first fight the heroes have no other way out of the room.
+void EpilogueMainBossDoors::Open(bool isBeforeFirstFight) {
     if (opened) return;
     opened = true;
     activeAnimator->SetBool("Open", true);
-    if (isEarly && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    if (isBeforeFirstFight && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }
 COMPONENT(EpilogueMainBossDoors)

@@ -20,5 +20,6 @@ public:
     void Update() override;
 
 private:
-    void Open(bool isEarly);
+    void ShowLamps(bool isBeforeFirstFight) const;
+    void Open(bool isBeforeFirstFight);
 };

@@ -29,7 +29,9 @@ public:
     void ChooseUI() override { UseWindow("EpilogueWorldPortalUI"); }
 
     void OpenUi() override {
-        if (std::exchange(wasFirstUIOpened, true))
+        const bool hasIntroducedHimself = wasFirstUIOpened;
+        wasFirstUIOpened = true;
+        if (hasIntroducedHimself)
             EpilogueArch::OpenUi();
         else
             UIRoot::Get()->deathFirstNpcAppearance->Introduce(*this);
@@ -123,7 +125,8 @@ private:
 
     // The use is counted in the new run, which therefore has no portal.
     static void GoToWorld(int comic) {
-        GameplayTools::RestartGameCutScene(comic, false);
+        constexpr bool kIsNewRun = false;
+        GameplayTools::RestartGameCutScene(comic, kIsNewRun);
         HeroStats::IncrementStat(StatsNames::EpilogueWorldTeleportUsed, 1);
     }
 };

@@ -97,17 +97,14 @@ public:
             if (icon.npc == npcType) TintKeepingAlpha(colorableElements, icon.npcColor);
     }
 
+    // Called when the hero has chosen whom the bellhop summons. That person takes his place, and opens at once.
     void CreateAndOpenPackage(NPCType npcType) {
         const Ref<InteractableItem> original = Level::GetReplacedPackage(npcType);
-        if (IsClosing() || interactableItem || !original) return;
+        const bool hasSummoned = bool(interactableItem);
+        if (IsClosing() || hasSummoned || !original) return;
         TellPeer(kSummonAction, std::to_string(Index(npcType)));
         interactableItem = Instantiate(original, package->Position());
-        interactableItem->Object().SetActive(true);
-        interactableItem->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade("Idle", 0);
-        if (PackageEpilogueShop* shop = As<PackageEpilogueShop>(interactableItem.Get())) {
-            shop->isCreatedWithNpcPortal = true;
-            if (shop->rocksAnimator) shop->rocksAnimator->CrossFade("Idle", 0);
-        }
+        SkipAppearance(*interactableItem);
         interactableItem->player = DisplayedHero();
         World::FindInstance()->StartRoutine(CountOnceUsed(interactableItem, CurrentRoom()));
         StartRoutine(ChangeUINextFrame());
@@ -131,6 +128,16 @@ public:
     void DoDefaultTestAction() override { CreateAndOpenPackage(chosenNpcTypes.at(0)); }
 
 private:
+    // The person is there at once, and doesn't wait for a hero to come near.
+    static void SkipAppearance(InteractableItem& person) {
+        person.Object().SetActive(true);
+        person.GetComponentInChildren<Animator>(kInactiveToo)->CrossFade("Idle", 0);
+        PackageEpilogueShop* shop = As<PackageEpilogueShop>(&person);
+        if (!shop) return;
+        shop->isCreatedWithNpcPortal = true;
+        if (shop->rocksAnimator) shop->rocksAnimator->CrossFade("Idle", 0);
+    }
+
     // The stored run doesn't have the summoned person. Until he was used, the bellhop is there again when it goes on.
     static Routine CountOnceUsed(Ref<InteractableItem> person, World::Room room) {
         co_await Until([=] { return !person || person->isGoingToBeDestroyed; });

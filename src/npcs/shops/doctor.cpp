@@ -51,7 +51,9 @@ public:
         playerValueText->text = health.TextAfter(0);
         newValueText->text = health.TextAfter(packageDoctor->actionValues.at(0));
         // On a pad the button that has opened the window is also Cancel.
-        if (std::exchange(isFirstFrame, false) || !IsOurs()) return;
+        const bool isFromOpening = isFirstFrame;
+        isFirstFrame = false;
+        if (isFromOpening || !IsOurs()) return;
         if (WasPressed("Cancel") || WasPressed("Submit")) OnClickCollectHealth();
     }
 

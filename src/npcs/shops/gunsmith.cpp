@@ -18,11 +18,16 @@ public:
 
     // Nothing here is left to chance, so the peer comes to the same copies.
     void ChooseItems() {
-        for (const Item& old : std::exchange(itemsInShop, {})) DestroyNow(old);
+        const Items outdated = itemsInShop;
+        itemsInShop.clear();
+        for (const Item& copy : outdated) DestroyNow(copy);
+
         const Ref<Firearm> gun = GunInHand(*player);
+        if (!gun) return;
         for (const Modifier modifier : possibleModifiers) {
-            if (!gun || itemsInShop.size() == kVariants || gun->GetComponent<ItemInfo>()->GetProperty(modifier))
-                continue;
+            if (itemsInShop.size() == kVariants) return;
+            const bool hasItAlready = gun->GetComponent<ItemInfo>()->GetProperty(modifier);
+            if (hasItAlready) continue;
             const Item copy = CreateShopItem(Instantiate(Item(gun->Object()), Position()));
             copy->GetComponent<ItemInfo>()->properties = {{modifier, Inventory::GetDefaultValueForItem(modifier)}};
             itemsInShop.push_back(copy);

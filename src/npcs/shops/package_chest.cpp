@@ -29,12 +29,12 @@ void PackageChest::OpenPackage() {
     if (ui) ui->TellPeer(kPriceAction, std::to_string(openPrice));
 }
 
-// Called when a hero has the chest opened: rolls what is in it. An opened chest can't be used again.
+// Called when a hero has the chest opened: rolls what is in it. Nobody can use the chest again.
 void PackageChest::ChooseItem() {
-    const Item item = CreateItem(GetChosenItem(kAnyType));
-    if (!item) return;
-    overwrittenValues = false; // only its price was restored; the item is new and gets its random properties
-    chosenItem = CreateShopItem(item);
+    const Item rolled = CreateItem(GetChosenItem(kAnyType));
+    if (!rolled) return;
+    overwrittenValues = false; // so that it gets random properties: a stored run knows only the chest's price
+    chosenItem = CreateShopItem(rolled);
     RememberOffer(chosenItem);
     ConsumePackage();
 }

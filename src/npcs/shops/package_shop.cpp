@@ -101,7 +101,9 @@ void PackageShop::ReplaceUseless() {
         for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
             const Item item = CreateShopItem({});
             if (!item) break;
-            DestroyNow(std::exchange(itemsInShop[slot], item));
+            const Item replaced = itemsInShop[slot];
+            itemsInShop[slot] = item;
+            DestroyNow(replaced);
             if (!HasRepeatedType() && !isUseless(item)) break;
         }
     }

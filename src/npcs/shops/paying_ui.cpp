@@ -25,16 +25,18 @@ bool PayingUI::CanPay(int price) const {
     return RepeatsHost() || price < DisplayedHero()->playerData.Health;
 }
 
-// Looks for a hero with a gold coin, who will pay with it. Only prices in gold can be paid so.
+// Returns true when a hero has a gold coin, which pays any price in gold, and notes who that is. When both have one, the
+// second pays.
 bool PayingUI::CheckItemGoldCoin() {
+    if (currency != Currency::GoldenInk) return false;
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    bool hasCoin = false;
-    for (int i = 0; i < std::ssize(heroes); ++i) {
-        if (ItemValue(heroes[size_t(i)], Modifier::FreeItemInShop) <= 0) continue;
+    for (int i = int(heroes.size()) - 1; i >= 0; --i) {
+        const bool hasCoin = ItemValue(heroes[size_t(i)], Modifier::FreeItemInShop) > 0;
+        if (!hasCoin) continue;
         iPlayerWithGoldCoin = i;
-        hasCoin = true;
+        return true;
     }
-    return hasCoin && currency == Currency::GoldenInk;
+    return false;
 }
 
 // Shows how many gold coins can pay here. They are those of the hero whom CheckItemGoldCoin has found.

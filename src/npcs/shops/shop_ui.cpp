@@ -12,7 +12,6 @@
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "hero/bonuses.h"
-#include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
 #include "npcs/item_info.h"
 #include "npcs/shops/package_shop.h"
@@ -28,6 +27,7 @@
 namespace {
 constexpr int kRerollImage = 3, kRerollActionId = 12; // of the prompt
 constexpr float kSoldPriceAlpha = 0.5f;
+constexpr int kNoSlot = -1;
 }
 
 void ShopUI::Enabled() {
@@ -59,16 +59,19 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Shows the shop as it is for the displayed hero: his discount, the ware that he gets for nothing, and gold coins.
+// Called when the window opens, after each purchase, and when another hero uses it. Each hero has prices of his own.
 void ShopUI::ShopState() {
-    const Ref<PlatformerCharacter2D> hero = DisplayedHero();
-    package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
-    const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
-    randomFreeItem = isLucky ? package->LuckySlot() : -1;
-
+    GrantBonusesOf(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
     OfferGoldCoins(takesCoins && CheckItemGoldCoin());
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
+}
+
+// Some heroes pay less, and some get one of the wares for nothing.
+void ShopUI::GrantBonusesOf(const PlatformerCharacter2D& hero) {
+    package->LowerPrices(ItemValue(hero, Modifier::LowerShopPrices));
+    const bool isLucky = IsGeneralStore() && ItemValue(hero, Modifier::RandomFreeItemInShop) > 0;
+    randomFreeItem = isLucky ? package->LuckySlot() : kNoSlot;
 }
 
 void ShopUI::ShowSlot(int itemIndex) {
@@ -105,7 +108,8 @@ Routine ShopUI::SelectFirstForSale() {
 }
 
 void ShopUI::ShowDesription(int itemIndex) {
-    if (std::exchange(selectedItem, itemIndex) == itemIndex) return;
+    if (itemIndex == selectedItem) return;
+    selectedItem = itemIndex;
     var1Destription->Object().SetActive(package->IsForSale(itemIndex));
     if (!package->IsForSale(itemIndex)) return HideComparison();
     ShowComparison(package->itemsInShop[size_t(itemIndex)], DisplayedHero());
@@ -123,35 +127,39 @@ void ShopUI::RefreshUI() {
 void ShopUI::SwapPlayer() {
     PayingUI::SwapPlayer();
     ShopState();
-    ShowDesription(std::exchange(selectedItem, -1));
+    const int shownItem = selectedItem;
+    selectedItem = kNoSlot; // so that it is described anew, for the other hero
+    ShowDesription(shownItem);
 }
 
-// Buys the ware, or refuses when it is sold or too dear.
+// Called when the player wants to buy a ware. He is refused when it is sold or too dear.
 void ShopUI::doAccept(int itemIndex) {
-    if (!Object().IsActive() || size_t(itemIndex) >= package->itemsInShop.size()) return;
+    const bool isWare = size_t(itemIndex) < package->itemsInShop.size();
+    if (!Object().IsActive() || !isWare) return;
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
-    const bool paysWithCoin = hasFreeItem && price > 0;
-    if (package->IsForSale(itemIndex) && CanPay(price)) {
+    const bool canBuy = package->IsForSale(itemIndex) && CanPay(price);
+    const bool paysWithCoin = canBuy && hasFreeItem && price > 0;
+
+    if (canBuy) {
         TellPeer(kAcceptAction, std::to_string(itemIndex));
         SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
         if (currency == Currency::GoldenInk && !paysWithCoin) CountGoldSpent(price);
         Pay(price);
         BuyItem(itemIndex);
-        if (paysWithCoin) return; // no gold was spent that could be reported
     } else {
         Refuse(*slots.at(size_t(itemIndex)).price);
     }
-    ReportSale(price); // or that somebody would have liked to buy
-    DisplayedHero()->userControl->uiBlockJump = true;
+    if (!paysWithCoin) ReportSale(price); // also what somebody would have liked to buy
 }
 
+// Hands over a ware that is paid for.
 void ShopUI::BuyItem(int itemIndex) {
     package->DropHealthByChance();
-    package->wasFreeItemTaken |= itemIndex == randomFreeItem;
+    if (itemIndex == randomFreeItem) package->wasFreeItemTaken = true;
     package->Accept(itemIndex);
-    InteractableItem::AssignUIControl(DisplayedHero()); // the hand-over has given it back to both players
+    InteractableItem::AssignUIControl(DisplayedHero()); // the shop has given it back to both players
     ShowWares();
-    IgnorePressesFor(kDoubleClick);
+    IgnorePressesFor(kDoubleClick); // or a quick second press would buy the ware that is selected now
 }
 
 bool ShopUI::CanReroll() const {
@@ -161,18 +169,23 @@ bool ShopUI::CanReroll() const {
 
 void ShopUI::RerollShop() {
     if (!CanReroll()) return;
-    package->overwrittenValues = false; // or a continued shop would read its old wares again
-    package->GenerateNewItems();
     package->rerolled = true;
-    HideComparison();
-    ShowWares();
+    package->overwrittenValues = false; // or a continued shop would read its old wares again
+    RenewWares();
     IgnorePressesFor(kDoubleClick);
 }
 
-// Only who plays alone may reroll, so that prompt takes the place of the one for swapping heroes.
-void ShopUI::UpdateSwapButton(int swapButtonNumber) {
-    if (!CanReroll()) return PayingUI::UpdateSwapButton(swapButtonNumber);
-    const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
+void ShopUI::RenewWares() {
+    package->GenerateNewItems();
+    HideComparison();
+    ShowWares();
+}
+
+// Called in each frame. A hero who plays alone has nobody to whom he could hand the window over, and may find the prompt
+// for other wares in that place.
+void ShopUI::UpdateSwapButton(int place) {
+    if (!CanReroll()) return PayingUI::UpdateSwapButton(place);
+    const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(place));
     if (!prompt->IsActiveSelf())
         buttons->Offer(prompt, {"Reroll", kRerollImage, kRerollActionId}, *this, [this] { RerollShop(); });
 }
@@ -185,16 +198,23 @@ void ShopUI::RefreshSideUIButtons() {
         ShowConfirmPrompt(*this, !IsInEpilogue() ? "Buy" : "Select", [this] { doAccept(selectedItem); });
 }
 
-void ShopUI::Update() {
-    const Ref<InputPlayer> controllerBefore = CurrentController();
-    const bool wasOurs = IsOurs();
-    // A click beside the slots clears the selection, but the player still looks at the same ware.
-    if (EventSystem::IsNothingSelected() && wasOurs && package->IsForSale(selectedItem))
-        slots.at(size_t(selectedItem)).button->Select();
+// A click beside the slots clears the selection, but the player still looks at the same ware.
+void ShopUI::KeepSelection() const {
+    const bool looksAtWare = IsOurs() && package->IsForSale(selectedItem);
+    if (looksAtWare && EventSystem::IsNothingSelected()) slots.at(size_t(selectedItem)).button->Select();
+}
 
-    PayingUI::Update(); // may close the window, or hand it over to the other hero
-    if (!Object().IsActive()) return;
+// Called in each frame while the window is open.
+void ShopUI::Update() {
+    KeepSelection();
+    const bool wasOurs = IsOurs();
+    const Ref<InputPlayer> controllerBefore = CurrentController();
+    PayingUI::Update();
+    const bool hasClosed = !Object().IsActive();
+    if (hasClosed) return;
     RefreshSideUIButtons();
+
+    // The press that hands the window over to the other hero does nothing else.
     const bool wasHandedOver = controllerBefore != CurrentController();
     if (!wasOurs || wasHandedOver) return;
     if (WasPressed("Submit")) doAccept(selectedItem);
@@ -213,15 +233,17 @@ void ShopUI::ExitShop() {
 void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kLeaveShopAction) ExitShop();
-    if (actionIndex == kAcceptAction) doAccept(ParseIndex(json, int(slots.size())).value_or(-1));
-    if (actionIndex == kWaresAction) {
-        if (TorvexMultiplayer::IsHost() || json.empty()) return LogWarning("Dropped wares that are not the host's");
-        package->jsonItemsString = json;
-        package->overwrittenValues = true;
-        package->GenerateNewItems();
-        HideComparison();
-        ShowWares();
-    }
+    if (actionIndex == kWaresAction) TakeHostsWares(json);
+    const std::optional<int> ware = ParseIndex(json, int(slots.size()));
+    if (actionIndex == kAcceptAction && ware) doAccept(*ware);
+}
+
+// A client has rolled wares of its own, which the host's replace.
+void ShopUI::TakeHostsWares(const std::string& json) {
+    if (TorvexMultiplayer::IsHost() || json.empty()) return LogWarning("Dropped wares that are not the host's");
+    package->jsonItemsString = json;
+    package->overwrittenValues = true; // so that the text is read, instead of rolling again
+    RenewWares();
 }
 
 void ShopUI::DoDefaultTestAction() {

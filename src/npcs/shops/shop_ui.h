@@ -52,6 +52,10 @@ protected:
 
 private:
     void ShopState();
+    void GrantBonusesOf(const PlatformerCharacter2D& hero);
+    void RenewWares();
+    void TakeHostsWares(const std::string& json);
+    void KeepSelection() const;
     void ShowSlot(int itemIndex);
     void ShowWares();
     void BuyItem(int itemIndex);

@@ -59,14 +59,25 @@ public:
 
 private:
     void FillBallot() {
-        for (const Item& rejected : std::exchange(itemsToVote, {})) DestroyNow(rejected);
-        const std::vector<std::string> entries = CommonTools::Split(jsonItemsString, '|');
-        for (size_t i = 0; i < VoteUI::kOptions; ++i) {
-            const Item item = jsonItemsString.empty() ? CreateShopItem({})
-                              : i < entries.size()    ? CreateShopItemFromString(entries[i], player)
-                                                      : nullptr;
-            if (item) itemsToVote.push_back(item);
-        }
+        const Items rejected = itemsToVote;
+        itemsToVote.clear();
+        for (const Item& item : rejected) DestroyNow(item);
+        if (jsonItemsString.empty())
+            RollItems();
+        else
+            ReadHostsItems();
+    }
+
+    void RollItems() {
+        for (int option = 0; option < VoteUI::kOptions; ++option)
+            if (const Item item = CreateShopItem({})) itemsToVote.push_back(item);
+    }
+
+    void ReadHostsItems() {
+        std::vector<std::string> entries = CommonTools::Split(jsonItemsString, '|');
+        if (entries.size() > VoteUI::kOptions) entries.resize(VoteUI::kOptions);
+        for (const std::string& entry : entries)
+            if (const Item item = CreateShopItemFromString(entry, player)) itemsToVote.push_back(item);
     }
 };
 COMPONENT(PackageChestStream)

@@ -53,37 +53,47 @@ void VoteUI::Update() {
     if (Input::Player(0).WasPressed("Submit") || Input::Player(1).WasPressed("Submit")) StartCommunityVoting();
 }
 
+// Called in each frame of the vote. The host ends it when the time is up, and the client waits for the host's word.
 void VoteUI::RunVote() {
     for (int option = 0; option < kOptions; ++option)
         if (Input::WasPressed(kVoteKeys[option])) CountVote(option);
     clientTimer = std::max(0.f, clientTimer - Time::UnscaledDelta());
     votingTimerText->text = std::to_string(int(std::ceil(clientTimer)));
-    if (clientTimer > 0 || TorvexMultiplayer::IsClient()) return;
-    const auto winner = std::ranges::max_element(votes_);
-    OnVotingGiveChosenItem({}, *winner > 0 ? std::to_string(winner - votes_.begin() + 1) : "");
+    const bool isTimeUp = clientTimer <= 0;
+    if (isTimeUp && TorvexMultiplayer::IsHost()) FinishVote(MostVoted());
 }
 
-// Ends the vote, and lets the window carry out what was chosen. The client is told, so that it does the same.
-void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_view result) {
+// Of equal options, the first wins. So it does when nobody has voted.
+int VoteUI::MostVoted() const {
+    return int(std::ranges::max_element(votes_) - votes_.begin());
+}
+
+// Lets the window carry out what was chosen. The host tells the client, which does the same.
+void VoteUI::FinishVote(int option) {
     if (IsClosing() || gotResult) return;
     gotResult = true;
     voteActive = false;
     EnableVotingProgressObjects(false);
     buttons->DeactivateAllButtons();
-
-    const bool hasNobodyVoted = result.empty();
-    const int option = hasNobodyVoted ? 0 : GetVotingIntResultFromString(result);
-    if (TorvexMultiplayer::IsHost()) {
-        const std::string hostsResult = std::to_string(option + 1); // counted from 1, like `result`
-        InteractableItemUIActionMessage::Send(kVoteResultAction, hostsResult);
-    }
+    if (TorvexMultiplayer::IsHost())
+        InteractableItemUIActionMessage::Send(kVoteResultAction, std::to_string(option + 1)); // as "1" to "3"
     ApplyVote(option);
+}
+
+// Called when somebody else has counted the votes: the host for its client, or a streaming service, which also names its
+// event. The result is "1" to "3".
+void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_view result) {
+    const bool hasNobodyVoted = result.empty();
+    FinishVote(hasNobodyVoted ? 0 : GetVotingIntResultFromString(result));
 }
 
 void VoteUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
     if (TorvexMultiplayer::IsHost()) return;
-    if (actionIndex == kVoteStartAction) BeginVote(ParseIndex(json, kLongestVote).value_or(0));
+    if (actionIndex == kVoteStartAction) {
+        const std::optional<int> seconds = ParseIndex(json, kLongestVote);
+        BeginVote(seconds.value_or(0)); // only for show: the host says when it is over
+    }
     if (actionIndex == kVoteResultAction) OnVotingGiveChosenItem({}, json);
 }
 COMPONENT(VoteUI)

@@ -34,6 +34,8 @@ protected:
 private:
     void BeginVote(int seconds);
     void RunVote();
+    int MostVoted() const;
+    void FinishVote(int option);
 
     std::array<int, kOptions> votes_{};
 };

@@ -44,15 +44,18 @@ int NpcActionHorizontalButton::GetPrice() const {
     return connectedItem ? Window().GetPrice(connectedItem) : price;
 }
 
-// Buys the offer. What is no item, such as a blessing, is sold by the window itself, which also tells the peer.
+// Called for a click on the offer. What is no item, such as a blessing, is sold by the window itself.
 void NpcActionHorizontalButton::AcceptItem() {
-    InteractableItemUI& window = Window();
-    if (!connectedItem) {
-        if (OfferListener* seller = As<OfferListener>(&window)) seller->TakeOffer(buttonIndex);
-        return;
-    }
+    if (connectedItem) return BuyConnectedItem();
+    if (OfferListener* seller = As<OfferListener>(&Window())) seller->TakeOffer(buttonIndex);
+}
+
+// Items cost gold. A client that repeats what its host has bought needn't have it, as its count may lag behind.
+void NpcActionHorizontalButton::BuyConnectedItem() {
     if (currency != InteractableItemUI::Currency::GoldenInk) return;
-    const bool canPay = SessionData::FindInstance()->CanPay(window.GetPrice(connectedItem), window.RepeatsHost());
+    InteractableItemUI& window = Window();
+    const int cost = window.GetPrice(connectedItem);
+    const bool canPay = SessionData::FindInstance()->CanPay(cost, window.RepeatsHost());
     if (!canPay) return;
     window.TellPeer(kFirstButtonAction + buttonIndex);
     window.DoAccept(connectedItem);

@@ -35,6 +35,9 @@ public:
     void Enabled() override;
     void Update() override;
 
+private:
+    void BuyConnectedItem();
+
 protected:
     void ShowAffordable(bool isAffordable);
     InteractableItemUI& Window() const { return *GetComponentInParent<InteractableItemUI>(kInactiveToo); }
