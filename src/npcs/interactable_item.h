@@ -115,8 +115,8 @@ public:
     // Making items and handing them over, in items/hand_over.cpp. An empty template gives no item.
     Item CreateItem(const Item& chosenItem) const { return CreateItem(chosenItem, player, forcedExactParameters); }
     static Item CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters);
-    Item CreateShopItem(Item item);                    // keeps it out of sight; rolls one when `item` is empty
-    Item AssignShopItem(const Item& ware) const;       // an exact copy, placed for `player`
+    Item CreateShopItem(Item item);              // keeps it out of sight; rolls one when `item` is empty
+    Item AssignShopItem(const Item& ware) const; // an exact copy, placed for `player`
     static void PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot); // -1: in hand
     static void AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands, bool forceOverrideSlot);
     void AbsorbDropInk(int ink, const std::string& itemName);

@@ -53,12 +53,12 @@ public:
     int GetPrice(bool npcPrice) const { return npcPrice ? inkValue : itemGoldPrice; }
     int GetBloodPrice() const { return itemBloodPrice; }
     void GeneratePrices();
-    int GetAbsorbInkValue() const;            // what a package pays in place of the item
-    Property* GetProperty(Modifier modifier); // the first match, or nullptr
-    int GetPropertyIndex(Modifier modifier);  // also 0 when the property is missing
-    int ArmorLeft();                          // its armour without what hits have worn off
-    bool ComparableItemTypes() const;         // true when it is compared with the worn item
-    bool SuitsGameMode() const;               // some things would kill at once, or do nothing
+    int GetAbsorbInkValue() const;                                  // what a package pays in place of the item
+    Property* GetProperty(Modifier modifier);                       // the first match, or nullptr
+    int GetPropertyIndex(Modifier modifier);                        // also 0 when the property is missing
+    int ArmorLeft();                                                // its armour without what hits have worn off
+    bool ComparableItemTypes() const;                               // true when it is compared with the worn item
+    bool SuitsGameMode() const;                                     // some things would kill at once, or do nothing
     bool IsArmor() const { return itemType <= ItemType::Shoulder; } // the first five types
     static bool CheckIfPropertyIsStreamChallenge(const Property& property);
     Asset<Sprite> GetInterfaceImage() const { return interfaceImage; }

@@ -206,8 +206,8 @@ std::string SecretEntrance::GetPopupText() {
     return text;
 }
 
-// Called on both devices when a hero goes through the entrance. It takes all heroes into the secret room, and works only
-// once.
+// Called on both devices when a hero goes through the entrance. It takes all heroes into the secret room, and works
+// only once.
 void SecretEntrance::OpenPackage() {
     DiscoverSecretEntrance(); // on this device nobody may have seen it yet
     HeroStats::IncrementStat(StatsNames::SecretsEntered, 1);

@@ -76,7 +76,8 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
     Empty(0);
 }
 
-// Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy` seconds.
+// Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy`
+// seconds.
 void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     if (isEmpty) return;
     isEmpty = true;

@@ -21,7 +21,8 @@ void SketchBlueprintCollectorUI::Enabled() {
     isLeaving_ = false;
 }
 
-// Shows one of the blueprints that the heroes carry. It is the next to be delivered. The host draws it for both devices.
+// Shows one of the blueprints that the heroes carry. It is the next to be delivered. The host draws it for both
+// devices.
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     if (TorvexMultiplayer::IsClient()) return;
     const Selection carried = DrawBlueprint(GameData::BlueprintStatus::hasBlueprint);

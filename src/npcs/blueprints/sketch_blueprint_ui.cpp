@@ -236,8 +236,8 @@ void SketchBlueprintUI::Reject(bool fromMessage) {
     Finish();
 }
 
-// A player who closes the game before the run is stored gets the item offered again, unless he keeps the ink that it has
-// become. He loses that in hard modes, and where an older record of the run goes on.
+// A player who closes the game before the run is stored gets the item offered again, unless he keeps the ink that it
+// has become. He loses that in hard modes, and where an older record of the run goes on.
 void SketchBlueprintUI::ForgetGiftIfInkIsSafe() const {
     GameData& profile = *GameData::FindInstance();
     const bool hasOlderRecord = !profile.jsonSavedWorld.empty();

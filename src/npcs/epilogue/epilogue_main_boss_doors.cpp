@@ -44,8 +44,8 @@ std::string EpilogueMainBossDoors::GetPopupText() {
     return LocalizedText("NPC.Doors.PopUpText");
 }
 
-// Called in each frame. The doors open when the three bosses who guard them are beaten. Before the heroes have ever fought
-// the author, nobody has to be, except in the hard modes.
+// Called in each frame. The doors open when the three bosses who guard them are beaten. Before the heroes have ever
+// fought the author, nobody has to be, except in the hard modes.
 void EpilogueMainBossDoors::Update() {
     const bool isBeforeFirstFight =
         GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
@@ -58,8 +58,8 @@ void EpilogueMainBossDoors::Update() {
     if (isOffered && CanOpenInteractableItem()) Use();
 }
 
-// There is a lamp for each of the three bosses, which tells whether he is beaten. Before the first fight they all count as
-// that.
+// There is a lamp for each of the three bosses, which tells whether he is beaten. Before the first fight they all count
+// as that.
 void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VampireBoss), *vampireKilledLights, *vampireDoorLights);
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04DemonBoss), *demonKilledLights, *demonDoorLights);

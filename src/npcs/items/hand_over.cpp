@@ -38,7 +38,8 @@ template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
-// The figure has a place for guns of one hand, of two, and for pairs. Both figures, the man and the woman, have their own.
+// The figure has a place for guns of one hand, of two, and for pairs. Both figures, the man and the woman, have their
+// own.
 Ref<SceneObject> PlaceInHands(size_t grip, const PlatformerCharacter2D& hero) {
     const size_t figure = size_t(hero.GetMPAdjustedChosenGender());
     return hero.firearmParentTransforms.at(figure).list.at(grip);
@@ -60,6 +61,33 @@ Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     PlayerWeaponController::SetWeaponRotation(gun, holding);
     RollMissingPrices(*gun->GetComponent<ItemInfo>());
     return gun;
+}
+
+// Empties the hero's hands. Their gun goes into the backpack, unless that is full or the new gun replaces this one. The
+// second gun of a pair is only a copy, which is made anew when the pair is taken in hand again.
+void PutGunsAway(PlayerWeaponController& hands, std::optional<int> replacedSlot) {
+    const bool isBackpackFull = !hands.firearmsInBackpack.empty() && hands.firearmsInBackpack[0];
+    const std::vector<Ref<Firearm>> guns = hands.firearms;
+    hands.firearms.clear();
+    for (const Ref<Firearm>& gun : guns) {
+        if (!gun) continue;
+        const bool isReplaced = gun->slot == replacedSlot;
+        const bool isCopy = gun->handHolding == Firearm::kSecondOfPair;
+        if (isBackpackFull || isReplaced || isCopy) {
+            DestroyNow(Item(gun->Object()));
+        } else {
+            gun->Object().SetActive(false);
+            hands.firearmsInBackpack = {gun};
+        }
+    }
+}
+
+void ShowParts(const Firearm& gun) {
+    for (const char* name : {"Gun_01", "Hand_02"}) {
+        const Item part = gun.Object().FindChild(name);
+        const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr;
+        if (picture) picture->SetEnabled(true);
+    }
 }
 
 // A new gun does a little more damage than its template, by chance, and more in later books. One that fires too fast is
@@ -198,7 +226,8 @@ Item InteractableItem::CreateShopItem(Item item) {
     return ware;
 }
 
-// Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, where it is shown as sold.
+// Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, where it is shown as
+// sold.
 Item InteractableItem::AssignShopItem(const Item& ware) const {
     if (ware->GetComponent<Firearm>()) return CopyGunToHand(ware, *player);
     const bool isConsumable = bool(ware->GetComponent<Consumable>());
@@ -206,6 +235,7 @@ Item InteractableItem::AssignShopItem(const Item& ware) const {
     return Instantiate(ware, place);
 }
 
+// Gives an item to the hero, who puts it on, takes it in hand or drinks it, whatever it is for.
 void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {
     PlayerWeaponController& hands = *hero->playerWeaponController;
     if (item->GetComponent<Firearm>()) {
@@ -226,33 +256,24 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
     }
 }
 
+// Gives the hero a new gun, and takes it in hand. A hero can carry two, one in each slot. If he has both, or with
+// `forceOverrideSlot`, he loses the one in `chosenSlot`.
 void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWeaponController& hands,
                                      bool forceOverrideSlot) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
-    if (const Ref<Firearm> replaced = hands.GetFirearm(chosenSlot)) {
+    if (const Ref<Firearm> old = hands.GetFirearm(chosenSlot)) {
         const bool isLost = forceOverrideSlot || hands.GetFirearms().size() > 1;
-        if (replaced->isQuestWeapon && isLost)
-            ChallengeLife::GiveLentGunAway(*hands.GetComponent<PlatformerCharacter2D>());
-        if (std::ranges::count(hands.firearmsInBackpack, replaced)) hands.SwapWeapon();
+        if (isLost && old->isQuestWeapon) ChallengeLife::GiveLentGunAway(*hands.GetComponent<PlatformerCharacter2D>());
+        const bool isInBackpack = std::ranges::count(hands.firearmsInBackpack, old) > 0;
+        if (isInBackpack) hands.SwapWeapon(); // only what is in hand can be replaced
     }
-    const bool isBackpackFull = !hands.firearmsInBackpack.empty() && hands.firearmsInBackpack[0];
-    for (const Ref<Firearm>& held : std::exchange(hands.firearms, {})) {
-        if (!held) continue;
-        if (isBackpackFull || held->handHolding == Firearm::kSecondOfPair ||
-            (forceOverrideSlot && held->slot == gun->slot)) {
-            DestroyNow(Item(held->Object()));
-        } else {
-            held->Object().SetActive(false);
-            hands.firearmsInBackpack = {held};
-        }
-    }
+    PutGunsAway(hands, forceOverrideSlot ? std::optional(gun->slot) : std::nullopt);
+
     gun->isPlayerWeapon = true;
+    const bool isSlotTaken = bool(hands.GetFirearm(chosenSlot)); // by the gun that is in the backpack now
     const int otherSlot = chosenSlot == 1 ? 2 : 1;
-    hands.AssignNewWeapon(gun, hands.GetFirearm(chosenSlot) ? otherSlot : chosenSlot); // the backpack keeps its slot
-    for (const Ref<Firearm>& held : hands.firearms)
-        for (const char* name : {"Gun_01", "Hand_02"})
-            if (const Item part = held->Object().FindChild(name); part && part->GetComponent<SpriteRenderer>())
-                part->GetComponent<SpriteRenderer>()->SetEnabled(true);
+    hands.AssignNewWeapon(gun, isSlotTaken ? otherSlot : chosenSlot);
+    for (const Ref<Firearm>& held : hands.firearms) ShowParts(*held);
 }
 
 // Gives the item to the hero, and uses up this box or shop.

@@ -15,8 +15,8 @@ void StrengthenInLaterBooks(DamageableObjectBase& body) {
 }
 }
 
-// The monster fights in place of its room's box, which is hidden until it is dead. Meanwhile the room is shut, and pencil
-// creeps in from its edges.
+// The monster fights in place of its room's box, which is hidden until it is dead. Meanwhile the room is shut, and
+// pencil creeps in from its edges.
 void ChaosPackageMonster::Start() {
     if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>()) StrengthenInLaterBooks(*body);
     package = FindFirstIn<InteractableItem>(Scenes::Active(), Inactive::Include);

@@ -25,8 +25,8 @@ bool PayingUI::CanPay(int price) const {
     return RepeatsHost() || price < DisplayedHero()->playerData.Health;
 }
 
-// Returns true when a hero has a gold coin, which pays any price in gold, and notes who that is. When both have one, the
-// second pays.
+// Returns true when a hero has a gold coin, which pays any price in gold, and notes who that is. When both have one,
+// the second pays.
 bool PayingUI::CheckItemGoldCoin() {
     if (currency != Currency::GoldenInk) return false;
     const auto& heroes = SessionData::FindInstance()->activePlayers;

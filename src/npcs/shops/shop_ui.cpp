@@ -181,8 +181,8 @@ void ShopUI::RenewWares() {
     ShowWares();
 }
 
-// Called in each frame. A hero who plays alone has nobody to whom he could hand the window over, and may find the prompt
-// for other wares in that place.
+// Called in each frame. A hero who plays alone has nobody to whom he could hand the window over, and may find the
+// prompt for other wares in that place.
 void ShopUI::UpdateSwapButton(int place) {
     if (!CanReroll()) return PayingUI::UpdateSwapButton(place);
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(place));

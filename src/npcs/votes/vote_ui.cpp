@@ -80,8 +80,8 @@ void VoteUI::FinishVote(int option) {
     ApplyVote(option);
 }
 
-// Called when somebody else has counted the votes: the host for its client, or a streaming service, which also names its
-// event. The result is "1" to "3".
+// Called when somebody else has counted the votes: the host for its client, or a streaming service, which also names
+// its event. The result is "1" to "3".
 void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_view result) {
     const bool hasNobodyVoted = result.empty();
     FinishVote(hasNobodyVoted ? 0 : GetVotingIntResultFromString(result));
