@@ -137,7 +137,7 @@ void InteractableItemUI::ForgetLastVisit() {
     wasAutoAccepted = false;
     isClosing = false;
     timeIsVisible = 0;
-    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // see ExitUIAction
+    if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // until it closes
 }
 
 // The window needs the middle of the screen, and the prompts at its lower edge.

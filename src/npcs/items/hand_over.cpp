@@ -169,10 +169,11 @@ void FitHealth(SessionData::PlayerStats& data, const HealthBefore& before) {
         data.Health = std::max(1, Round(before.percent * float(full) / 100));
 }
 
-// Two properties act at the moment in which the hero gets the item, and not as long as he has it.
+// What an item changes only in the moment in which the hero gets it: how often he can still travel, and his health, which
+// follows its new maximum.
 void ApplyOnce(const std::vector<ItemInfo::Property>& properties, PlatformerCharacter2D& hero,
                const HealthBefore& before) {
-    PlatformerCharacter2D& traveller = *SessionData::FindInstance()->player; // keeps the journeys of both heroes
+    PlatformerCharacter2D& traveller = *SessionData::FindInstance()->player; // his journeys are those of both heroes
     for (const ItemInfo::Property& property : properties) {
         if (property.modifier == Modifier::Teleport) traveller.teleportUsagesCounter += int(property.modifierValue);
         if (property.modifier == Modifier::BonusHealth) FitHealth(hero.playerData, before);

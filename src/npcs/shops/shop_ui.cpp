@@ -59,7 +59,7 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Called when the window opens, after each purchase, and when another hero uses it. Each hero has prices of his own.
+// Called when the window opens, after each purchase, and when another hero uses it: his items may change the prices.
 void ShopUI::ShopState() {
     GrantBonusesOf(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
