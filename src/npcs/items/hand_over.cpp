@@ -169,8 +169,8 @@ void FitHealth(SessionData::PlayerStats& data, const HealthBefore& before) {
         data.Health = std::max(1, Round(before.percent * float(full) / 100));
 }
 
-// What an item changes only in the moment in which the hero gets it: how often he can still travel, and his health, which
-// follows its new maximum.
+// What an item changes only in the moment in which the hero gets it: how often he can still travel, and his health,
+// which follows its new maximum.
 void ApplyOnce(const std::vector<ItemInfo::Property>& properties, PlatformerCharacter2D& hero,
                const HealthBefore& before) {
     PlatformerCharacter2D& traveller = *SessionData::FindInstance()->player; // his journeys are those of both heroes
