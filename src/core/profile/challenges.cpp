@@ -20,12 +20,14 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
 }
 }
 
+// What was won stays won. Challenges that someone gives during a run have to be given anew in the next one.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
+        // It had been won already when somebody gave it once more.
+        if (challenge.isCompletedLocally) challenge.isCompleted = true;
+        challenge.isCompletedLocally = false;
         challenge.hadBeenCompletedThisSession = false;
         if (challenge.isSessionBased) challenge.isUnlocked = false;
-        // A challenge that was met counts also when the client has left the host by now.
-        if (std::exchange(challenge.isCompletedLocally, false)) challenge.isCompleted = true;
     }
 }
 

@@ -45,9 +45,8 @@ void CountLooks(ProfileLooks& looks) {
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
     const int skins = looks.playerCustomColors[Index(Skin)].numElements;
+    looks.playerCustomColors[Index(SavedSkin)].numElements = skins; // it remembers one of them under a special body
     CustomizeHeroUI::initialSkinColorsCount = skins;
-    // A special body has a skin of its own, and the usual one is remembered here meanwhile.
-    looks.playerCustomColors[Index(SavedSkin)].numElements = skins;
 }
 
 // The world counts each room that the heroes walk into. This one the program was started in.
@@ -61,6 +60,13 @@ void TakeOverLooksOfFirstHero(GameData& data) {
     const PlatformerCharacter2D& first = *data.sessionData->players.at(0);
     for (size_t i = 0; i < data.playerCustomizables.size(); ++i)
         data.playerCustomizables[i].value = first.playerCustomizables[i].value;
+}
+
+// Traps are thinned out in the same way for everybody. For bosses the save file may name another rule.
+void SetRulesOfPages(GameData& data) {
+    data.trapRemovalMode = GameData::TrapRemovalMode::Remove87Evenly;
+    if (data.bossRandomizationMode == GameData::BossRandomizationMode::Unknown)
+        data.bossRandomizationMode = GameData::BossRandomizationMode::FullRandomization;
 }
 
 bool HasBeatenSecondBook(const HeroStats& stats) {
@@ -121,11 +127,9 @@ void GameData::Start() {
 
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead"); // worse news take its place
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-    trapRemovalMode = TrapRemovalMode::Remove87Evenly;
-    if (bossRandomizationMode == BossRandomizationMode::Unknown)
-        bossRandomizationMode = BossRandomizationMode::FullRandomization;
-    if (BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild) isDeveloperPlaying = true;
 
+    SetRulesOfPages(*this);
+    if (BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild) isDeveloperPlaying = true;
     if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus); // it may have gone while this was loading
     Try("The points of a removed skill could not be returned",
         [&] { ReturnPointsFromRemovedSkill(PlayerParameterType::ComboRegen); });
@@ -151,12 +155,12 @@ bool GameData::IsModeUnlocked(GameMode mode) const {
 }
 
 // Older save files don't say in which mode the game was completed. Whoever has beaten the second book in one counts as
-// having done so in the mode that he plays now, and is told of the modes that this opens.
+// having done so in the mode that he plays now, which opens further modes.
 void GameData::CheckInitializeGameCompleted() {
     const bool isUnknown = highestDifficultyCompleted == -1;
     if (!isUnknown || !HasBeatenSecondBook(heroStats)) return;
     highestDifficultyCompleted = int(gameMode);
-    contextualTutorialsStatus[Index(TutorialUI::Hint::ChangeDifficultyVisited)] = false;
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false); // a hint leads him to them
 }
 
 void GameData::InitalizeStoryFragments() {

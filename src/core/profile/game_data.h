@@ -51,7 +51,7 @@ public:
     void GetSessionStats();
     bool BestEnemiesKilled();
     bool BestInkCollected();
-    bool BestCombo(bool overrideValue); // false compares without storing
+    bool BestCombo(bool storesRecord); // false only compares
     bool BestDPS();
 
     // Game modes, and what follows from skills.
@@ -114,7 +114,7 @@ public:
     static void DestroyEverythingAndLoadMainMenu();     // resets the program to its initial state
 
     // The save file. Storing without the run's data removes a saved run from the file.
-    void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
+    void Store(bool withRun, bool keepsChallenges);
     void StoreKeepingRun(); // the run stays in the file as it was stored last, and goes on undisturbed
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();
@@ -153,6 +153,7 @@ public:
 
 private:
     void StoreProfile(StorageData file, bool keepsChallenges);
+    void TakeUpProfile(StorageData& file);
     void CheckInitializeGameCompleted();
     void InitalizeStoryFragments();
     void ResetProgress();

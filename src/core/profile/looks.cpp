@@ -9,7 +9,8 @@
 #include "ui/ui_root.h"
 
 namespace {
-// The buttons on which looks are chosen know what each takes. Without their screen nobody can say, so all may be worn.
+// The buttons on which looks are chosen know what each takes. Without their screen nobody can say, and nothing is taken
+// off by mistake.
 bool IsLookEarned(int look) {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens) return true;

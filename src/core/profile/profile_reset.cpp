@@ -15,6 +15,14 @@ void TakeGearAway(PlatformerCharacter2D& hero) {
     for (const auto choice : {Weapon, Grenade, SuperPower, Melee}) hero.playerCustomizables[Index(choice)].value = 0;
 }
 
+// The easier modes and those of a single comic share ink, and partly levels. All of it is where the easy mode has its.
+void ForgetSharedInkAndLevels(GameData& data) {
+    constexpr size_t kEasy = Index(GameData::GameMode::Easy);
+    *data.playerHeroLevelByMode[kEasy] = 0;
+    *data.actualSkillPointCounterByMode[kEasy] = 0;
+    *data.inkByMode[kEasy] = 0;
+}
+
 void ForgetStatistics(HeroStats& stats) {
     std::ranges::fill(stats.statsValues, 0);
     std::ranges::fill(stats.winCount, 0);
@@ -26,14 +34,11 @@ void ForgetStatistics(HeroStats& stats) {
 // First everything is forgotten, and then what the player has chosen is corrected where he no longer has a right to it.
 void GameData::ResetProgress() {
     for (PlayerParameter& skill : defaultPlayerParameters) skill.value = 0;
-    ShareWeapons();
+    ShareWeapons(); // the other modes lose them, too
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
-    constexpr size_t kEasy = Index(GameMode::Easy); // modes that share these with it start anew, too
-    *playerHeroLevelByMode[kEasy] = 0;
-    *actualSkillPointCounterByMode[kEasy] = 0;
-    *inkByMode[kEasy] = 0;
+    ForgetSharedInkAndLevels(*this);
     for (const Ref<PlatformerCharacter2D>& hero : sessionData->players)
         if (hero) TakeGearAway(*hero);
     ResetBlueprints();
@@ -46,5 +51,4 @@ void GameData::ResetProgress() {
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
     TakeOffWhatIsNotEarned(); // also of the look that a mode's own hero had hidden
     if (Hud()) Hud()->ResetHighestComboShown();
-    resetValues = false; // this was asked for, and is done
 }

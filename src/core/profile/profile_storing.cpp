@@ -31,18 +31,35 @@ void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }
 
-// Writes the run as it is now, so that it can go on from here.
-void StoreRunAsItIs(GameData& data, StorageData& file) {
-    data.StoreSaveAndQuit(file, false);
-    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
-    if (isAmongLessons) return;
-
-    // What came to the heroes from outside the run is stored with them by now, and must not come again.
-    for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
-    const bool hasToBeFetched = data.unstoredGift && CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
-    if (hasToBeFetched) // the run goes on in her room, and she still has the gift
+// The draughtswoman gives an item with each blueprint that she has built. It is stored with the run by now. Only where
+// the run goes on in her room she still has it, and is to build the blueprint again.
+void SettleUnstoredGift(GameData& data) {
+    if (!data.unstoredGift) return;
+    const bool doesSheHaveIt = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+    if (doesSheHaveIt)
         GameData::GetBlueprint(*data.unstoredGift)->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
     data.unstoredGift.reset();
+}
+
+// Writes the run as it is now, so that it can go on from here. What came to the heroes from outside the run is stored
+// with them, and must not come to them once more in another one.
+void StoreRunAsItIs(GameData& data, StorageData& file) {
+    constexpr bool kWithoutSecondHero = false;
+    data.StoreSaveAndQuit(file, kWithoutSecondHero);
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (isAmongLessons) return;
+    for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
+    SettleUnstoredGift(data);
+}
+
+// On the title, and in a run that another device hosts, the run that is stored stays as it is.
+void StoreRun(GameData& data, StorageData& file) {
+    Collectible::Deliver(); // what still flies to the heroes is theirs
+    const bool isRunPlayedHere = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
+    if (isRunPlayedHere)
+        StoreRunAsItIs(data, file);
+    else
+        data.StoreSaveAndQuitJsons(file);
 }
 
 // Returns whether all of it could be stored. A failure is logged, and must not stop whoever stores.
@@ -56,21 +73,15 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file. With `storeWithCurrentRunData` the run can be continued from here; without, none can.
-// `onLoadLevelSave` says that the heroes play on at once, so that their challenges go on, too.
-void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
+// Writes the save file. If it has the run, that can be continued from here; else none can. Challenges are kept when the
+// heroes play on at once.
+void GameData::Store(bool withRun, bool keepsChallenges) {
     StorageData file;
-    if (storeWithCurrentRunData) {
-        Collectible::Deliver();
-        const bool isRunPlayedHere = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
-        if (isRunPlayedHere)
-            StoreRunAsItIs(*this, file);
-        else
-            StoreSaveAndQuitJsons(file);
-    } else {
-        unstoredGift.reset(); // it was for this run
-    }
-    StoreProfile(std::move(file), onLoadLevelSave);
+    if (withRun)
+        StoreRun(*this, file);
+    else
+        unstoredGift.reset(); // it was for this run, which is over
+    StoreProfile(std::move(file), keepsChallenges);
 }
 
 // Writes the profile while a run is under way or waits in the menu.
@@ -107,22 +118,35 @@ int PointsSpentOnSkills(const GameData& data) {
     return points;
 }
 
-// Each hero level has brought a point, so the file needn't say how many are left.
+// What a skill costs, and whose level is meant, depends on the mode. For as long as this exists, that is the easy one.
+class EasyModeForNow {
+public:
+    explicit EasyModeForNow(GameData& data) : data_(data), chosenMode_(data.gameMode) { data.gameMode = Mode::Easy; }
+    ~EasyModeForNow() { data_.gameMode = chosenMode_; }
+    EasyModeForNow(const EasyModeForNow&) = delete;
+    EasyModeForNow& operator=(const EasyModeForNow&) = delete;
+
+private:
+    GameData& data_;
+    Mode chosenMode_;
+};
+
+// Each hero level has brought a point, so the file needn't say how many are left. The skills in it were bought in the
+// easier modes.
 void CountPointsLeft(GameData& data) {
-    // What a skill costs depends on the mode, and these were bought in the easier ones.
-    const Mode chosenMode = data.gameMode;
-    data.gameMode = Mode::Easy;
-    const int level = *data.playerHeroLevelByMode[Index(Mode::Easy)];
-    *data.actualSkillPointCounterByMode[Index(Mode::Easy)] = std::max(0, level - PointsSpentOnSkills(data));
+    const EasyModeForNow easyMode(data);
+    const int pointsWon = data.playerHeroLevel();
+    data.actualSkillPointCounter() = std::max(0, pointsWon - PointsSpentOnSkills(data));
     data.CheckInitializeHeroLevel();
-    data.gameMode = chosenMode;
 }
 
+// The loaded skills decide how many points are left to buy others, and which weapons there are in the other modes.
 void ApplySkills(GameData& data) {
     CountPointsLeft(data);
     data.ShareWeapons();
-    // The program may have been killed before the end of the run turned its ink into levels.
-    if (!GameData::canContinueLastGame) data.InstantlyCalculateAllSkillPoints();
+    // The end of a run turns its ink into levels. The program may have been killed before that.
+    const bool isLastRunOver = !GameData::canContinueLastGame;
+    if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
 void ApplyStatistics(GameData& data) {
@@ -134,11 +158,12 @@ void ApplyStatistics(GameData& data) {
     }
 }
 
-// Builds the figures of heroines, and takes from all heroes what they may not wear.
+// Builds the figures of heroines, and takes from all heroes what they may not wear. As long as nobody has chosen, the
+// first is a hero and the second a heroine.
 void ApplyLooks(GameData& data, StorageData& file) {
     PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
-    const bool isFirstHeroine = first.playerCustomizables[Index(Look::Gender)].value != 0;
-    const bool isSecondHeroine = file.GetIntValue("HC2.Gender", 1) != 0; // she is one unless the file says otherwise
+    const bool isFirstHeroine = file.GetIntValue("HC.Gender", 0) != 0;
+    const bool isSecondHeroine = file.GetIntValue("HC2.Gender", 1) != 0;
     if (isFirstHeroine) first.ReinitializeAfterGenderChange();
     if (isSecondHeroine) second.ReinitializeAfterGenderChange();
     data.TakeOffWhatIsNotEarned();
@@ -177,53 +202,66 @@ void ApplySettings() {
     if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
 }
 
-// The profile notes the choices, too. After loading it takes over the first hero's.
-void WearFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerIndex) {
+// Returns the choice that a hero has in a new profile: the first is a hero, the second a heroine.
+int ChoiceOfNewProfile(Look type, int playerIndex) {
+    constexpr int kHero = 0, kHeroine = 1;
+    if (type == Look::Gender) return playerIndex == 0 ? kHero : kHeroine;
+    return FirstLook(type, playerIndex);
+}
+
+// The profile has the same choices meanwhile, because a figure that hasn't been built yet is built from these.
+void ChooseFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerIndex) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
-        const bool isGender = Look(i) == Look::Gender; // the first is a hero, the second a heroine
-        const int value = isGender ? playerIndex : FirstLook(Look(i), playerIndex);
-        hero.playerCustomizables[i].value = value;
-        data.playerCustomizables[i].value = value;
+        const int choice = ChoiceOfNewProfile(Look(i), playerIndex);
+        hero.playerCustomizables[i].value = choice;
+        data.playerCustomizables[i].value = choice;
     }
     for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
-        const int value = FirstColor(GameData::PlayerColorType(i));
-        hero.playerCustomColors[i].value = value;
-        data.playerCustomColors[i].value = value;
+        const int choice = FirstColor(GameData::PlayerColorType(i));
+        hero.playerCustomColors[i].value = choice;
+        data.playerCustomColors[i].value = choice;
     }
 }
 
-// Gives a new player's heroes their first looks. If he has made heads for another profile, the first one is put on.
+// Gives a new player's heroes their first looks. If he has made heads for another profile, his hero gets the first one.
 void DressForTheFirstTime(GameData& data) {
-    PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
-    WearFirstLook(data, first, 0);
-    first.ApplyCustomization();
-    WearFirstLook(data, second, 1);
-    second.ReinitializeAfterGenderChange();
-    second.ApplyCustomization();
+    PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
+    ChooseFirstLook(data, hero, 0);
+    hero.ApplyCustomization();
+    ChooseFirstLook(data, heroine, 1);
+    heroine.ReinitializeAfterGenderChange();
+    heroine.ApplyCustomization();
 
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
-    if (screen) screen->ProfileLoaded();
+    if (!screen) return;
+    screen->ProfileLoaded();
     if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
-}
 
-// Reads the save file, and lets everything follow from it. A new player has none.
-void GameData::LoadFromStorageModule() {
-    Log("LoadFromStorageModule");
-    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, 1); // those left to the game aren't stored
+StorageData WaitForSaveFile() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
     storage.Finish();
-    StorageData file = std::move(storage.storageData);
+    return std::move(storage.storageData);
+}
+}
 
-    LoadSaveAndQuit(file); // the stored run
-    FillYourOwnHeads();
+// Reads the save file: the stored run and the profile. A new player has neither.
+void GameData::LoadFromStorageModule() {
+    Log("LoadFromStorageModule");
+    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, 1); // those left to the game aren't stored
+    StorageData file = WaitForSaveFile();
+    LoadSaveAndQuit(file);
+    FillYourOwnHeads(); // a hero may wear one of them
     const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has
-    if (isNewPlayer) {
+    if (isNewPlayer)
         DressForTheFirstTime(*this);
-        return;
-    }
+    else
+        TakeUpProfile(file);
+}
 
+// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them.
+void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this);

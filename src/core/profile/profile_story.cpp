@@ -12,14 +12,15 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the player is still new to the items. As long as he is, those that he was offered are noted, and he
-// is shown others next time.
+// Returns whether items are noted that the player is offered. That is so as long as he is new to them: then he is shown
+// others next time.
 bool GameData::CollectItemsInfo() {
     constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
     const bool hasPlayedMuch =
         heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
-    collectItemsInfo = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    return collectItemsInfo;
+    const bool isNewToItems = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
+    collectItemsInfo = isNewToItems;
+    return isNewToItems;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {

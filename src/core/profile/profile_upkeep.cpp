@@ -41,8 +41,9 @@ bool IsAnybodyPressing() {
 }
 
 void ReportOfRun(const GameData& data, Leaderboard board, int reached) {
-    int& before = data.sessionData->onBoards.at(Index(board));
-    AndroidGameCenter::ReportScore(board, reached, std::exchange(before, reached));
+    int& reported = data.sessionData->onBoards.at(Index(board));
+    AndroidGameCenter::ReportScore(board, reached, reported); // which takes the place of what this run had there
+    reported = reached;
 }
 
 // Easy runs set no records.
@@ -57,15 +58,15 @@ bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) 
 // Adds this frame to the clocks that only run while somebody plays.
 void CountPlayedFrame(GameData& data) {
     const float passed = Time::Delta();
-    data.totalGameTime += passed;
+    data.totalGameTime += passed; // fights and pages are timed by it
     data.expoCurrentPlayTime += Time::UnscaledDelta();
     if (SessionData* run = data.sessionData.Get()) {
-        run->sessionTime += passed;
-        run->sessionRuntime += passed * run->player->bulletTimeModifier;
+        run->sessionTime += passed;                                      // for the damage a second
+        run->sessionRuntime += passed * run->player->bulletTimeModifier; // for the run's clock on the HUD
     }
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInRoom = room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
-    if (isInRoom) data.heroStats.timePlayed += passed;
+    if (isInRoom) data.heroStats.timePlayed += passed; // for the statistics in the handbook
 }
 
 // The best combo over all modes, easy ones included, has a record of its own.
@@ -75,6 +76,14 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > best) HeroStats::IncrementStat(StatsNames::MaxComboAnyDifficulty, combo, kReplacesValue);
 }
 
+// Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the third,
+// so that they take turns.
+void CountFrame() {
+    ++GameData::UpdateCounter;
+    ++SoundEventEmitter::UpdateCounter;
+    GameData::ObjectCounter = 0;
+}
+
 void Silence() {
     for (const Ref<SoundEventEmitter>& sound : FindAll<SoundEventEmitter>())
         if (sound->IsPlaying()) sound->Stop(true);
@@ -82,21 +91,20 @@ void Silence() {
 }
 
 void GameData::Update() {
-    // Others tell frames apart by these, or take turns.
-    ++UpdateCounter;
-    ++SoundEventEmitter::UpdateCounter;
-    ObjectCounter = 0;
-
-    if (resetValues) ResetProgress(); // the player has asked for it in the options
+    CountFrame();
+    if (resetValues) { // the player has asked for it in the options
+        ResetProgress();
+        resetValues = false;
+    }
     CountActiveTime();
     LeaveWhenVisitorsAreGone();
-    previousMousePosition = Input::Pointer();
     UpdateAchievements();
 }
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at.
 void GameData::CountActiveTime() {
     const bool hasPointerMoved = !(Input::Pointer() == previousMousePosition);
+    previousMousePosition = Input::Pointer();
     if (hasPointerMoved || IsAnybodyPressing()) activityCooldown = kStaysActive;
     activityCooldown -= Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
     const bool isActive = activityCooldown >= 0 && hasFocus;
@@ -127,14 +135,16 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends: reports what the player has done in all runs, and notes the records of this one.
+// Called when a run ends. The leaderboards get what the player has done in all runs, and the profile gets the records of
+// this one: each of the last four calls stores what is better than before.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
+
+    constexpr bool kStoresRecord = true;
     BestEnemiesKilled();
     BestInkCollected();
-    constexpr bool kStoresRecord = true;
     BestCombo(kStoresRecord);
     BestDPS();
 }
@@ -149,12 +159,13 @@ bool GameData::BestInkCollected() {
                    Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, and stores that if `overrideValue` is set. Easy runs set none.
-bool GameData::BestCombo(bool overrideValue) {
+// Returns whether the run's best combo is a new record, and stores it if that is wanted. Easy runs set no record, but
+// there is another one over all modes, which is always kept up to date.
+bool GameData::BestCombo(bool storesRecord) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = combo > heroStats.GetMaxCombo() && gameMode != Mode::Easy;
-    if (isRecord && overrideValue) {
+    if (isRecord && storesRecord) {
         HeroStats::IncrementStat(StatsNames::MaxCombo, combo, kReplacesValue);
         ReportOfRun(*this, Leaderboard::HighestComboNew, combo);
     }

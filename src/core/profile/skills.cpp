@@ -37,6 +37,11 @@ constexpr GivenLevels kGivenLevels[] = {
     {Mode::RhythmBased, Type::HealthDropChance, 5}, {Mode::RhythmBased, Type::Teleport, 2},
     {Mode::RhythmBased, Type::ComboShield, 2},      {Mode::RhythmBased, Type::ComboShieldTime, 2},
 };
+
+// The modes of a single comic have no hero level. Their ink buys levels of the easy mode.
+size_t ModeWithHeroLevel(Mode mode) {
+    return Index(ProfileSkills::IsSingleComicMode(mode) ? Mode::Easy : mode);
+}
 }
 
 // Ink is one purse for all modes but the two hard ones, and a client holds its host's. Level and skill points are
@@ -103,23 +108,25 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
     return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
 }
 
-// Buys hero levels for as long as the ink lasts. Returns how many.
+// Pays with all ink for hero levels, as far as it goes. Each level brings a skill point. Returns how many levels that
+// were.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
-    // The modes of a single comic have no hero level: their ink buys levels of the easy mode.
-    const bool hasOwnLevel = !IsSingleComicMode(GameMode(ModeSlot()));
-    const size_t slot = hasOwnLevel ? ModeSlot() : Index(GameMode::Easy);
-    int& inkLeft = *inkByMode[slot];
-    int& level = *playerHeroLevelByMode[slot];
-    int& points = *actualSkillPointCounterByMode[slot];
-
+    const size_t mode = ModeWithHeroLevel(GameMode(ModeSlot()));
+    int& inkLeft = *inkByMode[mode];
+    int& level = *playerHeroLevelByMode[mode];
+    int& points = *actualSkillPointCounterByMode[mode];
     const int levelBefore = level;
-    for (int price = PriceOfHeroLevel(level); price > 0 && inkLeft >= price; price = PriceOfHeroLevel(level)) {
-        const bool isLastPrice = level >= ssize(heroLevelCostList); // all further levels cost as much
-        const int bought = isLastPrice ? inkLeft / price : 1;
+
+    int price = PriceOfHeroLevel(level);
+    while (price > 0 && inkLeft >= price) {
+        // Beyond the list all levels cost the same, and a player may have ink for very many. So they are bought at once.
+        const bool isBeyondList = level >= ssize(heroLevelCostList);
+        const int bought = isBeyondList ? inkLeft / price : 1;
         inkLeft -= bought * price;
         level = CappedSum(level, bought);
         points = CappedSum(points, bought);
         HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
+        price = PriceOfHeroLevel(level);
     }
     return level - levelBefore;
 }

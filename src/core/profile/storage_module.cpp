@@ -181,9 +181,20 @@ SaveFile ReadSaveFile(const std::string& file) {
     return {Whole, std::move(data)};
 }
 
-// Returns what the save file holds, or else its backup, and tells the player of any trouble. A damaged file is set
-// aside, in case somebody can mend it. One that this user may not read, or the disk can't, is left alone: `isUnread`
-// becomes true, and nothing may take its place.
+// Somebody may be able to mend it.
+void KeepDamaged(const std::string& file) {
+    SetAside(file);
+    LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+}
+
+// Whoever quit rather than begin anew is told again, so one that was set aside before counts, too.
+bool HasDamagedBeside(const std::string& path) {
+    std::error_code ignored;
+    return std::filesystem::exists(path + ".damaged", ignored);
+}
+
+// Returns what the save file holds, or else its backup, and tells the player of any trouble. One that this user may not
+// read, or the disk can't, is left alone: `isUnread` becomes true, and nothing may take its place.
 StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
     bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
@@ -200,15 +211,11 @@ StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
             return {};
         case SaveFile::State::Damaged:
             isAnyDamaged = true;
-            SetAside(file);
-            LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+            KeepDamaged(file);
             break;
         }
     }
-    // Whoever quit rather than begin anew is told again.
-    std::error_code ignored;
-    const bool wasDamagedBefore = std::filesystem::exists(path + ".damaged", ignored);
-    if (isAnyDamaged || wasDamagedBefore) StorageModule::Tell("SaveFile.Lost");
+    if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");
     return {};
 }
 }
@@ -232,6 +239,8 @@ StorageModule& StorageModule::Get() {
     return module;
 }
 
+// Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
+// this, too; else a new one begins.
 void StorageModule::SaveData(StorageData data) {
     auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
@@ -239,9 +248,9 @@ void StorageModule::SaveData(StorageData data) {
     if (storageDisabled || isUnread_) return;
     std::lock_guard lock(mutex_);
     next_ = std::move(data);
-    if (IsWorking()) return; // the worker writes it before it ends
+    if (IsWorking()) return;
     isSaving_ = true;
-    Finish(); // the last worker has nothing left to do
+    Finish(); // the last worker has said that it is done, so it won't ask for the lock again
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 

@@ -29,6 +29,10 @@ namespace {
 constexpr int kMainBossesInABook = 3;
 constexpr float kCoverSeenAt = 0.9f, kNextBookPlaysAt = 0.5f; // parts of the animator's states
 
+// Where the heroes stand, who look at the books: units, and pixels of the screen.
+constexpr float kHeroesToSide = -0.55f, kHeroesSize = 600;
+constexpr Vec2 kHeroesPlace{64, 0};
+
 // Main bosses are counted through all books, from 0.
 Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     const int book = bossNumber / kMainBossesInABook;
@@ -44,6 +48,12 @@ void LeaveRunForTitle() {
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
     menu.GoToMainMenu(true);
+}
+
+void HideHud() {
+    SetShown(Hud()->bossVictoryGui, false);
+    SetShown(Hud()->challengeCompleteGui, false);
+    GameplayTools::InGameUI(false);
 }
 
 // The heroes have looked at the cover of the next book, and now look into it.
@@ -66,26 +76,29 @@ void EndWorldPanel::ShowThankYouForPLaying() {
 // A main boss is beaten, and the panel begins with the end of his book.
 void EndWorldPanel::Enabled() {
     GameMaster::gm->Pause(Object());
-    SetShown(Hud()->bossVictoryGui, false);
-    SetShown(Hud()->challengeCompleteGui, false);
-    GameplayTools::InGameUI(false);
-    animator->SetEnabled(true);
-    animator->SetTrigger("Show");
-    Cutscene::OfferToContinue(*this, [this] { Submit(); });
-    ShowLoadingBar(false);
-    loadingProgressImage->fillAmount = 0;
+    HideHud();
     activePage = Page::Ending;
-    ShowStories();
-
-    puppets = Cutscene::ShowHeroes(Object(), -0.55f);
-    PuppetView::Place(Object(), 600, {64, 0});
-    for (const Ref<FigureImage>& picture : bossAppearances) picture->figures = {PortraitOfMainBoss(bossNumber)};
-    nextComic->Refresh();
     submit = false;
     continueClicked = false;
     nextWorldInitialized = false;
+    animator->SetEnabled(true);
+    animator->SetTrigger("Show");
+    Cutscene::OfferToContinue(*this, [this] { Submit(); });
+
+    ShowStories();
+    ShowFigures();
+    nextComic->Refresh(); // its cover
+    ShowLoadingBar(false);
+    loadingProgressImage->fillAmount = 0;
     SetShown(loadingTipPanel, false);
     SetShown(vinete, false);
+}
+
+// Shows the heroes, and the boss whom they have beaten.
+void EndWorldPanel::ShowFigures() {
+    puppets = Cutscene::ShowHeroes(Object(), kHeroesToSide);
+    PuppetView::Place(Object(), kHeroesSize, kHeroesPlace);
+    for (const Ref<FigureImage>& picture : bossAppearances) picture->figures = {PortraitOfMainBoss(bossNumber)};
 }
 
 // Shows how the finished book ends, and how the next one begins. The epilogue tells that itself.
@@ -106,70 +119,79 @@ void EndWorldPanel::ShowStories() const {
 void EndWorldPanel::Update() {
     Cutscene::SetApart(puppets);
     switch (activePage) {
-    case Page::Ending: ShowEnding(); break;
-    case Page::NextComic: ShowNextComic(); break;
-    case Page::Loading: LoadNextComic(); break;
+    case Page::Ending: WaitAtEnding(); break;
+    case Page::NextComic: WaitAtCover(); break;
+    case Page::Loading: WaitAtFirstPage(); break;
     case Page::Closing: Close(); break;
     }
 }
 
 // In each frame in which the end of the finished book is shown.
-void EndWorldPanel::ShowEnding() {
+void EndWorldPanel::WaitAtEnding() {
     if (!IsPressed(submit)) return;
+    submit = false;
     activePage = Page::NextComic;
     animator->SetTrigger("Next_01");
-    submit = false;
     GameplayTools::InGameUI(false);
 }
 
-// In each frame in which the cover of the next book is shown. Who plays a single comic goes to the last page instead.
-void EndWorldPanel::ShowNextComic() {
-    if (!animator->IsIn("NextComic")) return;
+// In each frame in which the cover of the next book is shown. Whoever plays a single comic has no next book.
+void EndWorldPanel::WaitAtCover() {
+    const bool isCoverThere = animator->IsIn("NextComic");
+    if (!isCoverThere) return;
     if (GameData::FindInstance()->IsSingleComicMode()) {
-        Cutscene::HidePrompts();
-        UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
-        Object().SetActive(false);
+        GoToLastPage();
         return;
     }
     const bool wasCoverSeen = animator->StateTime() > kCoverSeenAt;
-    if (!wasCoverSeen || !IsPressed(submit)) return;
+    if (wasCoverSeen && IsPressed(submit)) OpenNextComic();
+}
+
+void EndWorldPanel::GoToLastPage() {
+    Cutscene::HidePrompts();
+    UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
+    Object().SetActive(false);
+}
+
+void EndWorldPanel::OpenNextComic() {
+    constexpr bool kIsEpilogue = false;
+    submit = false;
     activePage = Page::Loading;
     animator->SetTrigger("Next_02");
-    submit = false;
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    PuppetView::PlaceBeforeBook(Object(), puppets, false);
+    PuppetView::PlaceBeforeBook(Object(), puppets, kIsEpilogue);
 }
 
-// In each frame from the opening of the next book to the beginning of play in it.
-void EndWorldPanel::LoadNextComic() {
-    const bool isVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
-    if (isVanishing) {
-        if (animator->StateTime() <= kNextBookPlaysAt) return;
+// In each frame from the opening of the next book to the beginning of play in it. First the book opens, then its rooms
+// are loaded behind its first page, and at last that page vanishes.
+void EndWorldPanel::WaitAtFirstPage() {
+    const bool isPageThere =
+        animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
+    const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
+    if (isPageThere && !nextWorldInitialized) {
+        const bool isWaitingForHost = Cutscene::WaitForHostsPage();
+        if (!isWaitingForHost) StartNextWorld();
+    } else if (isPageThere) {
+        FollowLoading();
+    } else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt) {
         GameMaster::gm->UnPause(Object());
         activePage = Page::Closing;
-        return;
     }
-    const bool isFirstPageShown =
-        animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
-    if (!isFirstPageShown) return;
-    if (nextWorldInitialized) {
-        FollowLoading();
-        return;
-    }
-    const bool isWaitingForHost = Cutscene::WaitForHostsPage();
-    if (!isWaitingForHost) StartNextWorld();
 }
 
+// In each frame in which the first page is there: its rooms are loaded, and then somebody has to go on.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
-    if (!world.HasGrid()) { // there is no page to play, and the title is on its way
+    const bool hasFailed = !world.HasGrid(); // then the title is on its way
+    const bool hasJustLoaded = world.isDoneLoading && loadingProgressImageBG->Object().IsActiveSelf();
+    if (hasFailed) {
         Object().SetActive(false);
     } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
         continueClicked = false; // a click counts once there is something to go on to
-    } else if (loadingProgressImageBG->Object().IsActiveSelf()) {
+    } else if (hasJustLoaded) {
         ShowLoadingBar(false);
         MoveDrawings(true);
     } else if (!isGoingToNextWorld) {
@@ -198,14 +220,15 @@ void EndWorldPanel::StartNextWorld() {
     nextWorldInitialized = true;
 }
 
-// In each frame in which the panel fades out over the room.
+// In each frame in which the panel fades out over the room, or over the title if the run ends with this book.
 void EndWorldPanel::Close() {
     if (isGoingToMainMenu) {
-        isGoingToMainMenu = false;
+        isGoingToMainMenu = false; // once is enough
         LeaveRunForTitle();
         GameplayTools::StoreProfileWithoutRun();
     }
-    if (!animator->IsIn("Hidden")) return;
+    const bool hasFadedOut = animator->IsIn("Hidden");
+    if (!hasFadedOut) return;
     GameplayTools::InGameUI(true);
     Object().SetActive(false);
 }

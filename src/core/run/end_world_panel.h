@@ -39,9 +39,12 @@ private:
     enum class Page { Ending, NextComic, Loading, Closing };
 
     void ShowStories() const;
-    void ShowEnding();
-    void ShowNextComic();
-    void LoadNextComic();
+    void ShowFigures();
+    void WaitAtEnding();
+    void WaitAtCover();
+    void GoToLastPage();
+    void OpenNextComic();
+    void WaitAtFirstPage();
     void StartNextWorld();
     void FollowLoading();
     void OfferNextWorld();

@@ -136,13 +136,14 @@ void GameMaster::KillPlayer(const Hero& player) {
     RumbleFor(*player);
 }
 
-// The run is lost. `player` is the hero who died last.
+// The run is lost. `player` is the hero who died last. The screen comes a moment later, but what the run has brought is
+// stored at once, because the program may be killed before that.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
-    Collectible::Deliver();
+    Collectible::Deliver(); // what still flies to the heroes counts, too
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
     if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
         panel->player = player;
-        panel->NoteRecords(); // the program may be killed before it is shown
+        panel->NoteRecords();
     }
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);

@@ -18,12 +18,22 @@ void KeepMaximumInRange(SessionData::PlayerStats& health) {
     health.MaxHealth = isFragile ? 1 : std::max(1, health.MaxHealth);
 }
 
-// Returns how much health the hero has when nothing is missing: by skill, by what he wears, and by what he has won or
+// Finds out how much health the hero has when nothing is missing: by skill, by what he wears, and by what he has won or
 // given away in this run.
-int ComputeMaximum(const Hero& hero) {
-    const float factor = SkillFactor(Skill::HealthPoints);
-    return Round(factor * 100 + ItemValue(hero, Modifier::BonusHealth)) + hero->additionalStackedMaxHP -
-           hero->additionalReducedMaxHP;
+void ComputeMaximum(PlatformerCharacter2D& hero) {
+    const float bySkill = 100 * SkillFactor(Skill::HealthPoints);
+    const int bySkillAndItems = Round(bySkill + ItemValue(hero, Modifier::BonusHealth));
+    hero.playerData.MaxHealth = bySkillAndItems + hero.additionalStackedMaxHP - hero.additionalReducedMaxHP;
+    KeepMaximumInRange(hero.playerData);
+}
+
+// A hero can have more health than before, or less. His health changes with that, so that the same part is missing.
+void ChangeMaximum(SessionData::PlayerStats& health, int change) {
+    const float percent = float(health.Health) / float(health.MaxHealth) * 100;
+    const bool hasMoreThanMaximum = health.Health > health.MaxHealth; // which he keeps
+    health.MaxHealth += change;
+    KeepMaximumInRange(health);
+    if (!hasMoreThanMaximum) health.Health = int(percent * float(health.MaxHealth) / 100);
 }
 
 void ShowInHealthBar(const Hero& hero) {
@@ -61,20 +71,14 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Changes how much health the hero can have, and his health with it, so that the same part of it is missing. With 0 the
-// maximum is computed anew, and his health stays.
+// Called when the hero's maximum may have changed. Whoever knows by how much says it. Others pass 0, and the maximum is
+// computed from all that gives health.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
-    PlayerStats& health = hero->playerData;
-    if (additionalHp == 0) {
-        health.MaxHealth = ComputeMaximum(hero);
-        KeepMaximumInRange(health);
-    } else {
-        const float percent = GetHealthPercent(hero);
-        const bool hasMoreThanByHealing = health.Health > health.MaxHealth;
-        health.MaxHealth += additionalHp;
-        KeepMaximumInRange(health);
-        if (!hasMoreThanByHealing) health.Health = int(percent * float(health.MaxHealth) / 100);
-    }
+    const bool isChangeKnown = additionalHp != 0;
+    if (isChangeKnown)
+        ChangeMaximum(hero->playerData, additionalHp);
+    else
+        ComputeMaximum(*hero);
     ShowInHealthBar(hero);
     const bool isPlaying = Hud() && hero->comboSystem;
     if (isPlaying) TellOtherDevice(hero);

@@ -52,6 +52,12 @@ void WriteWill(size_t heroIndex, const std::string& items) {
         if (std::ranges::count(keptEntries, entry) == 0) stillWaiting += entry + kBetweenItems;
     will = *kept + stillWaiting;
 }
+
+void RemoveWhatModeExcludes(Inventory& inventory) {
+    const std::vector<Ref<InventoryItem>> items = inventory.inventoryItems; // which changes meanwhile
+    for (const Ref<InventoryItem>& item : items)
+        if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) inventory.Remove(item->Object());
+}
 }
 
 // A run is over. Also a friend who has left it may have a will.
@@ -70,18 +76,19 @@ void GameplayTools::WriteStoredLastWills() {
     if (!data.jsonSavedPlayer2.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer2));
 }
 
-// Gives a hero who begins a run what his last will has kept.
+// Gives a hero who begins a run what his last will has kept. It is to serve him from the first page on, with all the
+// health and the teleports that the items bring.
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
-    const bool beginsHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;
+    const bool isNewRunHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;
     const std::string& items = data.lastWills.at(size_t(hero.playerIndex));
-    if (!beginsHere || items.empty()) return;
+    if (!isNewRunHere || items.empty()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
-    for (const Ref<InventoryItem>& item : std::vector(hero.inventory->inventoryItems))
-        if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) hero.inventory->Remove(item->Object());
-    hero.playerData.Health = hero.playerData.MaxHealth;               // the items may give more of it
-    const int teleports = int((*hero.inventory)[Modifier::Teleport]); // on the first page, too
-    SessionData::FindInstance()->player->teleportUsagesCounter += teleports;
+    RemoveWhatModeExcludes(*hero.inventory);
+
+    hero.playerData.Health = hero.playerData.MaxHealth;
+    int& teleportsOfBoth = SessionData::FindInstance()->player->teleportUsagesCounter; // the first hero counts them
+    teleportsOfBoth += int((*hero.inventory)[Modifier::Teleport]);
 }
 
 // The run is stored in which the hero has the things, so his will no longer holds them. What this mode excludes waits

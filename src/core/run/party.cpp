@@ -30,6 +30,7 @@ namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
 constexpr float kBeside = 2, kDeepest = 60; // units: where a friend appears, and how far he may fall
+constexpr bool kIsSetAside = false, kIsBack = true; // for SetCoopPlayerTemporarilyActive
 
 // Returns how far to the right of his partner a hero can appear without landing in a trap; 0 if neither side is safe.
 float FindSafeDistance(const PlatformerCharacter2D& partner) {
@@ -61,9 +62,11 @@ void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
 void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
     Guard(&hero, "restoring a hero", [&] {
         hero.GetPlatformerCharacterFromSave(record);
-        // ResetPlayer would leave the items for the next frame, but the run may be sent to a friend in this one.
-        const std::string items = hero.inventory->readInventoryJson;
-        hero.inventory->readInventoryJson.clear();
+        // That leaves the items waiting for the next frame, but the run may be sent to a friend in this one. So they
+        // are taken from there, and given to the hero once he has been reset.
+        std::string& waitingItems = hero.inventory->readInventoryJson;
+        const std::string items = waitingItems;
+        waitingItems.clear();
         hero.ResetPlayer(true);
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
@@ -76,26 +79,41 @@ void StartInRoom(PlatformerCharacter2D& hero) {
     hero.playerWeaponController->LevelStart();
     if (hero.headRotation) hero.headRotation->LevelStart();
 }
+
+// The second hero is new in the run, or comes back into it as he left.
+void EquipWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
+    hero.Initialize();
+    hero.ResetPlayer(false);
+    const std::string howHeLeft = std::move(session.friendsRecord);
+    session.friendsRecord.clear();
+    if (!howHeLeft.empty())
+        TakeUpRecord(hero, howHeLeft);
+    else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
+        GameplayTools::ReadLastWill(hero);
 }
 
-// The rest of the game reads who takes part from two lists. They are written anew after each change.
+// The General's challenges are for one hero, who plays alone until they are over.
+bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
+    return hero.comboSystem->comboChallengeActive || hero.speedChallengeActive;
+}
+}
+
+// The rest of the game reads from two lists who takes part, and who of them is in play. They are written anew after each
+// change. Much of the game asks for somebody in play, so when nobody is, that list keeps the last one who fell.
 void SessionData::UpdateLists() {
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
-    std::vector<Hero> inPlay;
-    activePlayers.clear();
+    const Hero wasInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];
+    std::vector<Hero> takePart, inPlay;
     for (size_t i = 0; i < players.size(); ++i) {
         const Hero& hero = players[i];
         const Presence presence = presence_.at(i);
         if (presence == Presence::Away) continue;
-        activePlayers.push_back(hero);
+        takePart.push_back(hero);
         const bool isInPlay = presence == Presence::Playing && !hero->isDead;
         if (isInPlay) inPlay.push_back(hero);
     }
-    if (inPlay.empty()) {
-        // Much of the game asks for somebody there, so the last one who fell stays among the living.
-        const bool isLastOneHere = !alivePlayers.empty() && TakesPart(alivePlayers[0]);
-        inPlay = {isLastOneHere ? alivePlayers[0] : activePlayers.at(0)};
-    }
+    if (inPlay.empty()) inPlay = {TakesPart(wasInPlay) ? wasInPlay : takePart.at(0)};
+    activePlayers = takePart;
     alivePlayers = inPlay;
 }
 
@@ -125,22 +143,15 @@ void SessionData::BeginTogether() {
     UpdateLists();
 }
 
-// The second hero comes into the run, as he left if he was there before. He is complete before anybody reads him.
+// The second hero comes into the run, as he left if he was there before. He takes part and has his things before he
+// enters the room, because that reads him.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
     hero->Object().SetActive(true);
     hero->isDead = false;
     UpdateLists();
-    hero->Initialize();
-    hero->ResetPlayer(false);
-    if (!friendsRecord.empty()) {
-        const std::string record = std::move(friendsRecord);
-        friendsRecord.clear();
-        TakeUpRecord(*hero, record);
-    } else if (World::FindInstance()->HasGrid()) { // on the title he waits for the run to begin
-        GameplayTools::ReadLastWill(*hero);
-    }
+    EquipWhoJoins(*this, *hero);
     if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
@@ -149,9 +160,7 @@ void SessionData::Join() {
     SetShownWithCrosshair(*hero, !hero->isDead);
     ChallengeLife::Return(*hero);
     OverrideDefaultBodyLookWithCoopColored();
-    // The General's challenges are for one hero.
-    const bool mustPartnerPlayAlone = partner->comboSystem->comboChallengeActive || partner->speedChallengeActive;
-    if (mustPartnerPlayAlone) SetCoopPlayerTemporarilyActive(1, false);
+    if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
 }
 
 // Who left dead comes back dead, unless a page has turned since then, or somebody else plays him now. A friend who left
@@ -161,23 +170,25 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
     return hasPageTurnedSinceFriendLeft || isSomebodyElse;
 }
 
-// The second hero leaves the run. He takes nothing along that the first one needs.
+// The second hero leaves the run. How he leaves is noted while he still has everything. What the first hero needs of it
+// passes to him, and the rest goes.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
+    const bool wasLost = IsNobodyLeft();
     const Ref<World> world = World::FindInstance();
     if (world && world->worldMap) world->worldMap->LetGo(hero);
     hero->comboSystem->ResetCombo();
     NoteHowFriendLeaves(*hero);
-    if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
 
-    const bool wasLost = IsNobodyLeft();
     presence_[1] = Presence::Away;
-    if (presence_[0] == Presence::SetAside) SetCoopPlayerTemporarilyActive(0, true);
+    BringBackWhoIsSetAside(); // the first hero, if he was waiting for this one
     UpdateLists();
     ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
+    if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
     hero->inventory->Clear(false);
+
     if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
     SetShownWithCrosshair(*hero, false);
     OverrideDefaultBodyLookWithCoopColored();
@@ -195,18 +206,19 @@ void SessionData::NoteHowFriendLeaves(PlatformerCharacter2D& hero) {
     if (isRunUnderWay) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
 }
 
-// Sets a hero aside while his friend plays alone, or brings him back when `active` is true.
+// Sets a hero aside while his friend plays alone, or brings him back when `active` is true. It may be asked for by the
+// other device, so nothing happens where that makes no sense.
 void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
-    const bool isKnown = playerIndex >= 0 && playerIndex < ssize(activePlayers);
-    if (!isKnown) return; // the index may come from the other device
-    const Hero hero = activePlayers[size_t(playerIndex)];
+    const bool isKnown = playerIndex >= 0 && playerIndex < ssize(players);
+    if (!isKnown) return;
+    const Hero hero = players[size_t(playerIndex)];
     Presence& presence = presence_.at(size_t(playerIndex));
-    const bool isActive = presence == Presence::Playing;
-    if (hero->isDead || active == isActive) return;
+    const Presence wanted = active ? Presence::Playing : Presence::SetAside;
+    const bool canChange = TakesPart(hero) && !hero->isDead && presence != wanted;
     const bool wouldNobodyPlay = !active && alivePlayers.size() <= 1;
-    if (wouldNobodyPlay) return;
+    if (!canChange || wouldNobodyPlay) return;
 
-    presence = active ? Presence::Playing : Presence::SetAside;
+    presence = wanted;
     UpdateLists();
     SetShownWithCrosshair(*hero, active);
     hero->upperBodyAnimator->Rebind();
@@ -218,7 +230,7 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
 void SessionData::BringBackWhoIsSetAside() {
     for (const Hero& hero : players)
         if (presence_.at(size_t(hero->playerIndex)) == Presence::SetAside)
-            SetCoopPlayerTemporarilyActive(hero->playerIndex, true);
+            SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
 }
 
 // A hero dies. He still takes part, and the next page brings him back.

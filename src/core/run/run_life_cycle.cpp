@@ -96,38 +96,51 @@ void GiveSavedItems(PlatformerCharacter2D& hero) {
     hero.RestoreGrenades();
 }
 
+// The figure stands upright and looks to the left, like everybody who waits.
+void ResetFigure(PlatformerCharacter2D& hero) {
+    if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
+    if (hero.anim) {
+        hero.anim->SetBool("Fall", false);
+        PlatformerCharacter2D::ResetGivenTranform(hero.anim->Object());
+    }
+    hero.facingRight = true; // as the figure does after its reset
+    hero.Flip();
+}
+
+void LoseCombo(ComboSystem& combo) {
+    // A challenge that fails gives back the combo from before it. So it has to fail first, or that one would stay.
+    if (combo.comboChallengeActive) combo.ComboChallengeFailed();
+    combo.ResetCombo();
+}
+
 // Nothing of the run that is over clings to the hero, who waits for the next one.
 void CleanHero(PlatformerCharacter2D& hero) {
-    if (hero.upperBodyAnimator) hero.upperBodyAnimator->SetFloat("ReloadSpeedModifier", 1);
-    if (hero.anim) hero.anim->SetBool("Fall", false);
-    if (hero.anim) PlatformerCharacter2D::ResetGivenTranform(hero.anim->Object());
-    hero.facingRight = true;
-    hero.Flip(); // to the left, like everybody who waits
+    ResetFigure(hero);
     hero.savedPlayerPosition = {};
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
     hero.ResetPlayer(false);
     hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
-    if (hero.comboSystem->comboChallengeActive) hero.comboSystem->ComboChallengeFailed(); // gives the former combo back
-    hero.comboSystem->ResetCombo();
+    LoseCombo(*hero.comboSystem);
     PlaceHero(hero, kWaitsAt);
     hero.inventory->RecalculateModifiers();
     if (hero.bloodOnFace) hero.bloodOnFace->SetActive(false);
     hero.DisableComboAura();
 }
 
-void BringInkOfRewardsHome() {
+void SecureInkOfRewards() {
     for (const Hero& hero : SessionData::FindInstance()->players)
         for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
             reward->BringInkHome();
 }
 
-// Secures what the heroes have won. Doing so again changes nothing.
-void BringHome(GameplayTools::RunEnd how) {
-    Collectible::Deliver();
-    if (how != GameplayTools::RunEnd::SavedForLater) {
-        BringInkOfRewardsHome();
+// The run ends, and what the heroes have won in it must not be lost. Doing this twice changes nothing.
+void SecureWinnings(GameplayTools::RunEnd how) {
+    Collectible::Deliver(); // first, because the rest counts what the heroes have
+    const bool endsForGood = how != GameplayTools::RunEnd::SavedForLater;
+    if (endsForGood) {
+        SecureInkOfRewards();
         GameplayTools::WriteLastWills();
     }
     GameplayTools::CompleteGameIfWon();
@@ -135,17 +148,18 @@ void BringHome(GameplayTools::RunEnd how) {
 
 // Death's portal ends the run like game over does, and all but the profile stays behind.
 void LeaveEpilogueForGood() {
-    BringHome(GameplayTools::RunEnd::Over);
+    SecureWinnings(GameplayTools::RunEnd::Over);
     GameData::FindInstance()->GetSessionStats();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->comboSystem->ResetCombo();
 }
 
-// The run is stored as the heroes leave the room. Whoever continues it begins at once in the book that they go to.
+// The run is stored as the heroes leave the room, and the book that they go to is stored with it: whoever continues the
+// run begins at once in that book.
 void LeaveRoomForBook(int worldIndex) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = worldIndex;
-    World::FindInstance()->LeaveRoom();
-    session.comicToBegin = -1;
+    World::FindInstance()->LeaveRoom(); // which stores the run
+    session.comicToBegin = -1;          // from here on they are in the book
 }
 
 void BeginLessonsAgainIfAskedFor() {
@@ -155,43 +169,39 @@ void BeginLessonsAgainIfAskedFor() {
     TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
 }
 
-// Stores the profile, with the run that goes on or without any.
-void LeaveFormerRun(int worldIndex, Beginning beginning) {
-    if (beginning == Beginning::OutOfEpilogue) LeaveEpilogueForGood();
-
-    GameData& data = *GameData::FindInstance();
-    if (data.continuingLastGame) {
-        data.StoreKeepingRun();
-    } else if (beginning == Beginning::BackToEpilogue) {
+// Stores the profile with the run that the heroes go on with. Before a new run it is stored without any.
+void StoreBeforeRun(int worldIndex, Beginning asked) {
+    if (IsContinuing()) {
+        GameData::FindInstance()->StoreKeepingRun();
+    } else if (asked == Beginning::BackToEpilogue) {
         LeaveRoomForBook(worldIndex);
     } else {
-        if (beginning == Beginning::New && TorvexMultiplayer::IsHost()) BeginLessonsAgainIfAskedFor();
+        if (asked == Beginning::New) BeginLessonsAgainIfAskedFor();
         GameData::CleanJsons();
         GameplayTools::StoreProfileWithoutRun();
     }
 }
 
-// The heroes were on their way into the next book when their run was stored. They take that way once more.
-void LeaveStoredBook() {
+// The heroes were on their way into the next book when their run was stored. They stand at the end of the former book
+// again, and take that way once more.
+void GoOnBetweenBooks() {
     GameData& data = *GameData::FindInstance();
     World& world = *World::FindInstance();
-    data.continuingLastGame = false; // from here on all is as if they had just left
-    const std::string_view formerBook = World::HeadOf(data.jsonSavedWorld);
+    data.continuingLastGame = false; // the next book is a new one: nothing of it has been stored
+    const std::string_view formerBook = World::HeadOf(data.jsonSavedWorld); // without its rooms, which are left
     FromJson(world, formerBook);
     SessionData::FindInstance()->TakeUpHeroes();
     world.NextComic();
 }
 
-void OpenBook(int worldIndex, Beginning beginning) {
+// Begins a book on its first page. A stored run replaces that by the page that it has reached.
+void OpenBook(int worldIndex) {
     World& world = *World::FindInstance();
     world.worldIndex = worldIndex;
-    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     world.worldSubIndex = 0;
-    if (beginning == Beginning::StoredBetweenBooks) {
-        LeaveStoredBook();
-        return;
-    }
-    if (!GameData::FindInstance()->continuingLastGame) SessionData::FindInstance()->wasDevilInWorld = false;
+    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
+    // The Devil is met once in a book. Only a stored run knows whether he has been there.
+    if (!IsContinuing()) SessionData::FindInstance()->wasDevilInWorld = false;
     world.GoToNextWorld();
 }
 
@@ -204,6 +214,10 @@ void EquipForRun(PlatformerCharacter2D& hero) {
     if (hasSavedItems) GiveSavedItems(hero);
 }
 
+void EquipHeroesForRun() {
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) EquipForRun(*hero);
+}
+
 // Takes effects off the picture, and the camera back from where a boss may have wanted it.
 void ResetCameras() {
     const GameMaster& master = *GameMaster::gm;
@@ -212,57 +226,75 @@ void ResetCameras() {
 }
 
 // Everybody who takes part begins the run, or goes on with it.
-void GatherHeroes(Beginning beginning) {
+void GatherHeroes(Beginning asked) {
     SessionData& session = *SessionData::FindInstance();
-    if (beginning == Beginning::BackToEpilogue)
+    if (asked == Beginning::BackToEpilogue)
         session.BringBackWhoIsSetAside(); // and the page that turns brings back who is dead
     else
         session.BeginTogether();
     if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
 }
 
-// Begins a run, in any of the ways above. Whoever continues a stored one asks for a new one, too.
-void BeginRun(int worldIndex, Beginning asked) {
-    using enum Beginning;
-    SessionData& session = *SessionData::FindInstance();
-    GameMaster& master = *GameMaster::gm;
-    World& world = *World::FindInstance();
-    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true; // the host's page
-    Beginning beginning = HowItBegins(asked);
-    GatherHeroes(beginning);
-    world.isDoneLoading = false;
-    master.inGameUi = UIRoot::Get()->InGameUI();
-    master.timeManager->ResetTime();
-    LeaveFormerRun(worldIndex, beginning);
-
-    World::additiveElementsLoaded = false;
-    master.musicManager->delaySoundtrackChange = false;
-    master.musicManager->isMrScrivo = false;
-    GameplayTools::SetGlobalValues();
-    AmbientPlayer::NextAmbient(); // a stored run brings its own
-    if (beginning != BackToEpilogue) session.newSession();
-    beginning = HowItBegins(asked); // a stored run that can't be read has become a new one
-    ResetCameras();
-    if (beginning == New && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
-
-    OpenBook(worldIndex, beginning);
-    const bool haveTheirThings = beginning == BackToEpilogue || beginning == StoredBetweenBooks;
-    if (!haveTheirThings)
-        for (const Hero& hero : session.activePlayers) EquipForRun(*hero);
-    world.CheckIsSketchbook();
+// The epilogue is drawn in pencil, with sprites of its own and without dynamic lights.
+void AdaptPictureToBook() {
+    World::FindInstance()->CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }
 
-// Shows the turning page that leads into a room, but nothing of a page before it.
+// There is nothing to play yet, and the slow motion in which a run may have ended is over.
+void AwaitPage() {
+    World::FindInstance()->isDoneLoading = false;
+    GameMaster& master = *GameMaster::gm;
+    master.inGameUi = UIRoot::Get()->InGameUI();
+    master.timeManager->ResetTime();
+}
+
+void ResetMusic() {
+    MusicManager& music = *GameMaster::gm->musicManager;
+    music.delaySoundtrackChange = false;
+    music.isMrScrivo = false;
+    AmbientPlayer::NextAmbient(); // a stored run brings its own
+}
+
+// Begins a run, or goes on with one in another book. Whoever continues a stored run asks for a new one, too. First the
+// run before it is stored, then the session begins, and then the book.
+void BeginRun(int worldIndex, Beginning asked) {
+    using enum Beginning;
+    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true; // it gets its host's run
+    GatherHeroes(asked);
+    AwaitPage();
+    if (asked == OutOfEpilogue) LeaveEpilogueForGood();
+    StoreBeforeRun(worldIndex, asked);
+
+    ResetMusic();
+    GameplayTools::SetGlobalValues();
+    if (asked != BackToEpilogue) SessionData::FindInstance()->newSession(); // it reads the stored run, if that goes on
+    ResetCameras();
+
+    const Beginning beginning = HowItBegins(asked);
+    if (beginning == New && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
+    if (beginning == StoredBetweenBooks)
+        GoOnBetweenBooks();
+    else
+        OpenBook(worldIndex);
+    const bool haveTheirThings = beginning == BackToEpilogue || beginning == StoredBetweenBooks;
+    if (!haveTheirThings) EquipHeroesForRun();
+    AdaptPictureToBook();
+}
+
+// Shows the turning page that leads into a room, from the moment in which the new page lies open. There is no page
+// before it to sum up.
 void ShowFirstPage() {
-    World& world = *World::FindInstance();
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
-    const Ref<SceneObject>& page = hud->openNextPageCutscene;
-    page->GetComponent<NextPageCutscene>()->skipPrevPage = true;
+    const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
+    cutscene->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene();
-    world.autoSkipCutscene = true;
-    page->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade("NextPage_NextPage_Idle", 0);
-    world.needToLoadLevels = true;
+    constexpr const char* kNewPageLiesOpen = "NextPage_NextPage_Idle";
+    cutscene->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade(kNewPageLiesOpen, 0);
+
+    World& world = *World::FindInstance();
+    world.autoSkipCutscene = true; // it goes on by itself once the page is there
+    world.needToLoadLevels = true; // the rooms are loaded behind it
 }
 
 void CleanWorld(World& world) {
@@ -281,6 +313,15 @@ template <class T> void DestroyAllWith() {
     for (const Ref<T>& found : FindAll<T>(Inactive::Include)) Destroy(found->Object());
 }
 
+// Ends what still goes on around the heroes: pauses, projectiles, slow motion and rumble.
+void StopPlay() {
+    GameMaster& master = *GameMaster::gm;
+    master.EndPauses();
+    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
+    master.timeManager->SetBossKillTime(1, 0);
+    master.ClearVibrations();
+}
+
 // The next run may fulfil the conditions of all achievements anew.
 void ResetAchievementsOfRun(GameData& data) {
     using Name = GameData::AchievementName;
@@ -292,6 +333,24 @@ void ResetAchievementsOfRun(GameData& data) {
     }
 }
 
+// The run's ink becomes hero levels, and its records go into the profile.
+void NoteResults() {
+    GameData& data = *GameData::FindInstance();
+    data.InstantlyCalculateAllSkillPoints();
+    data.GetSessionStats();
+}
+
+void BeginBrokenOffLessonsAnew() {
+    using Step = TutorialUI::LinearTutorialStep;
+    int& step = GameData::FindInstance()->currentTutorialStep;
+    if (step == int(Step::Map)) step = int(Step::Initial);
+}
+
+// These count for one page. Whoever continues a stored run gets them back from there.
+void ForgetCountsOfPage() {
+    for (const StatsNames count : kOfPage) HeroStats::CleanStatValue(count);
+}
+
 void ShowTitle() {
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);
@@ -300,6 +359,30 @@ void ShowTitle() {
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
 }
+
+// The end of an online session takes away the heroes' things and the mode of the run. So what they have won in it is
+// secured before.
+void LeaveOnlineSession(GameplayTools::RunEnd how) {
+    SecureWinnings(how);
+    TorvexMultiplayer::Get()->EndCurrentSession();
+}
+
+// Both lists are looks, or both are colours.
+template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& to) {
+    for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
+}
+
+// Lessons take place in a room of their own in each book.
+int NumberOfLessonsRoom(int book) {
+    return book == kFactory ? 4 : 2;
+}
+
+// A book begins in any of five rooms. Small builds have only one of them in the first book.
+int RollFirstRoom(int book) {
+    constexpr size_t kSmallBuild = 100; // scenes
+    const bool hasAllRooms = book > kJungle || Scenes::BuildList().size() > kSmallBuild;
+    return hasAllRooms ? Random(1, 6) : 1;
+}
 }
 
 // Begins a new run, or without `cleanSession` takes the present one into the epilogue.
@@ -307,31 +390,29 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     BeginRun(worldIndex, cleanSession ? Beginning::New : Beginning::BackToEpilogue);
 }
 
-// Begins a run behind a turning page. Without `cleanSession` the heroes go through Death's portal, which leads into the
-// epilogue or out of it.
+// Begins a run behind a turning page: a new one when a player asks for it, which has a `cleanSession`. Else the heroes
+// go through Death's portal, out of the epilogue into a book or back into the epilogue.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const World& world = *World::FindInstance();
-    if (cleanSession) {
-        const int book = worldIndex == kEpilogue ? kEpilogue : world.startingWorldIndex;
+    const bool isThroughPortal = !cleanSession;
+    if (!isThroughPortal) {
+        const int book = worldIndex == kEpilogue ? kEpilogue : world.startingWorldIndex; // where the last run began
         BeginRun(book, Beginning::New);
+    } else if (world.worldIndex == kEpilogue) {
+        BeginRun(worldIndex, Beginning::OutOfEpilogue);
     } else {
-        const bool leavesEpilogue = world.worldIndex == kEpilogue;
-        BeginRun(worldIndex, leavesEpilogue ? Beginning::OutOfEpilogue : Beginning::BackToEpilogue);
+        BeginRun(worldIndex, Beginning::BackToEpilogue);
     }
     ShowFirstPage();
 }
 
-// Clears away all that belongs to the run that is over.
+// Clears away all that belongs to the run that is over. Play stops before the things go that it uses.
 void GameplayTools::CleanGame() {
-    GameMaster& master = *GameMaster::gm;
-    master.EndPauses();
-    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
-    master.timeManager->SetBossKillTime(1, 0);
-    master.ClearVibrations();
+    StopPlay();
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
     CloseBossScreens();
     SessionData& session = *SessionData::FindInstance();
-    session.newSession();
+    session.newSession(); // which also takes from the heroes what they carried
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
@@ -339,19 +420,17 @@ void GameplayTools::CleanGame() {
     ResetAchievementsOfRun(*GameData::FindInstance());
 }
 
-// Every way in which a run ends passes here, but for Death's portal.
+// Every way in which a run ends passes here, but for Death's portal. What the run has brought is noted first, because
+// CleanGame forgets the run.
 void GameplayTools::EndRun(RunEnd how) {
+    SecureWinnings(how);
+    const bool wereDeathsCounted = how == RunEnd::Over; // each as the hero fell
     const bool endsForGood = how != RunEnd::SavedForLater;
-    GameData& data = *GameData::FindInstance();
-    BringHome(how);
-    if (endsForGood) {
-        data.InstantlyCalculateAllSkillPoints();
-        data.GetSessionStats();
-    }
-    if (how != RunEnd::Over) CheckEpilogueDeaths(); // else each death has been counted as the hero fell
-    const bool isAmongLessons = data.currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
-    if (isAmongLessons) data.currentTutorialStep = int(TutorialUI::LinearTutorialStep::Initial);
+    if (endsForGood) NoteResults();
+    if (!wereDeathsCounted) CheckEpilogueDeaths();
+    BeginBrokenOffLessonsAnew();
     if (endsForGood && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
+
     GameMaster::gm->musicManager->Reset();
     CleanGame();
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen
@@ -376,22 +455,22 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle. Without `shouldSave` it has just been stored to be continued.
-void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
-    const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
-    if (how == RunEnd::SavedForLater)
-        for (const StatsNames count : kOfPage) HeroStats::CleanStatValue(count); // the stored run has them
-    BringHome(how); // before the end of an online session takes back its mode, and the heroes' things
+// Leaves a run in the middle, for the title. The run is given up, unless it has been stored already to be continued.
+// The title's scene is loaded anew, or with `destroyEverything` all that the program keeps.
+void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
+    const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
+    if (!isGivenUp) ForgetCountsOfPage();
     GameMaster::ReportSession("PlayerQuit");
-    if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
+    if (IsPlayedOnline()) LeaveOnlineSession(how);
     EndRun(how);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
     ShowTitle();
+
     if (destroyEverything) {
         GameData::DestroyEverythingAndLoadMainMenu();
         return;
     }
-    if (how == RunEnd::GivenUp) StoreProfileWithoutRun();
+    if (isGivenUp) StoreProfileWithoutRun();
     Scenes::Load("MainMenu");
 }
 
@@ -427,43 +506,42 @@ void GameplayTools::SetLocalPlayerID() {
     SessionData::FindInstance()->players.at(0)->playerInfo.playerId = 1;
 }
 
-// Counts a death where deaths are part of the story.
+// Counts a death in the epilogue, where heroes who die often get more help. The first deaths don't count, until the
+// author has beaten them once.
 void GameplayTools::CheckEpilogueDeaths() {
     const bool isInEpilogue = World::FindInstance() && IsInEpilogue();
     if (!isInEpilogue) return;
     const GameData::StoryVariant story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    if (story > GameData::StoryVariant::EpilogueEntered) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
+    const bool wereBeatenByAuthor = story >= GameData::StoryVariant::EpilogueMainBossFightLost;
+    if (wereBeatenByAuthor) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
 }
 
-// On a client the local player has the second hero, who gets the looks that the player has chosen for his own.
+// On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online the
+// second hero's looks are read from his remote values.
 void GameplayTools::SetupMPClientCustomization() {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     const PlatformerCharacter2D& own = *heroes.at(0);
     PlatformerCharacter2D& second = *heroes.at(1);
-    for (size_t i = 0; i < own.playerCustomizables.size(); ++i)
-        second.playerCustomizables[i].remoteValue = own.playerCustomizables[i].value;
-    for (size_t i = 0; i < own.playerCustomColors.size(); ++i)
-        second.playerCustomColors[i].remoteValue = own.playerCustomColors[i].value;
+    CopyToRemoteValues(own.playerCustomizables, second.playerCustomizables);
+    CopyToRemoteValues(own.playerCustomColors, second.playerCustomColors);
     second.remoteChosenGender = own.chosenGender;
-    second.remoteLook = {.headScale = own.headScale};
-    if (own.isCustomHeadActive) second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
+    if (own.isCustomHeadActive)
+        second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
+    else
+        second.remoteLook = {.headScale = own.headScale};
     second.ReinitializeAfterGenderChange();
     second.ApplyCustomization();
 }
 
-// Returns the room in which a book begins: for lessons always the same, else any of the book's first rooms. Small
-// builds have only one in the first book.
+// Returns the name of the room in which a book begins. Outside of lessons it is any of those that can be the first.
 std::string GameMaster::ChooseInitialLevel() {
-    constexpr size_t kSmallBuild = 100; // scenes
     const World& world = *World::FindInstance();
-    if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01";
-    const std::string firstRoom = Join("W0", world.worldIndex + 1, "_Room_11_00_0"); // its number follows
-    if (world.isTutorial) return Join(firstRoom, world.worldIndex == kFactory ? 4 : 2);
-    const bool hasAllRooms = world.worldIndex > kJungle || Scenes::BuildList().size() > kSmallBuild;
-    return Join(firstRoom, hasAllRooms ? Random(1, 6) : 1);
+    if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01"; // it has no other
+    const int number = world.isTutorial ? NumberOfLessonsRoom(world.worldIndex) : RollFirstRoom(world.worldIndex);
+    return Join("W0", world.worldIndex + 1, "_Room_11_00_0", number);
 }
 
-// Opens a page of which only this room is known, for a game that starts without a menu.
+// Opens a page for a game that starts without a menu. The generator builds it around the room that is named to it.
 void GameMaster::LoadInitialLevel() {
     World& world = *World::FindInstance();
     WorldGenerator::initialLevel = ChooseInitialLevel();

@@ -171,13 +171,13 @@ void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
 void RestoreChallenges(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
-        const bool isWon = challenge.isCompleted || challenge.isCompletedLocally;
+        const bool wasWonSince = challenge.isCompleted || challenge.isCompletedLocally;
         challenge = stored.challenges[i];
         challenge.uiActive = false;
-        if (!isWon) continue;
-        const bool isUnderWay = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
-        if (isUnderWay)
-            challenge.isCompletedLocally = true;
+        if (!wasWonSince) continue;
+        const bool isUnderWayAgain = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
+        if (isUnderWayAgain)
+            challenge.isCompletedLocally = true; // it counts as completed when the run ends, however it goes on
         else
             challenge.isCompleted = true;
     }

@@ -122,6 +122,20 @@ void BeginCountingFeats(RunValues& run) {
     run.sessionTime = 1;
 }
 
+// For as long as this exists, the session has the values of another run. Whatever reads the session is then about that.
+class ValuesOfOtherRun {
+public:
+    ValuesOfOtherRun(RunValues& session, RunValues& other) : session_(session), other_(other) {
+        std::swap(session_, other_);
+    }
+    ~ValuesOfOtherRun() { std::swap(session_, other_); }
+    ValuesOfOtherRun(const ValuesOfOtherRun&) = delete;
+    ValuesOfOtherRun& operator=(const ValuesOfOtherRun&) = delete;
+
+private:
+    RunValues &session_, &other_;
+};
+
 // The hero carries a box, or a reward to choose.
 void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome& stored,
                    GameData::Challenge& challenge) {
@@ -141,14 +155,38 @@ void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome
 void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     GameData::Challenge& challenge = ChallengeNamed(stored.challenge.name);
     const int owner = stored.challengedPlayerIdx;
-    const bool paysAtOnce =
+    // These are only announced when they are won.
+    const bool hasNoReward =
         GameData::FindInstance()->IsOfLentWeapon(challenge) || stored.challenge.npcType == NPCType::Death;
-    if (stored.challengeFailed || paysAtOnce) {
+    if (stored.challengeFailed || hasNoReward) {
         session.activeChallengeRewards.emplace_back(&challenge, nullptr, owner, stored.challengeFailed);
         return;
     }
-    const size_t winner = session.IsCoOp() ? size_t(owner) : 0; // a friend's is his who goes on alone
-    RestoreReward(session.players.at(winner), stored, challenge);
+    const bool goesOnAlone = !session.IsCoOp();
+    const int winner = goesOnAlone ? 0 : owner; // whoever is left gets the friend's rewards, too
+    RestoreReward(session.players.at(size_t(winner)), stored, challenge);
+}
+
+StoredOutcome RecordOf(const SessionData::CompletedChallenge& outcome) {
+    return {.challenge = *outcome.challenge,
+            .challengeFailed = outcome.challengeFailed,
+            .worldHasOpenedReward = outcome.worldHasOpenedReward,
+            .gold = outcome.gold,
+            .ink = outcome.ink,
+            .legendary = outcome.legendary,
+            .challengedPlayerIdx = outcome.challengedPlayerIdx};
+}
+
+// The hero goes on with a challenge from where he was.
+void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored) {
+    const bool isOfFirstHero = stored.fields.value("challengedPlayerIdx", 0) == 0;
+    const Ref<PlatformerCharacter2D>& hero = session.players.at(isOfFirstHero ? 0 : 1);
+    ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
+    FromJson(component, stored.fields);
+    component.chosenChallenge = stored.challenge;
+    component.overwrittenFromSave = true;
+    const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
+    if (!hasCount) component.count = session.heroStats[stored.challenge->relatedStat];
 }
 }
 
@@ -166,23 +204,19 @@ void SessionData::SaveChallengeRewardValues() {
 
 // Returns the session's part of a stored run.
 std::string SessionData::ToJson(SessionData& run) {
-    run.SaveChallengeRewardValues();
     StoredSession stored;
-    static_cast<RunValues&>(stored) = run;
+    RunValues& values = stored;
+    values = run; // the session has these, too
     stored.isOnlineSession = run.isOnlineSession;
     stored.isForTwo = run.isLocalCoOp();
+    run.SaveChallengeRewardValues(); // into the outcomes
     for (const CompletedChallenge& outcome : run.activeChallengeRewards)
-        stored.activeChallengeRewards.push_back({.challenge = *outcome.challenge,
-                                                 .challengeFailed = outcome.challengeFailed,
-                                                 .worldHasOpenedReward = outcome.worldHasOpenedReward,
-                                                 .gold = outcome.gold,
-                                                 .ink = outcome.ink,
-                                                 .legendary = outcome.legendary,
-                                                 .challengedPlayerIdx = outcome.challengedPlayerIdx});
+        stored.activeChallengeRewards.push_back(RecordOf(outcome));
     stored.lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames;
     stored.ItemTypeGenerationChances = run.ItemTypeGenerationChances;
     stored.ItemRarityGenerationChances = run.ItemRarityGenerationChances;
-    // A friend who still plays leaves with this record at the earliest, and no page has turned since.
+
+    // The run may be continued without the friend who plays now. For it he has then left at this moment.
     if (run.IsCoOp()) {
         stored.friendWhoLeft = run.players.at(1)->playerInfo.userName;
         stored.hasPageTurnedSinceFriendLeft = false;
@@ -210,28 +244,30 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
-// Nobody goes on with this stored run. Its values take the place of the current ones for a moment, so that the profile
-// gets its records.
+// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
+    constexpr bool kIsGold = false;
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    std::swap<RunValues>(*this, stored);
-    for (const StoredOutcome& outcome : stored.activeChallengeRewards) // ink that was won stays, as for who quits
-        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, false);
+    const ValuesOfOtherRun storedRun(*this, stored); // the calls below take them for the run that ends
+    for (const StoredOutcome& outcome : stored.activeChallengeRewards)
+        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, kIsGold); // won, but not taken yet
     GameData::FindInstance()->GetSessionStats();
     GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
-    std::swap<RunValues>(*this, stored);
 }
 
-// Takes over the session's part of a run that goes on.
+// Takes over the session's part of a run that goes on. Its values come after the rewards, and replace whatever these
+// have counted as they appeared.
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
-    static_cast<RunValues&>(*this) = stored;
-    AmbientPlayer::ambientIndex = stored.ambientIndex;
+    RunValues& values = *this;
+    values = stored;
     CapStatistics(heroStats);
     if (TorvexMultiplayer::IsClient()) BeginCountingFeats(*this);
+
+    AmbientPlayer::ambientIndex = stored.ambientIndex;
     if (Hud()) Hud()->ResetHighestComboShown();
-    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList);
+    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList); // the stored run has them apart
 }
 
 // The run was stored while a friend played. Whoever continues it is alone.
@@ -243,21 +279,15 @@ void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
     jsonSessionData = ::ToJson(stored);
 }
 
-// Brings back the challenges that were under way when the run was stored.
+// Brings back the challenges that were under way when the run was stored. Those of a friend who is away end at once:
+// whoever is left pays for nobody else's bargain.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
-        if (stored.challenge->isCompleted) continue; // since the run was stored
-        const bool isOfFirstHero = stored.fields.value("challengedPlayerIdx", 0) == 0;
-        const Ref<PlatformerCharacter2D>& hero = players.at(isOfFirstHero ? 0 : 1);
-        ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
-        FromJson(component, stored.fields);
-        component.chosenChallenge = stored.challenge;
-        component.overwrittenFromSave = true;
-        const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
-        if (!hasCount) component.count = heroStats[stored.challenge->relatedStat];
+        const bool wasWonSince = stored.challenge->isCompleted;
+        if (!wasWonSince) GiveChallengeBack(*this, stored);
     }
-    ChallengeLife::TakeUpLentWeapons();
-    for (const Ref<PlatformerCharacter2D>& hero : players) // whoever is left pays for nobody else's bargain
+    ChallengeLife::TakeUpLentWeapons(); // which older versions have stored without a challenge
+    for (const Ref<PlatformerCharacter2D>& hero : players)
         if (!TakesPart(hero)) ChallengeLife::Leave(*hero);
 }

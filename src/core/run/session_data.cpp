@@ -36,15 +36,25 @@ void StandStill(PlatformerCharacter2D& hero) {
     if (hero.doubleWeaponRightHandAnimator) hero.doubleWeaponRightHandAnimator->SetBool("Move", false);
 }
 
-// Does now what screens would do when they are shown or left: turns ink into levels, notes records, dresses the hero.
+bool IsRunStored() {
+    GameData::CheckCanContinueLastGame(); // which brings the answer up to date
+    return GameData::canContinueLastGame;
+}
+
+// Does now what screens would have done that nobody will see: a run's last page turns its ink into levels and notes its
+// records, and whoever leaves the choice of looks takes off what he has only tried on.
 void FinishScreens() {
-    GameData::CheckCanContinueLastGame(); // a stored run has its ink and its records still to come
-    GameData& data = *GameData::FindInstance();
-    if (!GameData::canContinueLastGame) {
+    if (!IsRunStored()) { // a stored run goes on, so its last page is still to come
+        GameData& data = *GameData::FindInstance();
         data.InstantlyCalculateAllSkillPoints();
         data.GetSessionStats();
     }
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
+}
+
+void EndChallengesOf(PlatformerCharacter2D& hero) {
+    for (const Ref<ChallengeComponent>& challenge : hero.GetComponents<ChallengeComponent>())
+        DestroyComponent(challenge);
 }
 }
 
@@ -68,28 +78,36 @@ void SessionData::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// Nothing is left of the former run. If a stored one is to be continued, its values are taken up at once.
+// A run begins, and nothing is left of the former one. If the stored run goes on, its values are taken up at once.
 void SessionData::newSession() {
-    static_cast<RunValues&>(*this) = {};
+    ForgetFormerRun();
+    Ref<GameData> data = GameData::FindInstance();
+    sessionStartInk = data->ink();
+    const bool continuesStoredRun = data->continuingLastGame && data->AcceptStoredRun();
+    if (continuesStoredRun) TakeUpStoredRun();
+    isOnlineSession = IsPlayedOnline();
+}
+
+void SessionData::ForgetFormerRun() {
+    ResetValues();
     ComboSystem::ReleaseAll();
-    heroStats.Initialize();
-    ResetChancesOfItems();
-    itemsUnlockedThisSession.clear();
     RemoveRewards();
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
     ResetRecordsOfRun();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
-
     if (Ref<InGameUI> hud = Hud()) hud->ForceHideChallangeCompleteGui();
-    if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1;
-    Ref<GameData> data = GameData::FindInstance();
-    sessionStartInk = data->ink();
+    if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1; // it may hide in any book again
+}
+
+// The session's own counts and lists begin anew.
+void SessionData::ResetValues() {
+    static_cast<RunValues&>(*this) = {};
+    heroStats.Initialize();
+    ResetChancesOfItems();
+    itemsUnlockedThisSession.clear();
     lastItemsSeenInPackagesNames.clear();
     ammoToIgnoreCollisionColliders.clear();
     friendsRecord.clear();
-    const bool continuesStoredRun = data->continuingLastGame && data->AcceptStoredRun();
-    if (continuesStoredRun) TakeUpStoredRun();
-    isOnlineSession = IsPlayedOnline();
 }
 
 // Guns are found more often than all other kinds of items.
@@ -174,8 +192,8 @@ Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<Platformer
     return nullptr;
 }
 
-// Takes the heroes out of their players' hands during a scene that tells something, or gives them back when
-// `playerControl` is true.
+// Called before and after a scene that tells something. Before it, `playerControl` is false: the heroes stand still, and
+// nothing can hurt them. Afterwards it is true, and the players have their heroes back.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
         hero->isInControl = playerControl;
@@ -191,19 +209,19 @@ void SessionData::Update() {
     QuitRequested();
 }
 
-// Somebody closes the window during a run.
+// Somebody closes the window. All that he has won is brought into the profile, and then the profile is stored.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", [] {
         Collectible::Deliver();
         GameplayTools::CompleteGameIfWon();
     });
     if (UIRoot::Get()) Guard(this, "the end of the screens", [] { FinishScreens(); });
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession();
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
+
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;
-        for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>())
-            DestroyComponent(challenge);
+        EndChallengesOf(*hero);
     }
     ammoToIgnoreCollisionColliders.clear();
 }

@@ -148,6 +148,8 @@ private:
     void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
 
     // Steps of newSession.
+    void ForgetFormerRun();
+    void ResetValues();
     void ResetChancesOfItems();
     void RemoveRewards();
     void FreeFromLastRun(PlatformerCharacter2D& hero);
