@@ -57,6 +57,13 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
+// Until the second player joined with this pad, it was the first one's, and so were the buttons that were set with it.
+void PassButtonsOf(const Ref<Controller>& pad) {
+    const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
+    InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
+    if (first && second) second->TakeButtonsOf(pad, *first);
+}
+
 // Half a scene may be gone while it ends; rumble is not worth an error then.
 void GuardRumble(const std::function<void()>& step) {
     try {
@@ -90,16 +97,18 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
-    if (!player2Controller) {
-        const bool canShare = first->Has(ControllerType::Joystick); // then the first player plays on with his pad
-        if (canShare) MoveKeyboardAndMouse(*first, *second);
+
+    const bool wantsKeyboardAndMouse = !player2Controller;
+    if (wantsKeyboardAndMouse) {
+        const bool canFirstPlayOn = first->Has(ControllerType::Joystick);
+        if (canFirstPlayOn) MoveKeyboardAndMouse(*first, *second);
         return;
     }
     if (player2Controller->type == ControllerType::Custom)
         MoveTouchControls(*first, *second);
     else
         HandOverPad(player2Controller, *second);
-    GameOptions::FindInstance()->isUsingPad = false;
+    GameOptions::FindInstance()->isUsingPad = false; // the first player has keyboard and mouse, and maybe no pad
 }
 
 // The second hero joins or leaves, or only his devices change. `player2Controller` is the one that his player has
@@ -111,17 +120,15 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
     if (joins) session.Join();
     if (leaves) session.Leave();
 
-    const bool isForTwoHere = active && !online;
-    if (!isForTwoHere) {
-        const int heroOfThisDevice = online && TorvexMultiplayer::IsClient() ? 1 : 0;
-        AssignAllControllersToPlayer(heroOfThisDevice);
-        return;
+    const bool doBothPlayHere = active && !online;
+    if (doBothPlayHere) {
+        session.isOnlineSession = false; // his friend's line may have dropped before he joined here
+        AssignPlayer2Controller(player2Controller);
+        if (joins) PassButtonsOf(player2Controller);
+    } else {
+        const bool isClient = online && TorvexMultiplayer::IsClient(); // which plays the second hero
+        AssignAllControllersToPlayer(isClient ? 1 : 0);
     }
-    session.isOnlineSession = false; // it may have lost its line before he joined here
-    AssignPlayer2Controller(player2Controller);
-    // Until he joined, his pad was the first player's, and so were the buttons that he set with it.
-    InputPlayer *first = HandsOf(session.players.at(0)), *second = HandsOf(session.players.at(1));
-    if (joins && first && second) second->TakeButtonsOf(player2Controller, *first);
 }
 
 // Every computer has controls for a touch screen, so these count only for who uses them.

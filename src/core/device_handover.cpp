@@ -103,17 +103,20 @@ void DeviceHandover::HelpWhoLostPad() {
     }
 }
 
+// Notes with which device this player plays, and whether he has found another one in place of a lost pad.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
+    const bool isAnyPressed = hands.WasAnyPressed(); // only that is play: a mouse can be nudged
     LastPlayed& last = LastPlayedBy(hero);
-    // A nudge of the mouse isn't play, and a friend who looks for another device may try this player's.
-    const bool isFriendLooking = LastPlayedBy(FriendOf(hero)).isMissed;
-    const bool hasPlayed = hands.WasAnyPressed() && !isFriendLooking;
-    if (hasPlayed || !hands.Has(last.device)) last.device = hands.LastActive();
+
+    const bool mayFriendHavePressed = LastPlayedBy(FriendOf(hero)).isMissed; // who tries the devices that are there
+    const bool hasPlayed = isAnyPressed && !mayFriendHavePressed;
+    const bool isDeviceGone = !hands.Has(last.device);
+    if (hasPlayed || isDeviceGone) last.device = hands.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
 
-    const bool hasTakenUpAnother = hands.Has(ControllerType::Joystick) || hands.WasAnyPressed();
-    if (hasTakenUpAnother) last.isMissed = false;
+    const bool hasFoundAnother = hands.Has(ControllerType::Joystick) || isAnyPressed;
+    if (hasFoundAnother) last.isMissed = false;
 }
 
 // A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.

@@ -40,15 +40,19 @@ constexpr float kRestAfterLoading = 0.1f; // real seconds
 constexpr float kPlayBeginsAt = 0.7f;     // part of the dive
 constexpr float kDiveWidening = 10;       // degrees of view, which the room's camera then takes back
 
-// The room's camera goes on with the movement into the page.
+// The room's camera goes on with the movement into the page: it begins with a wider view than the usual one, and zooms
+// in to that.
 void ContinueDiveInRoom() {
     CameraController& camera = *GameMaster::mainCamera;
-    camera.targetFov = camera.cameraComponent->fieldOfView;
-    camera.cameraComponent->fieldOfView += kDiveWidening;
+    float& view = camera.cameraComponent->fieldOfView;
+    camera.targetFov = view;
+    view += kDiveWidening;
     camera.isZooming = true;
 }
 }
 
+// In each frame from the turn of the page to the beginning of play: first the page turns, then its rooms are loaded,
+// and then the picture dives into the first one.
 void DisableAfterAnimation::Update() {
     const bool isAsked = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
     if (isAsked || DeveloperTools::automateLoading) waitingForKeyPress = false;
@@ -56,13 +60,13 @@ void DisableAfterAnimation::Update() {
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
     const bool hasPageTurned = !animator.InTransition() && animator.IsIn(kNewPageShown);
-    if (hasPageTurned && !world.canStartLoading) {
+    const bool hasLoadingBegun = world.canStartLoading;
+    if (hasPageTurned && !hasLoadingBegun) {
         BeginLoading();
-        return;
+    } else if (world.isDoneLoading) {
+        if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
+        doneLoadingTime += Time::UnscaledDelta();
     }
-    if (!world.isDoneLoading) return;
-    if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
-    doneLoadingTime += Time::UnscaledDelta();
 }
 
 // The rooms load behind a picture that stands still, until somebody presses a key.

@@ -85,6 +85,34 @@ void LetGoOn(PlatformerCharacter2D& hero) {
     if (hero.thisRigidbody) hero.thisRigidbody->velocity = hero.velocityWhenPaused;
 }
 
+// A game that is too slow would only get slower by waiting for the screen.
+void ChooseVsync() {
+    const bool canWaitForScreen = QualityAdjuster::Speed() > kSmooth || Time::Scale() == 0;
+    Renderer::SetVsync(ScreenSettings::wantsVsync && canWaitForScreen);
+}
+
+// During play the menus get no input, and the touch controls are shown. While the player arranges these, both are on: a
+// finger can only leave that by its Back prompt.
+void SwitchInput(const GameMaster& master) {
+    const bool isPlaying = master.isGamePlay();
+    const bool isArrangingControls = master.androidInput && master.androidInput->editMode;
+    if (isPlaying && !isArrangingControls && master.inputEventSystem) master.inputEventSystem->SetActive(false);
+    if (master.androidInput) master.androidInput->Object().SetActive(isPlaying);
+}
+
+// Ends the standstill: first for the heroes, then for the time, and then for whoever has waited for it.
+void GoOn(GameMaster& master, const SessionData& session) {
+    // The press that has closed a window is none of the game's, whatever that button does there.
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) LetGoOn(*hero);
+    const bool isSpeedUnknown = master.tempTimeScale == 0; // a second pause has noted the standstill of the first
+    Time::SetScale(isSpeedUnknown ? 1 : master.tempTimeScale);
+    master.timeManager->SetEnabled(true);
+    EventSystem::LetBothSteer();
+    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+    GamePauseMessage::Send(false);
+}
+
 // Returns the hero whose player holds the device; none when it is nobody's.
 Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
@@ -126,19 +154,12 @@ void GameMaster::Start() {
 
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
-    // A game that is too slow would only get slower by waiting for the screen.
-    const bool canWaitForScreen = QualityAdjuster::Speed() > kSmooth || Time::Scale() == 0;
-    Renderer::SetVsync(ScreenSettings::wantsVsync && canWaitForScreen);
-
-    // The touch layout's editor counts as play, but a finger can only leave it by its Back prompt.
-    const bool isEditingTouchLayout = androidInput && androidInput->editMode;
-    if (isGamePlay() && !isEditingTouchLayout && inputEventSystem) inputEventSystem->SetActive(false);
-    if (androidInput) androidInput->Object().SetActive(isGamePlay());
-
-    Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
-    buttonOnSelectTimer -= Time::UnscaledDelta();
+    ChooseVsync();
+    SwitchInput(*this);
     FadeOutVibrations();
-    if (!pausedBy.empty()) GoOnUnlessHeld();
+    Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta(); // all projectiles share it
+    buttonOnSelectTimer -= Time::UnscaledDelta();
+    if (!pausedBy.empty()) GoOnUnlessHeld(); // a window that has been hidden meanwhile says nothing
 }
 
 void GameMaster::Destroyed() {
@@ -193,17 +214,9 @@ void GameMaster::EndPauses() {
 // Ends the pause, unless somebody who can still be seen holds the game.
 void GameMaster::GoOnUnlessHeld() {
     std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
-    if (!pausedBy.empty()) return;
-    Ref<SessionData> session = SessionData::FindInstance();
-    if (!session || !session->player) return; // nobody plays
-    // The press that has closed a window is none of the game's, whatever that button does there.
-    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
-    for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) LetGoOn(*hero);
-    Time::SetScale(tempTimeScale == 0 ? 1 : tempTimeScale); // a second pause has noted 0
-    EventSystem::LetBothSteer();
-    timeManager->SetEnabled(true);
-    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
-    GamePauseMessage::Send(false);
+    const Ref<SessionData> session = SessionData::FindInstance();
+    const bool doesAnybodyPlay = session && session->player;
+    if (pausedBy.empty() && doesAnybodyPlay) GoOn(*this, *session);
 }
 
 // The scene of a room has been loaded, and play goes on in it.

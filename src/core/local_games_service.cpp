@@ -18,6 +18,11 @@ bool MayTouchFiles() {
     return !StorageModule::Get().useLocalStorage && !StorageModule::Get().storageDisabled;
 }
 
+bool IsBoardOfTotals(LocalGamesService::Board board) {
+    using enum LocalGamesService::Board;
+    return board == TotalEnemiesKilled || board == TotalInkCollected;
+}
+
 // Puts the best scores first, and drops the lowest of a long list.
 void Rank(std::vector<LocalGamesService::Score>& scores) {
     std::ranges::stable_sort(scores, std::greater(), &LocalGamesService::Score::score);
@@ -53,16 +58,19 @@ std::string LocalGamesService::Path() {
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
     isUnread_ = !text && !IsMissing(Path());
-    if (isUnread_) {
+    if (text) {
+        TakeUp(ReadOrRescue(*text));
+    } else if (isUnread_) {
         LogWarning(Path(), " can't be read. It stays as it is.");
         StorageModule::Tell("SaveFile.RecordsNotRead");
     }
-    if (!text) return;
+}
 
-    File stored = ReadOrRescue(*text);
-    for (Table& board : stored.boards) Rank(board.scores);
-    const File wonMeanwhile = file_; // it may not have been readable before
+// The file may be read late, after a while in which that failed. What the player has won meanwhile is added to it.
+void LocalGamesService::TakeUp(File stored) {
+    const File wonMeanwhile = std::move(file_);
     file_ = std::move(stored);
+    for (Table& board : file_.boards) Rank(board.scores);
     AddAll(wonMeanwhile);
 }
 
@@ -110,15 +118,22 @@ void LocalGamesService::AddAll(const File& won) {
     }
 }
 
-// Begins to write the file, which another thread does, and looks how the last time went.
+// Called now and then. Another thread writes the file, one time after the other. What couldn't be written is tried
+// again with the next change, or when the program ends.
 void LocalGamesService::SaveIfChanged() {
-    if (writing_.valid()) {
-        const bool isDone = writing_.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-        if (!isDone) return;
-        hasFailed_ = !writing_.get();
-        if (hasFailed_) LogWarning("Could not write ", Path());
-    }
-    if (!hasChanged_ || !MayTouchFiles()) return;
+    const bool wasBegun = writing_.valid();
+    const bool isStillWriting = wasBegun && writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    if (isStillWriting) return;
+    if (wasBegun) NoteHowWritingWent();
+    if (hasChanged_ && MayTouchFiles()) BeginWriting();
+}
+
+void LocalGamesService::NoteHowWritingWent() {
+    hasFailed_ = !writing_.get();
+    if (hasFailed_) LogWarning("Could not write ", Path());
+}
+
+void LocalGamesService::BeginWriting() {
     hasChanged_ = false;
     if (!CanBeRead()) { // what can't be read must not be overwritten
         hasFailed_ = true;
@@ -147,16 +162,17 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a score if it is the player's best. `ofSameRun` is what the same run had reported before, which it replaces.
-void LocalGamesService::Report(Board board, const Score& reached, int ofSameRun) {
+// Enters a score if it is the player's best. The same run may have entered a lower one before, which is replaced then.
+void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
-    const auto best = std::ranges::find(scores, reached.username, &Score::username);
+    const auto best = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first
     const bool hasScore = best != scores.end();
     const int toBeat = hasScore ? best->score : 0;
     if (reached.score <= toBeat) return;
 
-    const bool isBoardOfTotals = board >= Board::TotalEnemiesKilled; // with one row for each player
-    if (hasScore && (isBoardOfTotals || best->score == ofSameRun)) scores.erase(best);
+    const bool isOfSameRun = hasScore && best->score == formerScoreOfRun;
+    const bool hasOneRowForEach = IsBoardOfTotals(board);
+    if (hasScore && (hasOneRowForEach || isOfSameRun)) scores.erase(best);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

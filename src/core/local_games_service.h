@@ -28,8 +28,8 @@ public:
     void Unlock(const std::string& achievementId);
     bool IsUnlocked(const std::string& achievementId) const;
     // A board of totals has one row for each player. A board of single runs keeps a player's earlier records, too, but
-    // only one for each run: `ofSameRun` is what that run had reported before.
-    void Report(Board board, const Score& reached, int ofSameRun = 0);
+    // only one for each run.
+    void Report(Board board, const Score& reached, int formerScoreOfRun = 0);
     const std::vector<Score>& Scores(Board board) const { return file_.boards.at(Index(board)).scores; } // best first
 
 private:
@@ -45,7 +45,10 @@ private:
 
     File ReadOrRescue(const std::string& text);
     static File Rescue(std::string_view damaged);
+    void TakeUp(File stored);
     void AddAll(const File& won);
+    void NoteHowWritingWent();
+    void BeginWriting();
 
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;

@@ -7,7 +7,7 @@
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two
 constexpr float kShortestTimeShiftStep = 0.0005f; // time nearly stops there
-constexpr float kSliver = 0.001f;                 // seconds: not worth another frame of a pause
+constexpr float kSliver = 0.001f;                 // seconds: what rounding may leave of a pause
 
 // How fast the game speed changes, in parts of full speed a second.
 constexpr float kEasing = 2, kEasingAfterDamage = 10, kEasingAfterBossKill = 1;
@@ -89,7 +89,7 @@ void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();
     Time::SetScale(ScaleWithoutSpecialMode(*this) * specialModeModifier);
-    enterLevelTimeModifier = 1;
+    enterLevelTimeModifier = 1; // only a room's first frame stands still
 }
 
 // A physics step is as long as the frame, or half of it when the frame is long.
@@ -99,11 +99,14 @@ void TimeManager::ChooseFixedDelta() {
     Time::SetFixedDelta(std::clamp(step, shortest, kLongestStep));
 }
 
+// The game speed follows a pause one frame later. The pause is counted from then on, or its first frame would be lost.
 void TimeManager::CountDownMiniPause() {
-    const bool hasStoodStill = Time::Scale() <= miniPauseTimeModifier; // in this frame
-    if (miniPauseLeft_ <= 0 || !hasStoodStill) return;
+    const bool hasSpeedFollowed = Time::Scale() <= miniPauseTimeModifier;
+    const bool isPausing = miniPauseLeft_ > 0 && hasSpeedFollowed;
+    if (!isPausing) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
-    if (miniPauseLeft_ > kSliver) return;
+    const bool isOver = miniPauseLeft_ <= kSliver;
+    if (!isOver) return;
     miniPauseTimeModifier = 1;
     miniPauseLeft_ = 0;
 }

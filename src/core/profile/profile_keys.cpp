@@ -138,27 +138,25 @@ private:
         PlatformerCharacter2D &first = *data_.sessionData->players.at(0), &second = *data_.sessionData->players.at(1);
         LooksOf(first, 0, "");
         LooksOf(second, 1, "2");
-        for (size_t i = 0; isLoading_ && i < data_.playerCustomizables.size(); ++i)
-            data_.playerCustomizables[i].value = first.playerCustomizables[i].value;
-        for (size_t i = 0; isLoading_ && i < data_.playerCustomColors.size(); ++i)
-            data_.playerCustomColors[i].value = first.playerCustomColors[i].value;
         Key("HeadScaleP1", first.headScale, 1, kHeadScale);
         Key("HeadScaleP2", second.headScale, 1, kHeadScale);
+        if (isLoading_) TakeOverChoicesOf(first);
     }
 
-    // The file gets the look that the player chose, never a borrowed one. A mode's own hero is put on after loading.
+    void TakeOverChoicesOf(const PlatformerCharacter2D& hero) {
+        for (size_t i = 0; i < data_.playerCustomizables.size(); ++i)
+            data_.playerCustomizables[i].value = hero.playerCustomizables[i].value;
+        for (size_t i = 0; i < data_.playerCustomColors.size(); ++i)
+            data_.playerCustomColors[i].value = hero.playerCustomColors[i].value;
+    }
+
+    // The file gets the look that the player chose. The hero may wear a borrowed one, such as that of a game mode; then
+    // the screen on which looks are chosen remembers the player's own.
     void LooksOf(PlatformerCharacter2D& hero, int playerIndex, const std::string& number) {
+        const std::string prefix = "HC" + number + ".";
         const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
         const bool isBorrowed = screen && screen->WearsBorrowedLook(hero);
-        const std::string prefix = "HC" + number + ".";
-
-        const int ownHead = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
-        const bool wearsOwnHead = isBorrowed ? ownHead != -1 : hero.isCustomHeadActive;
-        const int ownHeads = screen ? screen->yourOwnHeadsCount : 0;
-        Key(prefix + "IsCustomHeadActive", wearsOwnHead, hero.isCustomHeadActive, false, {});
-        Key(prefix + "YourOwnHeadIdx", ownHead, hero.yourOwnIdx, -1, {0, ownHeads - 1.});
-        if (screen) NameOfOwnHead(*screen, prefix + "YourOwnHeadName", ownHead, hero.yourOwnIdx);
-
+        PlayerMadeHeadOf(hero, prefix, screen, isBorrowed);
         for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
             int& value = hero.playerCustomizables[i].value;
             const int chosen = isBorrowed ? screen->RememberedValue(Look(i)) : value;
@@ -166,6 +164,16 @@ private:
                 KnownLooks(Look(i)));
         }
         ColorsOf(hero, "HCC" + number + ".");
+    }
+
+    void PlayerMadeHeadOf(PlatformerCharacter2D& hero, const std::string& prefix, const Ref<CustomizeHeroUI>& screen,
+                          bool isBorrowed) {
+        const int chosen = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
+        const bool hasChosenOne = isBorrowed ? chosen != -1 : hero.isCustomHeadActive;
+        const int heads = screen ? screen->yourOwnHeadsCount : 0;
+        Key(prefix + "IsCustomHeadActive", hasChosenOne, hero.isCustomHeadActive, false, {});
+        Key(prefix + "YourOwnHeadIdx", chosen, hero.yourOwnIdx, -1, {0, heads - 1.});
+        if (screen) NameOfOwnHead(*screen, prefix + "YourOwnHeadName", chosen, hero.yourOwnIdx);
     }
 
     Range KnownLooks(Look type) const {

@@ -135,8 +135,9 @@ private:
 // easier modes.
 void CountPointsLeft(GameData& data) {
     const EasyModeForNow easyMode(data);
-    const int pointsWon = data.playerHeroLevel();
-    data.actualSkillPointCounter() = std::max(0, pointsWon - PointsSpentOnSkills(data));
+    const int pointsWon = *data.playerHeroLevelByMode[Index(Mode::Easy)];
+    int& pointsLeft = *data.actualSkillPointCounterByMode[Index(Mode::Easy)];
+    pointsLeft = std::max(0, pointsWon - PointsSpentOnSkills(data));
     data.CheckInitializeHeroLevel();
 }
 
@@ -252,7 +253,7 @@ void GameData::LoadFromStorageModule() {
     std::ranges::fill(GameOptions::FindInstance()->graphicQualities, 1); // those left to the game aren't stored
     StorageData file = WaitForSaveFile();
     LoadSaveAndQuit(file);
-    FillYourOwnHeads(); // a hero may wear one of them
+    FillYourOwnHeads();                           // a hero may wear one of them
     const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has
     if (isNewPlayer)
         DressForTheFirstTime(*this);

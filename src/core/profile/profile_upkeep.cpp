@@ -76,8 +76,8 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > best) HeroStats::IncrementStat(StatsNames::MaxComboAnyDifficulty, combo, kReplacesValue);
 }
 
-// Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the third,
-// so that they take turns.
+// Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the
+// third, so that they take turns.
 void CountFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
@@ -135,8 +135,8 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends. The leaderboards get what the player has done in all runs, and the profile gets the records of
-// this one: each of the last four calls stores what is better than before.
+// Called when a run ends. The leaderboards get what the player has done in all runs, and the profile gets the records
+// of this one: each of the last four calls stores what is better than before.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());

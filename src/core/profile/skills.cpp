@@ -119,7 +119,8 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
 
     int price = PriceOfHeroLevel(level);
     while (price > 0 && inkLeft >= price) {
-        // Beyond the list all levels cost the same, and a player may have ink for very many. So they are bought at once.
+        // Beyond the list all levels cost the same, and a player may have ink for very many. So they are bought at
+        // once.
         const bool isBeyondList = level >= ssize(heroLevelCostList);
         const int bought = isBeyondList ? inkLeft / price : 1;
         inkLeft -= bought * price;

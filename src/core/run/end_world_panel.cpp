@@ -167,8 +167,7 @@ void EndWorldPanel::OpenNextComic() {
 // In each frame from the opening of the next book to the beginning of play in it. First the book opens, then its rooms
 // are loaded behind its first page, and at last that page vanishes.
 void EndWorldPanel::WaitAtFirstPage() {
-    const bool isPageThere =
-        animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
+    const bool isPageThere = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
     const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
     if (isPageThere && !nextWorldInitialized) {
         const bool isWaitingForHost = Cutscene::WaitForHostsPage();

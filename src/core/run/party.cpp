@@ -29,7 +29,7 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kBeside = 2, kDeepest = 60; // units: where a friend appears, and how far he may fall
+constexpr float kBeside = 2, kDeepest = 60;         // units: where a friend appears, and how far he may fall
 constexpr bool kIsSetAside = false, kIsBack = true; // for SetCoopPlayerTemporarilyActive
 
 // Returns how far to the right of his partner a hero can appear without landing in a trap; 0 if neither side is safe.
@@ -98,8 +98,8 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 }
 
-// The rest of the game reads from two lists who takes part, and who of them is in play. They are written anew after each
-// change. Much of the game asks for somebody in play, so when nobody is, that list keeps the last one who fell.
+// The rest of the game reads from two lists who takes part, and who of them is in play. They are written anew after
+// each change. Much of the game asks for somebody in play, so when nobody is, that list keeps the last one who fell.
 void SessionData::UpdateLists() {
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
     const Hero wasInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];

@@ -81,17 +81,17 @@ void LoseSkills(GameData& data) {
     }
 }
 
-// Gives the hero what `saveItem` has kept from the run before, in place of what he would start with. No item sets that:
-// the last will keeps his things without it.
+// Gives the hero the things that were kept for him from the run before: what he wears, and maybe also his weapons in
+// place of those that he would start with.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
     for (const Ref<InventoryItem>& item : items)
         if (item) hero.inventory->Wear(item, false);
 
-    const bool hasSavedWeapons = !hero.saveInventoryOnly;
+    const bool wereWeaponsKept = !hero.saveInventoryOnly;
     hero.saveInventoryOnly = false;
-    if (!hasSavedWeapons) return;
+    if (!wereWeaponsKept) return;
     hero.RestoreSavedWeapon();
     hero.RestoreGrenades();
 }
@@ -241,7 +241,7 @@ void AdaptPictureToBook() {
     GameOptions::UpdateDynamicLightsQualityValue();
 }
 
-// There is nothing to play yet, and the slow motion in which a run may have ended is over.
+// The slow motion in which a run may have ended is over, and there is nothing to play until the next page has come.
 void AwaitPage() {
     World::FindInstance()->isDoneLoading = false;
     GameMaster& master = *GameMaster::gm;
@@ -412,7 +412,7 @@ void GameplayTools::CleanGame() {
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
     CloseBossScreens();
     SessionData& session = *SessionData::FindInstance();
-    session.newSession(); // which also takes from the heroes what they carried
+    session.newSession();   // which also takes from the heroes what they carried
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
@@ -516,8 +516,8 @@ void GameplayTools::CheckEpilogueDeaths() {
     if (wereBeatenByAuthor) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
 }
 
-// On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online the
-// second hero's looks are read from his remote values.
+// On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online
+// the second hero's looks are read from his remote values.
 void GameplayTools::SetupMPClientCustomization() {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     const PlatformerCharacter2D& own = *heroes.at(0);

@@ -49,18 +49,23 @@ struct StoredSession : RunValues {
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
-        session.heroStats.Initialize();
+        session.heroStats.Initialize(); // the text may be of an older version, and have fewer statistics
         FromJson(session, ReadRecord(text, ::ToJson(session)));
-        session.heroStats.ExpectWhole();
+        session.Check();
         session.sessionTime = std::max(1.f, session.sessionTime); // the damage a second is that of the whole run
-        if (session.comicToBegin < -1 || session.comicToBegin > kEpilogue)
-            throw GameError("a stored run goes on in an unknown book");
-        for (const StoredOutcome& outcome : session.activeChallengeRewards) {
-            ChallengeNamed(outcome.challenge.name);
-            if (outcome.challengedPlayerIdx != 0 && outcome.challengedPlayerIdx != 1)
-                throw GameError("a stored challenge is of no hero");
-        }
         return session;
+    }
+
+    // Throws when nobody could play with these values.
+    void Check() const {
+        heroStats.ExpectWhole();
+        const bool isBookKnown = comicToBegin >= -1 && comicToBegin <= kEpilogue;
+        if (!isBookKnown) throw GameError("a stored run goes on in an unknown book");
+        for (const StoredOutcome& outcome : activeChallengeRewards) {
+            ChallengeNamed(outcome.challenge.name); // which must exist
+            const bool isOfAHero = outcome.challengedPlayerIdx == 0 || outcome.challengedPlayerIdx == 1;
+            if (!isOfAHero) throw GameError("a stored challenge is of no hero");
+        }
     }
 };
 

@@ -192,8 +192,8 @@ Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<Platformer
     return nullptr;
 }
 
-// Called before and after a scene that tells something. Before it, `playerControl` is false: the heroes stand still, and
-// nothing can hurt them. Afterwards it is true, and the players have their heroes back.
+// Called before and after a scene that tells something. Before it, `playerControl` is false: the heroes stand still,
+// and nothing can hurt them. Afterwards it is true, and the players have their heroes back.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
         hero->isInControl = playerControl;

@@ -31,6 +31,11 @@ bool IsPad(const Ref<Controller>& device) {
 bool IsPadUsed(const Ref<Controller>& device) {
     return IsPad(device) && ControllerManager::IsActivityFromJoystick(*device);
 }
+
+bool IsKeyboardOrMouseUsed() {
+    const bool isMouseUsed = Input::IsMouseHeld(0) || Input::IsMouseHeld(1);
+    return isMouseUsed || Input::WasPressed(Key::Space) || Input::WasPressed(Key::Return);
+}
 }
 
 Ref<GameOptions> GameOptions::FindInstance() {
@@ -70,20 +75,18 @@ void GameOptions::Update() {
     OpenCheatsIfAsked();
 }
 
-// Finds out whether the first player plays with a gamepad or with keyboard and mouse, so that screens can suit it.
+// Finds out whether the first player plays with a gamepad or with keyboard and mouse, so that screens can suit it. As
+// long as he does nothing that tells, the answer stays.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
     const bool isPadInput = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool isPadTakenUp = isPadInput && !wasPadInput;
+    const bool hasBegunWithPad = isPadInput && !wasPadInput;
     wasPadInput = isPadInput;
-    const bool isKeyboardUsed = Input::IsMouseHeld(0) || Input::IsMouseHeld(1) || Input::WasPressed(Key::Space) ||
-                                Input::WasPressed(Key::Return);
+    const bool wasPadLast = IsPad(player.LastActive());
 
-    if (!IsPad(player.LastActive()))
-        isUsingPad = false;
-    else if (isPadTakenUp)
+    if (hasBegunWithPad && wasPadLast)
         isUsingPad = true;
-    else if (isKeyboardUsed)
+    else if (!wasPadLast || IsKeyboardOrMouseUsed())
         isUsingPad = false;
 }
 

@@ -80,6 +80,13 @@ void PauseWithMenu() {
     GamePauseMessage::Send(true);
 }
 
+// Returns the key of the text that tells it. Of several reasons the first of these counts.
+const char* WhyFriendIsWaitedFor(const GameOptions& options) {
+    if (options.isRemotePause) return "OnlineSessionStatus.OtherPlayerPaused";
+    if (options.isLoadingPause) return "OnlineSessionStatus.ClientIsLoading";
+    return "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+}
+
 // Pauses because this player wants to, and not to wait for a friend.
 void PauseForThisPlayer(GameOptions& options) {
     constexpr bool kWaitsForFriend = false;
@@ -139,12 +146,9 @@ void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAw
     isLoadingPause = isLoadingPause_;
     isAwaitingForContinuePause = isAwaitingForContinuePause_;
 
-    if (isRemotePause)
-        PauseWithNotice("OnlineSessionStatus.OtherPlayerPaused");
-    else if (isLoadingPause)
-        PauseWithNotice("OnlineSessionStatus.ClientIsLoading");
-    else if (isAwaitingForContinuePause)
-        PauseWithNotice("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    const bool isFriendWaitedFor = isRemotePause || isLoadingPause || isAwaitingForContinuePause;
+    if (isFriendWaitedFor)
+        PauseWithNotice(WhyFriendIsWaitedFor(*this));
     else
         PauseWithMenu();
 }
@@ -190,7 +194,8 @@ void GameOptions::WatchPeersWindow() {
     if (wasTooLong && !isTooLong) HideWait();
 }
 
-// Pauses for whoever asks for it or is missing, and goes on once a friend is back.
+// Pauses for whoever asks for it or is missing, and goes on once a friend is back. Only one pause can begin: this
+// player comes first, and gets the menu instead of a notice that his friend is waited for.
 void GameOptions::UpdatePauses() {
     const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
     if (isPauseAskedFor) PauseForThisPlayer(*this);
@@ -198,7 +203,8 @@ void GameOptions::UpdatePauses() {
     OnlinePauseIfNeeded();
     WatchPeersWindow();
     PauseForWhoIsAway();
-    if (WasPressedByAnyHero("Hero Stats") || steamOverlayPause) OpenStatsPanel();
+    const bool areStatsAskedFor = WasPressedByAnyHero("Hero Stats") || steamOverlayPause;
+    if (areStatsAskedFor) OpenStatsPanel(); // unless a pause has begun
 }
 
 // Ends each pause whose reason is gone. Without a friend online no reason is left.

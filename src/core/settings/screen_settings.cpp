@@ -31,6 +31,15 @@ ScreenSize StoredSize() {
 bool WasFullScreen() {
     return Preferences::GetInt("FullScreenState") != 0;
 }
+
+// Brings the sizes into order, the smallest first. A screen names each of them once for every refresh rate, which
+// doesn't matter here.
+void ListEachOnce(std::vector<ScreenSize>& sizes) {
+    for (ScreenSize& size : sizes) size.refreshRate = 0;
+    std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
+    const auto repeated = std::ranges::unique(sizes);
+    sizes.erase(repeated.begin(), repeated.end());
+}
 }
 
 void ScreenSettings::SizeFirstWindow() {
@@ -41,12 +50,11 @@ void ScreenSettings::SizeFirstWindow() {
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
-    if (sizes.size() > 1) sizes.pop_back(); // the smallest mode is too small to read
+    const bool hasChoice = sizes.size() > 1;
+    if (hasChoice) sizes.pop_back(); // the smallest one is too small to read
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
-    for (ScreenSize& size : sizes) size.refreshRate = 0; // or a size would be listed once for each rate
-    std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
-    sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
+    ListEachOnce(sizes);
     return sizes;
 }
 

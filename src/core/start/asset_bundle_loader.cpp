@@ -23,8 +23,20 @@ void FitPicturesToWindow() {
     Atlases::SetSize(QuartersSeen(Renderer::Height()));
 }
 
+bool IsScreenLow() {
+    return Renderer::Height() <= kLowScreen;
+}
+
 std::string Folder() {
     return folders::Content() + "/AssetBundles/";
+}
+
+void OpenBundlesOfLogo() {
+    using Loader = AssetBundleLoader;
+    FitPicturesToWindow(); // before the first of them is read
+    for (const Loader::BundleInfo& bundle : Loader::GenerateBundleInfos(Loader::BundleType::Loading, IsScreenLow()))
+        Bundles::Open(Folder() + bundle.name);
+    Atlases::Load("loadingatlases.splash"); // the logo's letters come before it, and are read when they are drawn
 }
 
 // The places in `atlasBundles`: first what all worlds share, then for each world its pictures and its sketches. The
@@ -82,7 +94,8 @@ std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfo
     return bundles;
 }
 
-// Opens what the logo needs, and lists the rest for later.
+// Called when the program starts. The bundles that the logo needs are opened at once, and the others are listed for
+// later. While the game is made, its content can also lie loose in a folder: all of that is open at once.
 void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     instance = *this;
     KeepAcrossScenes(Object());
@@ -92,15 +105,10 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
         initialLoadingProgress = 1;
         return;
     }
-
-    FitPicturesToWindow(); // before the first of them is read
-    const bool useLowQuality = Renderer::Height() <= kLowScreen;
-    for (const BundleInfo& bundle : GenerateBundleInfos(BundleType::Loading, useLowQuality))
-        Bundles::Open(Folder() + bundle.name);
-    Atlases::Load("loadingatlases.splash"); // the logo's letters come before it, and are read when they are drawn
-    playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, useLowQuality);
-    atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, useLowQuality);
-    sceneBundles = GenerateBundleInfos(BundleType::Scenes, useLowQuality);
+    OpenBundlesOfLogo();
+    playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, IsScreenLow());
+    atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, IsScreenLow());
+    sceneBundles = GenerateBundleInfos(BundleType::Scenes, IsScreenLow());
     Log("Streaming assets path: ", folders::Content());
 }
 
@@ -162,7 +170,7 @@ void AssetBundleLoader::CloseCurrentWorld() {
 
 // The window may be larger by now than at the start: full screen comes later. Call it while no world is open.
 void AssetBundleLoader::ChooseSizeOfPictures() {
-    const auto chosen = GenerateBundleInfos(BundleType::OtherAtlases, Renderer::Height() <= kLowScreen);
+    const auto chosen = GenerateBundleInfos(BundleType::OtherAtlases, IsScreenLow());
     for (size_t i = kShared + 1; i < atlasBundles.size(); ++i) atlasBundles[i] = chosen[i];
 }
 

@@ -108,11 +108,14 @@ Routine LoadBehindTitle() {
     }
 }
 
-// Returns the next filling of the bar on its way to `target`. It never goes back, and the last tenth comes slowly.
+// Returns the next filling of the bar on its way to `target`. It slows down as it gets there, but not over the last
+// tenth, or it would never arrive. It never goes back.
 float NextFill(float fill, float target, float seconds) {
-    float way = target - fill;
-    if (way > 0 && way < 0.1f) way = 0.1f;
-    return std::max(fill, std::min(1.f, fill + (way > 0.1f ? 3 : 1) * way * seconds));
+    constexpr float kLastTenth = 0.1f;
+    const float way = target - fill;
+    if (way <= 0) return fill;
+    const float speed = way > kLastTenth ? 3 * way : kLastTenth; // parts of the bar a second
+    return std::min(1.f, fill + speed * seconds);
 }
 
 // Only the first scene since the program's start has to do this.
@@ -160,6 +163,10 @@ void BeginMenu() {
     master.timeManager->ResetTime();
 }
 
+void HideFarTerrain() {
+    if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
+}
+
 // All other rooms of the epilogue are shut until their enemies are dead.
 bool StaysOpenInEpilogue(const Level& room, const World& world) {
     const Vec2 middleOfPage{float(world.worldWidth / 2), float(world.worldHeight / 2)};
@@ -167,8 +174,8 @@ bool StaysOpenInEpilogue(const Level& room, const World& world) {
 }
 }
 
-// Gets a scene ready as it opens, before its other objects begin. The program's first scene has everything still to
-// load: the title does so behind its loading screen, any other scene at once.
+// Called as a scene opens, before its other objects begin. The program's first scene has everything still to load: the
+// title does so behind its loading screen, any other scene at once.
 void CommonElementsLoader::Created() {
     isMainMenu = IsInMenu();
     OpenBundles(GetComponent<BuildVersion>());
@@ -179,17 +186,23 @@ void CommonElementsLoader::Created() {
         LoadPersistentElements();
         wasLoadedSynchronously = true;
         AmbientPlayer::ambientIndex = 0;
-        if (!World::IsInRoom()) {
-            GameMaster::gm->LoadInitialLevel(); // its first room replaces this scene
-            return;
-        }
     }
+    const bool isNothingToPlay = isStartedWithoutTitle && !World::IsInRoom();
+    if (isNothingToPlay)
+        GameMaster::gm->LoadInitialLevel(); // a room replaces this scene
+    else
+        OpenScene();
+}
 
+// Without the managers there is only the loading screen to show. It is hidden at once when they are there, or the logo
+// would flash on the way back to the title.
+void CommonElementsLoader::OpenScene() {
     if (const Ref<World> world = World::FindInstance()) TellWorldOfScene(*world);
-    if (wasPersistentElementsLoadingFinished) {
+    const bool areManagersThere = wasPersistentElementsLoadingFinished;
+    if (areManagersThere) {
         Init();
-        disableLoadingCanvas = 1;
-        HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
+        HideScreenOf(loadingProgressImage);
+        disableLoadingCanvas = 1; // with the next frame this loader has no more to do
     } else {
         PrepareLoadingScreen();
     }
@@ -212,14 +225,12 @@ void CommonElementsLoader::ShowLoadingText() {
         }
 }
 
-// Lets the scene begin once its objects are there. Behind the loading screen the managers are still missing: the
-// profile comes with them, and calls StartAll.
+// Called once the scene's objects are there. In the program's first scene the managers are missing or have only just
+// come, so the profile calls StartAll as it begins among them.
 void CommonElementsLoader::Start() {
-    if (!wasPersistentElementsLoadingFinished) return;
-    if (wasLoadedSynchronously)
-        GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    else
-        StartAll();
+    if (wasLoadedSynchronously) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    const bool isFirstScene = wasLoadedSynchronously || !wasPersistentElementsLoadingFinished;
+    if (!isFirstScene) StartAll();
 }
 
 // The world has called Restart already for a room that the heroes walked into.
@@ -227,20 +238,26 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Loads the managers, once since the program's start. Behind the loading screen this is tried in every frame until the
-// bundles are there, and OpenTitle lets the managers in.
+// Loads the managers, once since the program's start. A room needs them at once. Behind the title's loading screen this
+// is tried in every frame until the bundles are there.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
+    const bool areBundlesThere = AssetBundleLoader::instance->initialLoadingProgress == 1;
     if (!IsInMenu()) {
-        wasPersistentElementsLoadingStarted = wasPersistentElementsLoadingFinished = true;
-        Scenes::Add("PersistentElements");
-    } else if (AssetBundleLoader::instance->initialLoadingProgress == 1) {
         wasPersistentElementsLoadingStarted = true;
-        asyncPersistentElementsLoad = Scenes::AddInBackground("PersistentElements");
-        asyncPersistentElementsLoad->allowActivation = false;
-        // The game cannot run without this scene.
-        asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); };
+        wasPersistentElementsLoadingFinished = true; // before they begin, because they may ask for the object pool
+        Scenes::Add("PersistentElements");
+    } else if (areBundlesThere) {
+        wasPersistentElementsLoadingStarted = true;
+        LoadManagersInBackground();
     }
+}
+
+// They wait, complete, until OpenTitle lets them in.
+void CommonElementsLoader::LoadManagersInBackground() {
+    asyncPersistentElementsLoad = Scenes::AddInBackground("PersistentElements");
+    asyncPersistentElementsLoad->allowActivation = false;
+    asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); }; // the game can't run without them
 }
 
 // Runs the loading screen until the title has taken over.
@@ -365,32 +382,31 @@ void CommonElementsLoader::Init() {
         hub->UpdateLobbyStatus();
 }
 
-// An earlier room of the page may have brought it already.
+// An earlier room of the page may have brought it already. Without a world the room's name tells which book it is of.
 void CommonElementsLoader::LoadWhatPageShares() {
     const Ref<World> world = World::FindInstance();
     const int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
     const int worldSubIndex = world ? world->worldSubIndex : 0;
     const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(worldIndex);
-    if (!isThere) {
-        LoadWorldAdditive(worldIndex, worldSubIndex);
-        World::additiveElementsLoaded = true;
-    }
-    previouslyLoadedWorld = worldIndex;
+    if (!isThere) LoadWorldAdditive(worldIndex, worldSubIndex);
+    World::additiveElementsLoaded = true;
+    previouslyLoadedWorld = worldIndex; // for the next time
 }
 
 // Loads what the rooms of a page share: the book's pictures, the page's scene, and the book's scene with its templates.
+// The book's scene may be there from the page before.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
-    // The templates are kept when scenes are replaced; the rest of their scene is not. Both come back together.
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    const bool isBookSceneThere = worldIndex == previouslyLoadedWorld && IsWorldSceneThere(worldIndex);
-    if (templates && !isBookSceneThere) DestroyNow(templates->Object());
+    const bool isBookThere = templates && worldIndex == previouslyLoadedWorld && IsWorldSceneThere(worldIndex);
+    // When scenes are replaced, the templates outlive the rest of theirs. They go now, and come back with it.
+    if (templates && !isBookThere) DestroyNow(templates->Object());
 
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
     const bool isPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
     if (isPage) AddScene(kPageScenes[worldIndex][worldSubIndex]);
-    if (!WorldPrefabReference::GetInstance()) AddScene(kWorldScenes[worldIndex]);
+    if (!isBookThere) AddScene(kWorldScenes[worldIndex]);
 }
 
 // Tells the managers and the heroes that a room or the menu begins. Called for every room that the heroes enter.
@@ -407,8 +423,7 @@ void CommonElementsLoader::Restart() {
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
 
     const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
-    if (isMainBossOfJungle)
-        if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
+    if (isMainBossOfJungle) HideFarTerrain();
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 

@@ -42,6 +42,8 @@ public:
     void Update() override;
 
 private:
+    void OpenScene();
+    void LoadManagersInBackground();
     void PrepareLoadingScreen();
     void ShowLoadingText();
     void FillBar();
