@@ -125,7 +125,7 @@ void Flight::MoveUpOrDown() {
     if (hasHitCeiling) upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
     feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
 
-    // Who comes up through a floor, and has little speed left, is set down on it.
+    // Whoever comes up through a floor, and has little speed left, is set down on it.
     const bool isSlow = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
     const bool isSetDown = isSlow && GroundBelow() > ground;
     if (isSupported || isSetDown) upwardSpeed = 0;
@@ -136,11 +136,11 @@ void Flight::MoveUpOrDown() {
 float Flight::GroundBelow() const {
     const float ground = clearance_.SupportBelow(column, *gap_, feet.y);
     const bool isCaughtByEdges = isHelped_ && upwardSpeed <= 0;
-    return isCaughtByEdges ? std::max(ground, EdgesBeside()) : ground;
+    return isCaughtByEdges ? std::max(ground, HighestEdgeBeside()) : ground;
 }
 
-// Returns the height of the higher one of two edges: a little behind the feet, and on the way to the target.
-float Flight::EdgesBeside() const {
+// Looks at two edges, a little behind the feet and on the way to the target, and returns the height of the higher one.
+float Flight::HighestEdgeBeside() const {
     const float way = leap_.targetX - feet.x;
     const int side = way < 0 ? -1 : 1;
     const int columnsToTarget = int(std::abs(way) / Clearance::kColumn);

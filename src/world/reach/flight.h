@@ -44,7 +44,7 @@ private:
     std::optional<float> TopOfWall(int side) const;
     void MoveUpOrDown();
     float GroundBelow() const;
-    float EdgesBeside() const;
+    float HighestEdgeBeside() const;
 
     const Clearance& clearance_;
     const Leap leap_;

@@ -23,14 +23,13 @@ public:
 
 namespace {
 constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
-constexpr int kWeightByTier[] = {1, 3,
-                                 50}; // of layouts whose hardest enemy comes from the first, second or third page on
+constexpr int kWeightByPage[] = {1, 3, 50}; // by the page from which on the layout's hardest enemy comes
 constexpr int kFactoryWeight = 3;
-constexpr int kJunglePartOfBonus = 5; // there only a fifth of it counts
+constexpr int kJungleBonusDivisor = 5;
 
 // What the odds of a layout depend on.
 struct Rating {
-    int firstPage = kNoTier; // on which its hardest enemy comes; kNoTier without enemies, kNever if chance ruled it out
+    int firstPage = kNoTier;  // on which its hardest enemy comes; kNever if chance has ruled the layout out
     int markedTier = kNoTier; // of the hardest TierInfo
     int bonus = 0;            // from its enemies
 };
@@ -50,8 +49,8 @@ bool IsTooCommon(DamageSource kind) {
 
 // The hatches from which spider bots drop would be in too many rooms of the factory, too.
 bool RulesOutHatches(const SceneObject& variant, int worldIndex) {
-    const bool isTheirTurn = TossCoin(); // in all books: without it a seed would give other rooms
-    return isTheirTurn && worldIndex == kFactory && Holds<W02SpiderDoor>(variant);
+    const bool areRuledOut = TossCoin(); // tossed in all books: without that a seed would give other rooms
+    return areRuledOut && worldIndex == kFactory && Holds<W02SpiderDoor>(variant);
 }
 
 int HardestMark(const SceneObject& variant) {
@@ -68,7 +67,7 @@ Rating Rate(const SceneObject& variant, int worldIndex) {
     ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
         hardestTier = std::max(hardestTier, int(enemy.tier));
         const int bonus = enemy.randomizationBonusChance;
-        rating.bonus += worldIndex == kJungle ? bonus / kJunglePartOfBonus : bonus;
+        rating.bonus += worldIndex == kJungle ? bonus / kJungleBonusDivisor : bonus;
         if (IsTooCommon(enemy.damageInfo.source) && TossCoin()) isRuledOut = true;
     });
     if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
@@ -92,14 +91,15 @@ int WeightByBook(const SceneObject& variant, const Rating& rating, int worldInde
         const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
         if (!isMarkedEasy || isMereGround) return kFactoryWeight;
     }
-    const bool hasTier = size_t(rating.firstPage) < std::size(kWeightByTier);
-    return hasTier ? kWeightByTier[rating.firstPage] : 1;
+    const bool isListed = size_t(rating.firstPage) < std::size(kWeightByPage); // not so without enemies
+    return isListed ? kWeightByPage[rating.firstPage] : 1;
 }
 
 // Returns how likely a layout is on this page; 0 for one that can't be chosen.
 int WeightOf(const Ref<SceneObject>& variant, const World& world) {
+    // A chooser inside the layout weighs its own enemies.
     const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
-    const Rating rating = holdsChooser ? Rating() : Rate(*variant, world.worldIndex); // that one weighs its own enemies
+    const Rating rating = holdsChooser ? Rating() : Rate(*variant, world.worldIndex);
     const bool isTooHard = rating.firstPage > world.worldSubIndex;
     const bool isTriedOut = world.currentLevel->isEditorStartingLevel; // then harder ones may come, too
     if (isTooHard && !isTriedOut) return 0;
