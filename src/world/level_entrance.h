@@ -65,10 +65,15 @@ public:
 private:
     // What the heroes want at this opening, all together.
     struct Wishes {
-        bool someoneLeaves = false, someoneStays = false, someoneTurnsBack = false;
+        bool someoneLeaves = false;    // he pushes out
+        bool someoneStays = false;     // he is elsewhere in the room
+        bool someoneTurnsBack = false; // he walks away from the opening
     };
 
+    bool StaysOpen(const Level& room) const;
     void Open(Level& room);
+    bool IsPlaceOfSecret(const Level& room) const;
+    void SendBats() const;
     void DressWall();
     void CreateLights(const Level& room);
     void LightWayToNextPage() const;
@@ -76,12 +81,16 @@ private:
     void MarkBoss();
     void KeepEnemiesInside() const;
     Wishes HoldHeroes();
-    void NoteWish(const PlatformerCharacter2D& hero, bool wantsToLeave, Wishes& wishes);
-    bool IsGoingOut(const PlatformerCharacter2D& hero) const;
+    void NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes);
+    void NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const;
+    bool HasGoneThrough(const PlatformerCharacter2D& hero) const;
     bool IsPushingOut(const PlatformerCharacter2D& hero) const;
     void HoldBack(PlatformerCharacter2D& hero) const;
     void HelpJump(PlatformerCharacter2D& hero) const;
-    void DecideToLeave(const Wishes& wishes);
+    static bool DoAllGo(const Wishes& wishes);
+    void LeaveTogether(const Wishes& wishes);
+    void AnnounceLeaving();
+    void TakeBackAnnouncement();
     Vec2 AtDepth(Vec2 place, float depth) const;
     void StopWaiting();
 

@@ -146,6 +146,14 @@ bool IsPool(Component& part) {
     return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
 }
 
+// The number that decides which traps are missing is kept with the room's choices of variants, so that a stored run has
+// the same traps.
+int SeedOfTraps(Level& room) {
+    const int newSeed = Random(0, 1 << 20);
+    const auto [kept, isNew] = room.chosenVariants.try_emplace("Traps", newSeed);
+    return kept->second;
+}
+
 // The room's seed and the trap's place decide, so that the same traps are missing whenever the room is set up.
 bool IsLeftOut(Vec3 place, int seed, int percent) {
     std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
@@ -204,29 +212,31 @@ void Level::GenerateSketchTrapSpawnPoints() {
     if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsRealEnemy);
 }
 
-// Destroys all barrels but the first, and returns the list without them.
-std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& replaceableEnemy) {
+// A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped, which is also
+// what this returns.
+std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& candidates) {
     bool hasBarrel = false;
-    for (const Ref<Component>& candidate : replaceableEnemy) {
+    for (const Ref<Component>& candidate : candidates) {
         if (!candidate || !IsBarrel(*candidate)) continue;
         if (hasBarrel) DestroyNow(candidate->Object());
         hasBarrel = true;
     }
-    std::erase_if(replaceableEnemy, [](const Ref<Component>& candidate) { return !candidate; });
-    return replaceableEnemy;
+    const auto isDestroyed = [](const Ref<Component>& candidate) { return !candidate; };
+    std::erase_if(candidates, isDestroyed);
+    return candidates;
 }
 
-// A room that is thinned has no pools, and some of its traps are missing. A stored run keeps the choice by its seed, as
-// it keeps the variants of the room's other parts.
+// Makes a room easier by leaving out all of its pools and some of its traps.
 void Level::RemoveTraps() {
-    if (hasNPC == NPCType::General) removeTrapsPercentage = 0; // also once he has gone
-    if (isSecretLevel || removeTrapsPercentage == 0) return;
-    const int newSeed = Random(0, 1 << 20);
-    const int seed = chosenVariants.try_emplace("Traps", newSeed).first->second; // the room's own, if it has one
+    const bool isRoomOfGeneral = hasNPC == NPCType::General;
+    if (isRoomOfGeneral) removeTrapsPercentage = 0; // his room keeps them all, also once he has gone
+    const bool keepsAll = isSecretLevel || removeTrapsPercentage == 0;
+    if (keepsAll) return;
+
+    const int seed = SeedOfTraps(*this);
     for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {
-        const bool isMissing =
-            IsPool(*part) || (IsTrap(*part) && IsLeftOut(part->Position(), seed, removeTrapsPercentage));
-        if (isMissing) part->Object().SetActive(false);
+        const bool isMissingTrap = IsTrap(*part) && IsLeftOut(part->Position(), seed, removeTrapsPercentage);
+        if (isMissingTrap || IsPool(*part)) part->Object().SetActive(false);
     }
 }
 

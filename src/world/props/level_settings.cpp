@@ -70,24 +70,41 @@ bool HasPoints(const Ref<SketchLevelTrap>& trap) {
     return trap && !trap->waveSystemSpawnPoints.empty();
 }
 
-// Nobody fights where the General or the narrator waits. Some enemies have just been hidden to make way for him, and
-// were counted before that.
+// Nobody fights where the General or the narrator waits.
+bool IsRoomOfPeace(const Level& room) {
+    return room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo;
+}
+
+// Removes inactive enemies, too: some have just been hidden to make way for the General or the narrator, and were
+// counted before that.
 void ClearForPeace(Level& room) {
     RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active(), Inactive::Include));
     for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
 }
+
+// A client sets the room up as its host has decided.
+void RepeatDecisionsOfHost(const Level& room) {
+    constexpr bool kDrawsStoryInPencil = false; // that comes when the client enters the room
+    for (const int decided : room.toForceGameplaySettingType)
+        ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
 }
 
-// Chooses what the room is to be. Whatever is met in it can then ask for its settings.
+bool IsBelowAny(const std::vector<Ref<SceneObject>>& groups, const SceneObject& object) {
+    return std::ranges::any_of(groups, [&](const auto& group) { return group && object.IsBelow(*group); });
+}
+}
+
+// Called once, when the room's scene starts.
 void LevelSettings::Start() {
     Level& room = *CurrentRoom();
     room.isSketchPossible = isSketchVersionPossible;
-    ShowAll(storyEventEnableGroup, false);
+    ShowAll(storyEventEnableGroup, false); // until the story is told here
     ChangeGp();
     halfSketchGraphic = Object().FindChild("__SKETCH_V01");
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
         item->levelSettings = *this;
-    if (room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo) ClearForPeace(room);
+    // Asked last, because a challenge may only now have brought the General here.
+    if (IsRoomOfPeace(room)) ClearForPeace(room);
 }
 
 void LevelSettings::Update() {
@@ -95,39 +112,39 @@ void LevelSettings::Update() {
     if (room && halfSketchGraphic) halfSketchGraphic->SetActive(room->isHalfSketchActive);
 }
 
-// Chooses what the room is to be: the General's challenge, a piece of the story, a trap, or only what was drawn. A
-// client repeats what its host has chosen.
+// Sets the room up for what happens in it. The host decides that, and a client follows.
 void LevelSettings::ChangeGp() {
     Level& room = *CurrentRoom();
-    if (TorvexMultiplayer::IsClient()) {
-        for (const int decided : room.toForceGameplaySettingType)
-            ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), false);
-        return;
-    }
+    if (TorvexMultiplayer::IsClient())
+        RepeatDecisionsOfHost(room);
+    else
+        DecideEvents(room);
+}
 
+// An event takes the room from the enemies with which it was drawn. Most rooms have none.
+void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
-    const bool becomesTrap = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
-    if (becomesTrap) {
-        Decide(Setting::CreateSketchTrap);
-        SetSketchTrapActive();
-    }
+    DecideSketchTrap(room);
+
     // In a stored run this is a room whose event is over, unless its sketch trap is yet to come.
     const bool wasEventHere = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
     if (wasEventHere && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
 }
 
-// A room with a challenge shows it to whoever starts the game there. Other rooms keep their saws.
+// The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that
+// has a challenge tries that out, so the General comes there, too.
 void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
     if (isTriedOut) {
         room.hasNPC = NPCType::General;
         room.hasPackage = true;
     }
-    const bool isOpen = !GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
-    const bool hasChallenge = (room.hasNPC == NPCType::General && isOpen) || isTriedOut;
-    Decide(hasChallenge ? Setting::Challenge : Setting::NoChallenge);
-    SetGeneralGameplayVariant(hasChallenge);
+    const bool isWon = GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
+    const bool isOfferedHere = room.hasNPC == NPCType::General && !isWon;
+    const bool takesPlace = isTriedOut || isOfferedHere;
+    Decide(takesPlace ? Setting::Challenge : Setting::NoChallenge);
+    SetGeneralGameplayVariant(takesPlace);
 }
 
 void LevelSettings::DecideStory(const Level& room) {
@@ -135,6 +152,13 @@ void LevelSettings::DecideStory(const Level& room) {
     const bool hasStory = isToldHere && storyEventActive;
     Decide(hasStory ? Setting::Story : Setting::NoStory);
     SetStoryGameplayVariant(hasStory);
+}
+
+void LevelSettings::DecideSketchTrap(const Level& room) {
+    const bool isTrapHere = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
+    if (!isTrapHere) return;
+    Decide(Setting::CreateSketchTrap);
+    SetSketchTrapActive();
 }
 
 // The event's course stays, without enemies.
@@ -155,18 +179,16 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Lifts follow paths too, but the way through the room may need them. A challenge keeps its own saws.
+// Destroys the saws that run along paths, because they would get in the way of an event. A challenge keeps its own.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;
-    const auto isOfChallenge = [this](const SceneObject& saw) {
-        return std::ranges::any_of(challengeEnableObjects,
-                                   [&](const auto& group) { return group && saw.IsBelow(*group); });
-    };
-    for (const Ref<ReplaceFollowPathObject>& found : FindAllIn<ReplaceFollowPathObject>(*scene)) {
-        if (!found) continue; // it was a part of another one
-        const bool isLift = bool(found->GetComponent<MovingPlatform>());
-        if (!isLift && !isOfChallenge(found->Object())) DestroyNow(found->Object());
+    for (const Ref<ReplaceFollowPathObject>& runner : FindAllIn<ReplaceFollowPathObject>(*scene)) {
+        const bool isGone = !runner; // with another one, of which it was a part
+        if (isGone) continue;
+        const bool isLift = bool(runner->GetComponent<MovingPlatform>()); // the way through the room may need it
+        const bool isOfChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
+        if (!isLift && !isOfChallenge) DestroyNow(runner->Object());
     }
 }
 
@@ -175,13 +197,13 @@ void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Makes the trap, which then waits for its moment. The epilogue has none.
+// Called once it is decided that the room is a sketch trap. The trap is hidden, and waits for its moment.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;
     SetDisableGameplays();
     const int world = World::FindInstance()->worldIndex;
-    if (world >= kEpilogue) return;
+    if (world >= kEpilogue) return; // the epilogue has no such trap
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
     StartLastingRoutine(TrapPlayerInSketch());
 }
@@ -198,10 +220,11 @@ Routine LevelSettings::TrapPlayerInSketch() {
     sketchLevelTrap->SetActive(true);
 }
 
-// The host waits until the room's own enemies are dead, and then tells the client.
+// A client waits for its host's word. There the trap springs once the room's own enemies are dead, but never without
+// points at which its waves of enemies come.
 bool LevelSettings::MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const {
-    const bool decidesHere = TorvexMultiplayer::IsHost() && HasPoints(trap);
-    if (!decidesHere) return fromMessageActivatedTrap;
+    if (TorvexMultiplayer::IsClient()) return fromMessageActivatedTrap;
+    if (!HasPoints(trap)) return false;
     const bool isRoomClear = SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
     return CurrentRoom()->sketchTrapInstantStart || isRoomClear;
 }

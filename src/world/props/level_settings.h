@@ -21,7 +21,7 @@ public:
            storyEventDisableGroup)
     NEEDS("templates: W01_SketchLevelTrap W02_SketchLevelTrap W03_SketchLevelTrap")
 
-    void ChangeGp(); // the host decides what the room shows; a client repeats what it was told
+    void ChangeGp(); // "change gameplays": the host decides what the room shows, a client repeats what it was told
     void SetGeneralGameplayVariant(bool active);
     void SetStoryGameplayVariant(bool active);
     void SetSketchTrapActive();
@@ -33,8 +33,10 @@ public:
     void Update() override;
 
 private:
+    void DecideEvents(Level& room);
     void DecideChallenge(Level& room);
     void DecideStory(const Level& room);
+    void DecideSketchTrap(const Level& room);
     void RestoreFinishedEvent(Level& room);
     bool MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const;
 };

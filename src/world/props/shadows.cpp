@@ -24,6 +24,37 @@ Vec2 ShadowOffset(const TerrainPath& blockades) {
     if (!isFloor) return kOffRock;
     return World::FindInstance()->worldIndex == kHive ? kOffHiveFloor : kOffFloor;
 }
+
+// Returns the corners of a closed outline from an edge that casts no shadow, once round to the end of that same edge.
+// So no shadow is cut in two.
+std::vector<Vec2> GoRoundFromLitEdge(std::vector<Vec2> outline, bool isIsland) {
+    const auto casts = [&](size_t edge) {
+        return shadows::IsCastingShadowDirection(outline[edge + 1] - outline[edge], isIsland);
+    };
+    size_t lit = 0;
+    while (lit + 1 < outline.size() && casts(lit)) ++lit;
+    const bool isFound =
+        lit + 1 < outline.size(); // else only the last edge can be lit, after which the first one comes
+    if (isFound) std::ranges::rotate(outline, outline.begin() + lit);
+    const Vec2 first = outline[0], second = outline[1];
+    outline.insert(outline.end(), {first, second});
+    return outline;
+}
+
+// Returns the stretches of an outline that cast a shadow. The line of a floor is gone along there and back.
+std::vector<std::vector<Vec2>> FindCastingStretches(const std::vector<Vec2>& outline, bool isIsland) {
+    if (outline.size() < 2) return {};
+    const std::vector<Vec2> corners = GoRoundFromLitEdge(outline, isIsland);
+    std::vector<std::vector<Vec2>> stretches;
+    bool wasCasting = false;
+    for (size_t i = 0; i + 1 < corners.size(); ++i) {
+        const bool casts = shadows::IsCastingShadowDirection(corners[i + 1] - corners[i], isIsland);
+        if (casts && !wasCasting) stretches.emplace_back();
+        if (casts || wasCasting) stretches.back().push_back(corners[i]); // also the corner at which a stretch ends
+        wasCasting = casts;
+    }
+    return stretches;
+}
 }
 
 // Shadows fall to the lower right. `reverse` is for islands, whose outlines have their rock on the other side.
@@ -31,33 +62,14 @@ bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
     return (direction.x >= 0 && direction.y >= 0) != reverse;
 }
 
-// Walks along the outline, and makes a shadow of each run of edges that cast one.
+// The shadow of `blockades`, which is rock or a floor, falls on the rock behind it.
 void shadows::GenerateShadows(const TerrainPath& blockades, const TerrainPath& background) {
-    const std::vector<Vec2>& line = blockades.vertices;
-    const size_t count = line.size();
-    if (count < 2) return;
     const bool isIsland = blockades.fill == TerrainFill::Closed;
     const Vec2 offset = ShadowOffset(blockades);
-    const auto casts = [&](size_t edge) {
-        return IsCastingShadowDirection(line[(edge + 1) % count] - line[edge % count], isIsland);
-    };
-
-    // The walk begins on a lit edge, so that it cuts no shadow in two.
-    size_t start = 0;
-    while (start + 1 < count && casts(start)) ++start;
-    if (start + 1 == count) start = 0;
-    const size_t end = start + count;
-
-    std::vector<Vec2> run;
-    for (size_t i = start; i <= end; ++i) {
-        const bool belongsToRun = casts(i) || !run.empty(); // the last corner of a run begins a lit edge
-        if (!belongsToRun) continue;
-        run.push_back(line[i % count] + offset + Vec2(blockades.Position()));
-        const bool isRunComplete = !casts(i) || i == end;
-        if (!isRunComplete) continue;
-        if (isIsland) std::ranges::reverse(run);
-        CreateShadowsAlongPath(run, blockades, background);
-        run.clear();
+    for (std::vector<Vec2>& stretch : FindCastingStretches(blockades.vertices, isIsland)) {
+        for (Vec2& corner : stretch) corner = corner + offset + Vec2(blockades.Position());
+        if (isIsland) std::ranges::reverse(stretch);
+        CreateShadowsAlongPath(stretch, blockades, background);
     }
 }
 

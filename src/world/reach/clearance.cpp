@@ -30,16 +30,26 @@ void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     AddRockBetween(std::move(crossings));
 }
 
-// Returns the heights at which the outline passes through each slice.
+// A slice lies between the middles of two columns, and has the number of the left one.
+float Clearance::MiddleOfSlice(int slice) const {
+    return Middle(slice) + kColumn / 2;
+}
+
+// Returns the first slice whose middle lies right of `x`.
+int Clearance::SliceBeyond(float x) const {
+    const int nearestColumn = ColumnAt(x); // `x` is at most half a slice from its middle
+    return std::clamp(nearestColumn, 0, Columns());
+}
+
+// Returns the heights at which the outline passes through the middle of each slice.
 Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outline) const {
     HeightsBySlice crossings(columns_.size());
     for (size_t i = 0; i < outline.size(); ++i) {
         Vec2 left = outline[i], right = outline[(i + 1) % outline.size()];
         if (left.x > right.x) std::swap(left, right);
-        // A slice is measured in its middle, so it belongs to an edge that begins left of that and ends right of it.
-        const int first = std::max(0, ColumnAt(left.x)), end = std::min(Columns(), ColumnAt(right.x));
-        for (int slice = first; slice < end; ++slice) {
-            const float part = (Middle(slice) + kColumn / 2 - left.x) / (right.x - left.x);
+        const int end = SliceBeyond(right.x);
+        for (int slice = SliceBeyond(left.x); slice < end; ++slice) {
+            const float part = (MiddleOfSlice(slice) - left.x) / (right.x - left.x);
             crossings[slice].push_back(Lerp(left.y, right.y, part));
         }
     }

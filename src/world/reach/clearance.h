@@ -37,6 +37,8 @@ private:
     using HeightsBySlice = std::vector<std::vector<float>>;
 
     void AddRockAround(const std::vector<Vec2>& walls);
+    int SliceBeyond(float x) const;
+    float MiddleOfSlice(int slice) const;
     HeightsBySlice FindCrossings(const std::vector<Vec2>& outline) const;
     void AddRockBetween(HeightsBySlice crossings);
     void FindGaps(int column);

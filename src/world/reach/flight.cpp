@@ -5,6 +5,7 @@
 namespace {
 using hero_measures::kGravity;
 constexpr float kSlidesUp = 0.4f;     // units from one column to the next: less is a slope, more a wall
+constexpr float kInTop = 0.4f;        // units below the top of a wall, where rock is looked for
 constexpr float kClimbsUp = 3.4f;     // units from the feet to the top of a wall
 constexpr float kClimbsFrom = 5;      // units a second upward
 constexpr float kOverTop = 0.3f;      // units that a climb goes higher than the wall
@@ -22,106 +23,135 @@ constexpr int kHelpedBeside = 2, kHelpedAhead = 6; // columns from which an edge
 float Rise(float speed) {
     return speed > 0 ? speed * speed / (2 * kGravity) : 0;
 }
+
+// Returns the speed upward with which it gets so much higher.
+float SpeedToRise(float height) {
+    return std::sqrt(2 * kGravity * height);
+}
 }
 
 Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float jumpSpeed, bool isHelped)
     : feet(from), column(clearance.ColumnAt(from.x)), clearance_(clearance), leap_(leap), isHelped_(isHelped),
       gap_(clearance.GapAt(column, from.y)) {
-    if (leap.start == Leap::Start::Jump) rising = jumpSpeed;
+    if (leap.start == Leap::Start::Jump) upwardSpeed = jumpSpeed;
     if (leap.start == Leap::Start::Drop) {
-        rising = -hero_measures::kDropSpeed;
+        upwardSpeed = -hero_measures::kDropSpeed;
         feet.y -= kThroughFloor;
     }
 }
 
-// Flies on for a moment, as the leap's plan says.
+// Flies on for a moment. The leap's plan says what the player presses meanwhile.
 void Flight::Step() {
-    const float middle = time + kStep / 2; // of this step
-    if (middle > leap_.releaseAt && !isReleased_) {
-        isReleased_ = true;
-        if (rising > 0) rising /= 2;
-    }
-    const bool isDashing = middle > leap_.dashAt && middle < leap_.dashAt + hero_measures::kDashTime;
+    const float now = time + kStep / 2; // the middle of this step
+    const bool letsGo = now > leap_.releaseAt && !isReleased_;
+    if (letsGo) ReleaseJump();
+
+    const bool isDashing = now > leap_.dashAt && now < leap_.dashAt + hero_measures::kDashTime;
     const float speed = isDashing ? hero_measures::kDashSpeed : hero_measures::kRunSpeed;
     const float farthest = speed * kStep;
-    if (middle > leap_.steerFrom) MoveSideways(std::clamp(leap_.targetX - feet.x, -farthest, farthest));
+    if (now > leap_.steerFrom) MoveSideways(std::clamp(leap_.targetX - feet.x, -farthest, farthest));
     if (isDashing)
-        rising = 0;
+        upwardSpeed = 0; // a dash is level
     else
         MoveUpOrDown();
+
     if (clearance_.Hurts(column, feet.y)) wasHurt = true;
     time += kStep;
 }
 
-// Goes from column to column until the way ends or a wall is met.
+// Letting go of the button halves what is left of a jump, so that a short press makes a low one.
+void Flight::ReleaseJump() {
+    isReleased_ = true;
+    if (upwardSpeed > 0) upwardSpeed /= 2;
+}
+
+// Goes from column to column, and up slopes, until the way ends or a wall is met.
 void Flight::MoveSideways(float by) {
     const int goal = clearance_.ColumnAt(feet.x + by);
     const int side = by > 0 ? 1 : -1;
     while (column != goal) {
-        const Clearance::Span* next = clearance_.GapAt(column + side, feet.y);
-        if (!next && rising <= 0) next = clearance_.GapAt(column + side, feet.y + kSlidesUp);
-        if (!next) break;
+        const Clearance::Span* next = GapBeside(side);
+        if (!next) return MeetWall(side);
         column += side;
         gap_ = next;
         feet.y = std::max(feet.y, next->low);
     }
-    const bool hasMetWall = column != goal;
-    if (hasMetWall) {
-        feet.x = clearance_.Middle(column);
-        ClimbWall(side);
-    } else {
-        feet.x += by;
-    }
+    feet.x += by;
 }
 
-// A hero who jumps against a wall just below its top is lifted onto it.
-void Flight::ClimbWall(int side) {
-    const float leastSpeed = isHelped_ ? 0 : kClimbsFrom;
-    const float reach = isHelped_ ? kHelpedClimb : kClimbsUp;
-    if (rising <= leastSpeed) return;
+// Returns the free heights in the next column; null at a wall. Only a hero who comes down slides on up a slope.
+const Clearance::Span* Flight::GapBeside(int side) const {
+    const Clearance::Span* ahead = clearance_.GapAt(column + side, feet.y);
+    const bool maySlide = !ahead && upwardSpeed <= 0;
+    return maySlide ? clearance_.GapAt(column + side, feet.y + kSlidesUp) : ahead;
+}
 
-    const Clearance::Span* top = clearance_.GapAt(column + side, feet.y + reach);
-    const bool isWithinReach = top && top->low <= gap_->high;
-    if (!isWithinReach) return;
-    const int columnAhead = clearance_.ColumnAt(feet.x + float(side) * kTopAhead);
-    const bool isTopWideEnough = clearance_.IsRock(columnAhead, top->low - kSlidesUp);
-    if (!isTopWideEnough) return;
-    const bool getsOverAlone = top->low < feet.y + Rise(rising) && !(isHelped_ && isReleased_);
-    if (getsOverAlone) return;
+// The wall ends the way. A hero who jumps against it just below its top is lifted onto that.
+void Flight::MeetWall(int side) {
+    feet.x = clearance_.Middle(column);
+    const bool isJumping = upwardSpeed > (isHelped_ ? 0 : kClimbsFrom);
+    if (!isJumping) return;
+    const std::optional<float> top = TopOfWall(side);
+    if (!top) return;
+    const bool getsOverAlone = *top < feet.y + Rise(upwardSpeed);
+    const bool isLiftedAnyway = isHelped_ && isReleased_; // a helped flight has more of the assists than a plain one
+    if (getsOverAlone && !isLiftedAnyway) return;
 
-    rising = std::sqrt(2 * kGravity * (top->low + kOverTop - feet.y));
+    upwardSpeed = SpeedToRise(*top + kOverTop - feet.y);
     hasClimbed = true;
+}
+
+// Returns the height of the wall's top; none if that is out of reach, or too narrow to stand on.
+std::optional<float> Flight::TopOfWall(int side) const {
+    const float reach = isHelped_ ? kHelpedClimb : kClimbsUp;
+    const Clearance::Span* above = clearance_.GapAt(column + side, feet.y + reach);
+    const bool isWithinReach = above && above->low <= gap_->high; // and below the ceiling on this side
+    if (!isWithinReach) return std::nullopt;
+    const int columnAhead = clearance_.ColumnAt(feet.x + float(side) * kTopAhead);
+    const bool isWideEnough = clearance_.IsRock(columnAhead, above->low - kInTop);
+    return isWideEnough ? std::optional(above->low) : std::nullopt;
 }
 
 // Gravity pulls; ceilings and floors stop it.
 void Flight::MoveUpOrDown() {
-    const float support = Support();
-    feet.y += (rising - kGravity * kStep / 2) * kStep;
-    rising -= kGravity * kStep;
-    isSupported = feet.y <= support;
+    const float ground = GroundBelow();
+    feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
+    upwardSpeed -= kGravity * kStep;
+    isSupported = feet.y <= ground;
     if (!isSupported) hasFlown = true;
 
     const bool hasHitCeiling = feet.y > gap_->high;
     const float speedOffCeiling = isHelped_ ? -kHelpedBump : 0;
-    if (hasHitCeiling) rising = std::min(speedOffCeiling, rising);
-    feet.y = std::clamp(feet.y, support, std::max(support, gap_->high));
+    if (hasHitCeiling) upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
+    feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
 
-    const bool isSlow = rising > 0 && rising < kSetDownBelow;
-    const bool isSetDown = isSlow && Support() > support; // it has just come up through a floor
-    if (isSupported || isSetDown) rising = 0;
+    // Whoever comes up through a floor, and has little speed left, is set down on it.
+    const bool isSlow = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
+    const bool isSetDown = isSlow && GroundBelow() > ground;
+    if (isSupported || isSetDown) upwardSpeed = 0;
 }
 
-// Returns how deep it can fall here. Edges a little to the side catch a helped flight, too.
-float Flight::Support() const {
-    float support = clearance_.SupportBelow(column, *gap_, feet.y);
-    if (!isHelped_ || rising > 0) return support;
+// Returns the height at which the feet come to rest here. A helped flight that comes down is also caught by edges that
+// it misses by a little.
+float Flight::GroundBelow() const {
+    const float ground = clearance_.SupportBelow(column, *gap_, feet.y);
+    const bool isCaughtByEdges = isHelped_ && upwardSpeed <= 0;
+    return isCaughtByEdges ? std::max(ground, HighestEdgeBeside()) : ground;
+}
+
+// Looks at two edges, a little behind the feet and on the way to the target, and returns the height of the higher one.
+float Flight::HighestEdgeBeside() const {
     const float way = leap_.targetX - feet.x;
     const int side = way < 0 ? -1 : 1;
-    const int ahead = std::clamp(int(std::abs(way) / Clearance::kColumn), kHelpedBeside, kHelpedAhead);
-    for (int other : {column - side * kHelpedBeside, column + side * ahead})
-        if (const Clearance::Span* gap = clearance_.GapAt(other, feet.y))
-            support = std::max(support, clearance_.SupportBelow(other, *gap, feet.y));
-    return support;
+    const int columnsToTarget = int(std::abs(way) / Clearance::kColumn);
+    const int behind = column - side * kHelpedBeside;
+    const int ahead = column + side * std::clamp(columnsToTarget, kHelpedBeside, kHelpedAhead);
+
+    float highest = std::numeric_limits<float>::lowest();
+    for (int edge : {behind, ahead})
+        if (const Clearance::Span* gap = clearance_.GapAt(edge, feet.y))
+            highest = std::max(highest, clearance_.SupportBelow(edge, *gap, feet.y));
+    return highest;
 }
 
 // Helps a jump into an opening in the ceiling that it comes near.
@@ -129,14 +159,14 @@ void Flight::PullInto(const RoomShape::Opening& ceilingOpening) {
     const Vec2 way = ceilingOpening.position - feet;
     const bool isNear = std::abs(way.x) < kPullWidth && way.y < hero_measures::kSuckedFrom;
     const bool isWayFree = gap_->high > ceilingOpening.position.y;
-    const bool isJumping = rising > hero_measures::kSuckedAbove && !isReleased_;
-    if (isNear && isWayFree && isJumping) rising = std::max(rising, hero_measures::kSuckedSpeed);
+    const bool isJumping = upwardSpeed > hero_measures::kSuckedAbove && !isReleased_;
+    if (isNear && isWayFree && isJumping) upwardSpeed = std::max(upwardSpeed, hero_measures::kSuckedSpeed);
 }
 
 // Returns where the hero would come down if it were steered no further.
 float Flight::RestingHeight() const {
     const bool willBeReleased = leap_.releaseAt != Leap::kNever && !isReleased_;
-    const float speed = willBeReleased ? rising / 2 : rising;
+    const float speed = willBeReleased ? upwardSpeed / 2 : upwardSpeed;
     const float highest = std::min(gap_->high, feet.y + Rise(speed));
     return clearance_.SupportBelow(column, *gap_, highest);
 }

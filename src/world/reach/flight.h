@@ -1,6 +1,8 @@
 #pragma once
 #include "world/reach/clearance.h"
 
+#include <optional>
+
 // What a player presses to get through the air. Times are seconds since the take-off.
 struct Leap {
     static constexpr float kNever = 1e6f;
@@ -27,7 +29,7 @@ public:
     float RestingHeight() const; // where it would come down if it were steered no further
 
     Vec2 feet;
-    float rising = 0; // units a second
+    float upwardSpeed = 0; // units a second; below 0 while it falls
     float time = 0;
     int column = 0;
     bool isSupported = false, hasFlown = false;
@@ -35,10 +37,14 @@ public:
     bool hasClimbed = false; // it needed the lift that a hero gets who jumps against a wall just below its top
 
 private:
+    void ReleaseJump();
     void MoveSideways(float by);
-    void ClimbWall(int side);
+    const Clearance::Span* GapBeside(int side) const;
+    void MeetWall(int side);
+    std::optional<float> TopOfWall(int side) const;
     void MoveUpOrDown();
-    float Support() const;
+    float GroundBelow() const;
+    float HighestEdgeBeside() const;
 
     const Clearance& clearance_;
     const Leap leap_;

@@ -60,17 +60,20 @@ void ReachGraph::FindLeaps(int from) {
         }
 }
 
-// Asks whether this leap is possible here, and no other one does the same.
+// Asks whether the spot is right for this way to begin a leap.
 bool ReachGraph::CanBegin(const Leap& leap, int from, float side) const {
     const Spot& spot = (*this)[from];
     if (leap.start == Start::Drop) {
         const Clearance::Span* gap = clearance_.GapAt(clearance_.ColumnAt(spot.feet.x), spot.feet.y);
         return gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
     }
-    if (leap.start == Start::RunOff) return spot.lift == kNone && !CanWalk(spot, side);
-    // A spring throws the hero up, however short the button is pressed.
-    const bool isOnSpring = JumpSpeedAt(spot.feet) != hero_measures::kJumpSpeed;
-    return !isOnSpring || leap.releaseAt == Leap::kNever;
+    if (leap.start == Start::RunOff) {
+        const bool isOnLift = spot.lift != kNone;
+        return !isOnLift && !CanWalk(spot, side);
+    }
+    // A spring throws the hero just as high when the button is let go, so such jumps would only repeat the full one.
+    const bool isShortJump = leap.releaseAt != Leap::kNever;
+    return !isShortJump || !SpringAt(spot.feet);
 }
 
 // Asks whether the ground goes on to that side.
@@ -107,23 +110,28 @@ void ReachGraph::AimAtSpotsInAir(int from, const Leap& leap, float side) {
     }
 }
 
-// Asks whether another leap from here to there would add nothing.
-bool ReachGraph::IsKnown(int from, int to) const {
+// Asks whether a leap from one spot to the other would be of no use: the hero gets there without it.
+bool ReachGraph::IsNeedless(int from, int to) const {
     const Spot &start = (*this)[from], &goal = (*this)[to];
-    const bool isSameLift = start.lift != kNone && start.lift == goal.lift;
-    if (start.ledge == goal.ledge || isSameLift) return true;
-    return std::ranges::any_of(start.moves, [&](const Move& move) {
-        const Spot& known = (*this)[move.to];
-        const bool endsThere = known.ledge == goal.ledge && std::abs(known.feet.x - goal.feet.x) < kLandingsApart;
-        const bool isSafe = !move.hurts || goal.hurts || start.hurts; // as safe as a leap between these can be
-        const bool isEasy = !move.climbs || move.to == to;
-        return endsThere && isSafe && isEasy;
-    });
+    const bool canWalk = start.ledge == goal.ledge;
+    const bool canRide = start.lift != kNone && start.lift == goal.lift;
+    if (canWalk || canRide) return true;
+    return std::ranges::any_of(start.moves, [&](const Move& known) { return IsAsGoodAsLeap(known, to); });
+}
+
+// Asks whether a move that has been found does as well as any leap from the same spot to `to` could.
+bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
+    const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
+    const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
+    if (!endsNearby) return false;
+    const bool couldBeSafer = known.hurts && !start.hurts && !goal.hurts;
+    const bool couldBeEasier = known.climbs && known.to != to; // another landing may need no help up a wall
+    return !couldBeSafer && !couldBeEasier;
 }
 
 // Adds the leap if it gets there, also when it is flown badly.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
-    if (IsKnown(from, to)) return;
+    if (IsNeedless(from, to)) return;
     const Vec2 start = (*this)[from].feet;
     const float jumpSpeed = JumpSpeedAt(start);
     leap.targetX = (*this)[to].feet.x;
@@ -131,7 +139,7 @@ void ReachGraph::TryLeap(int from, Leap leap, int to) {
         return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[to].ledge;
     };
     const Landing planned = Fly({clearance_, start, leap, jumpSpeed}, to);
-    if (!getsThere(planned) || IsKnown(from, planned.spot)) return;
+    if (!getsThere(planned) || IsNeedless(from, planned.spot)) return;
 
     Move move{.kind = Move::Kind::Leap,
               .from = from,
@@ -150,23 +158,24 @@ void ReachGraph::TryLeap(int from, Leap leap, int to) {
     spots_[from].moves.push_back(move);
 }
 
-// Flies to the end, and returns where that is. It has no spot if the hero gets stuck.
+// Flies until the hero has landed, and returns where and how. The landing has no spot if he gets to none. `goal` is the
+// spot that he aims at: he lands on a platform only when it is that.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     Landing landing;
-    bool hasTouchedDown = false;
     while (landing.spot == kNone && flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
+        const bool wasOnGround = flight.HasLanded();
         for (const RoomShape::Opening& opening : shape_.openings)
             if (opening.side == RoomShape::Side::Up) flight.PullInto(opening);
         flight.Step();
+
+        // He has only grazed an edge, where a real hero may stay. So nobody knows how this leap ends.
+        const bool hasSlippedOff = wasOnGround && !flight.isSupported;
+        if (hasSlippedOff) return {};
         landing.doorways |= DoorwaysAt(flight.feet);
         landing.spot = FindLanding(flight, feetBefore.y, goal);
-
         const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
         if (isStuckOnEdge) break;
-        const bool hasGrazedEdge = hasTouchedDown && !flight.isSupported;
-        if (hasGrazedEdge) return {}; // a real hero may stay there
-        hasTouchedDown = flight.HasLanded();
     }
     landing.seconds = flight.time;
     landing.hurts = flight.wasHurt;
@@ -191,12 +200,18 @@ int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) 
     return flight.HasLanded() ? SpotAt(flight.feet) : kNone;
 }
 
-// Springs throw a hero higher than he jumps.
-float ReachGraph::JumpSpeedAt(Vec2 feet) const {
+// Returns the spring on which a hero with his feet there stands; null if there is none.
+const RoomShape::Spring* ReachGraph::SpringAt(Vec2 feet) const {
     for (const RoomShape::Spring& spring : shape_.springs) {
         const Vec2 way = feet - spring.position;
         const bool isOnSpring = std::abs(way.x) < kOnSpring && std::abs(way.y) < RoomDrawing::kRow;
-        if (isOnSpring) return spring.speed;
+        if (isOnSpring) return &spring;
     }
-    return hero_measures::kJumpSpeed;
+    return nullptr;
+}
+
+// Springs throw a hero higher than he jumps.
+float ReachGraph::JumpSpeedAt(Vec2 feet) const {
+    const RoomShape::Spring* spring = SpringAt(feet);
+    return spring ? spring->speed : hero_measures::kJumpSpeed;
 }

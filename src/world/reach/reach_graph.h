@@ -77,9 +77,11 @@ private:
     void Scout(int from, Leap leap, float side);
     void AimAtSpotsInAir(int from, const Leap& leap, float side);
     void TryLeap(int from, Leap leap, int to);
-    bool IsKnown(int from, int to) const;
+    bool IsNeedless(int from, int to) const;
+    bool IsAsGoodAsLeap(const Move& known, int to) const;
     Landing Fly(Flight flight, int goal) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
+    const RoomShape::Spring* SpringAt(Vec2 feet) const;
     float JumpSpeedAt(Vec2 feet) const;
 
     int AddSpot(Vec2 feet);

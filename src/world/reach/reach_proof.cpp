@@ -39,17 +39,9 @@ class Proof {
 public:
     Proof(const ReachGraph& graph, const RoomGoals& goals) : graph_(graph), openings_(graph.Shape().openings) {
         FindEntries(goals.spawnPoints);
-        for (int i = 0; i < int(openings_.size()); ++i) {
-            const int exit = graph.Exit(i);
-            if (exit != kNoSpot) Expect(Describe(openings_[i]), DoorwayOf(i), [&](int spot) { return spot == exit; });
-        }
-        for (const Landmark& package : goals.packages)
-            Expect(package, kNoDoorway,
-                   [&](int spot) { return (graph[spot].feet - package.position).Length() < kUsesWithin; });
-        for (const Landmark& enemy : goals.enemies) {
-            const Vec2 chest = enemy.position + Vec2(0, kChest);
-            Expect(enemy, kNoDoorway, [&](int spot) { return graph.HasShot(spot, chest, kShootsWithin); });
-        }
+        for (int i = 0; i < int(openings_.size()); ++i) ExpectWayOut(i);
+        for (const Landmark& package : goals.packages) ExpectUseOf(package);
+        for (const Landmark& enemy : goals.enemies) ExpectShotAt(enemy);
         if (!entries_.empty()) ExpectWayBack(entries_.front());
     }
 
@@ -85,6 +77,22 @@ private:
             const bool isBarred = move.hurts || move.climbs || (move.doorways & walled);
             return isBarred ? Routes::kBarred : move.seconds;
         });
+    }
+
+    void ExpectWayOut(int opening) {
+        const int exit = graph_.Exit(opening);
+        if (exit == kNoSpot) return;
+        Expect(Describe(openings_[opening]), DoorwayOf(opening), [exit](int spot) { return spot == exit; });
+    }
+
+    void ExpectUseOf(const Landmark& package) {
+        Expect(package, kNoDoorway,
+               [&](int spot) { return (graph_[spot].feet - package.position).Length() < kUsesWithin; });
+    }
+
+    void ExpectShotAt(const Landmark& enemy) {
+        const Vec2 chest = enemy.position + Vec2(0, kChest);
+        Expect(enemy, kNoDoorway, [&](int spot) { return graph_.HasShot(spot, chest, kShootsWithin); });
     }
 
     // A hero must get from every entry to a spot that is at the goal. An opening is open when it is the goal.

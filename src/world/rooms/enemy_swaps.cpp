@@ -19,22 +19,34 @@ constexpr TurretKinds kTurrets[] = {
     {W02WallTurretMoving, W02AcidWallTurretMoving, W02RocketWallTurretMoving},
 };
 
-// Returns one of the book's stock kinds by their weights, or `drawn`, the enemy that the room was drawn with, in a book
-// that has none.
-DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool isInDoor) {
+// Returns how likely each of kStockKinds is on that page.
+std::vector<int> OddsOfStockKinds(int worldIndex, int page) {
+    const int column = std::clamp(page, 0, 2); // the boss's page is like the one before
     std::vector<int> odds;
-    for (const StockKind& stock : kStockKinds) {
-        const bool isOfBook = stock.worldIndex == worldIndex;
-        odds.push_back(isOfBook ? stock.weights[std::clamp(page, 0, 2)] : 0);
+    for (const StockKind& stock : kStockKinds)
+        odds.push_back(stock.worldIndex == worldIndex ? stock.weights[column] : 0);
+    return odds;
+}
+
+// Spider bots drop from hatches of their own.
+bool MayWaitInDoor(DamageSource kind) {
+    return kind != W02SpiderBot;
+}
+
+// Returns one of the book's stock kinds, by chance. In a book without any the room keeps `drawn`, the enemy that it was
+// drawn with.
+DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool isInDoor) {
+    const std::vector<int> odds = OddsOfStockKinds(worldIndex, page);
+    int picked = GameplayTools::ChooseFromOddsTable(odds);
+    const bool hasStock = picked >= 0;
+    if (!hasStock) return drawn;
+    for (int reroll = 1; reroll <= kMostRerolls; ++reroll) {
+        const bool fits = !isInDoor || MayWaitInDoor(kStockKinds[picked].kind);
+        if (fits) break;
+        Log(reroll);
+        picked = GameplayTools::ChooseFromOddsTable(odds);
     }
-    for (int attempt = 1;; ++attempt) {
-        const int picked = GameplayTools::ChooseFromOddsTable(odds);
-        if (picked < 0) return drawn;
-        const DamageSource kind = kStockKinds[picked].kind;
-        const bool fits = !isInDoor || kind != W02SpiderBot;
-        if (fits || attempt > kMostRerolls) return kind;
-        Log(attempt);
-    }
+    return kStockKinds[picked].kind;
 }
 
 // Acid comes from the second page on, rockets from the third.

@@ -40,6 +40,7 @@ constexpr float kFarLeavesDepth = -2;
 constexpr Color kFarLeaves[] = {Rgb(2, 51, 71), Rgb(56, 48, 1), Rgb(2, 71, 62), Rgb(2, 71, 62)};
 constexpr Color kNearLeaves[] = {Rgb(1, 32, 45), Rgb(36, 31, 1), Rgb(0, 45, 39), Rgb(0, 45, 39)};
 
+constexpr int kDefaultLayer = 0;
 constexpr std::string_view kLitLayers[] = {"Neutrals_Back", "Neutrals", "Blockades", "Background_01",
                                            "Foreground",    "Machines", "Debris"};
 constexpr float kDarkWoodDepth = 0.02f;
@@ -60,15 +61,16 @@ void PaintBackground(Color& background, const PageColors& colors, Color inEpilog
         background = colors[world.worldIndex][world.worldSubIndex];
 }
 
-// Gives terrain the inside of one look and the edges of another. What the page has no look for stays as it was drawn.
+// Gives terrain the inside of one material and the edges of another. What the page has no material for stays as it is.
 void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
-    if (!picture || (!inside && !edges)) return;
-    const Asset<Sprite> fill = inside ? inside->fill : picture->fill;
-    TerrainLook& ownLook = *picture;
-    if (edges) ownLook = *edges;
-    ownLook.fill = fill;
-    picture->terrainMaterial = {}; // it would hide the own look
+    const bool staysAsDrawn = !inside && !edges;
+    if (!picture || staysAsDrawn) return;
+    TerrainLook& look = *picture;
+    const Asset<Sprite> oldFill = look.fill;
+    if (edges) look = *edges; // with its fill
+    look.fill = inside ? inside->fill : oldFill;
+    picture->terrainMaterial = {}; // a material would take the place of that look
     path.Rebuild();
 }
 
@@ -142,14 +144,39 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// The terrain shows that look for as long as the room is in pencil.
+// The terrain shows that look for as long as the room is in pencil. What has a look for that already keeps it.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
-    if (!switcher) {
+    const bool hasOwnLook = bool(switcher);
+    if (!hasOwnLook) {
         switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>();
         switcher->materials.push_back(pencil);
     }
     switcher->RefreshMaterials();
+}
+
+// Gives all ground and rock the page's colours. What stands before the heroes in pencil stays so.
+void ColorTerrain(const Scene& scene) {
+    const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
+    const bool hidesFarTerrain = IsBackgroundPlain();
+    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
+        ColorRockBehind(*path);
+        if (looks && !IsFrontInPencil(*path)) ColorFront(*path, *looks);
+        if (hidesFarTerrain) HideFarTerrain(*path);
+    }
+}
+
+void ColorLeaves(const Level& room) {
+    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*room.loadedScene, Inactive::Include))
+        if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture, room);
+}
+
+// Lamps shine only on some layers of a room.
+bool TakesLight(const SpriteRenderer& picture) {
+    const int layer = picture.Object().layer;
+    const bool isOfRoom = layer == kDefaultLayer || layer == kForegroundLayer || layer == kNeutralsLayer;
+    if (!isOfRoom || !picture.sortingLayer) return false;
+    return std::ranges::count(kLitLayers, picture.sortingLayer->name) != 0;
 }
 }
 
@@ -191,18 +218,8 @@ void DrawGroundInPencil(const Scene& scene) {
 // Gives the room, and what is seen behind it and behind the map, the colours of its page.
 void Level::UpdateLevelColor() {
     if (!loadedScene) return;
-    const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    const bool isPlain = IsBackgroundPlain();
-    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
-        if (looks) {
-            ColorRockBehind(*path);
-            if (IsFrontInPencil(*path)) continue;
-            ColorFront(*path, *looks);
-        }
-        if (isPlain) HideFarTerrain(*path);
-    }
-    for (const Ref<SpriteRenderer>& picture : FindAllIn<SpriteRenderer>(*loadedScene, Inactive::Include))
-        if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture, *this);
+    ColorTerrain(*loadedScene);
+    ColorLeaves(*this);
     if (GameMaster::mainCamera)
         PaintBackground(GameMaster::mainCamera->cameraComponent->background, kBehindRooms, kBehindEpilogue);
     UpdateWorldMapBackgroundColor();
@@ -242,13 +259,9 @@ void Level::EnableDarkness() {
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
-// Only some layers of a room take light. Whatever else is drawn keeps its material.
+// Gives a picture the material on which lamps shine, or the default one, as the player's options say.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
-    const int layer = spriteRenderer.Object().layer;
-    const bool isOfRoom = layer == 0 || layer == kForegroundLayer || layer == kNeutralsLayer;
-    if (!isOfRoom || !spriteRenderer.sortingLayer) return;
-    const bool takesLight = std::ranges::count(kLitLayers, spriteRenderer.sortingLayer->name) != 0;
-    if (!takesLight) return;
+    if (!TakesLight(spriteRenderer)) return;
     const bool areLightsOn = GameOptions::dynamicLightsQualityValue == 1;
     SetLit(spriteRenderer, areLightsOn, PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
 }

@@ -15,6 +15,7 @@
 namespace {
 using Spots = std::vector<Ref<Component>>;
 
+// Adds every component of a `Kind` to the list.
 template <class Kind> void AddSpots(Spots& spots, const Scene& scene, Inactive inactive) {
     for (const Ref<Kind>& found : FindAllIn<Kind>(scene, inactive)) spots.push_back(found);
 }
@@ -48,6 +49,17 @@ bool TryToShow(const Component& spot) {
     return spot.Object().IsActive();
 }
 
+// Tries the spots in random order, and returns the first one that can be shown; none if all stay hidden. `Kind` is what
+// nobody should have drawn twice.
+template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
+    while (!spots.empty()) {
+        const Ref<Component> spot = DrawSpot(spots);
+        MentionDoubles<Kind>(*spot, "packages");
+        if (TryToShow(*spot)) return spot;
+    }
+    return nullptr;
+}
+
 bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
     return fighter && fighter->damageInfo.source == kind;
 }
@@ -79,13 +91,15 @@ Ref<SceneObject> CreateBoss(const Ref<SceneObject>& original, Vec3 place, const 
     return boss;
 }
 
-// The template in the book's registry goes before the one that the place has.
-Ref<Component> ReplaceWithBoss(ReplaceableEnemy& place, DamageSource boss) {
-    if (const Ref<SceneObject> original = RegisteredBoss(boss)) {
-        const Ref<SceneObject> made = CreateBoss(original, place.Position(), place.Object().Parent());
-        DestroyNow(place.Object());
-        return made->GetComponentInChildren<DamageableObjectBase>(kInactiveToo);
-    }
+// Puts a boss of the comic book's registry into the place.
+Ref<Component> PutBossInto(ReplaceableEnemy& place, const Ref<SceneObject>& registered) {
+    const Ref<SceneObject> made = CreateBoss(registered, place.Position(), place.Object().Parent());
+    DestroyNow(place.Object());
+    return made->GetComponentInChildren<DamageableObjectBase>(kInactiveToo);
+}
+
+// Puts the boss into the place for whom it was drawn. His template may be switched off.
+Ref<Component> PutOwnBossInto(ReplaceableEnemy& place) {
     const Ref<SceneObject> made = place.ReplaceWithPrefab();
     made->SetActive(true);
     const Ref<BossStateMachine> machine = made->GetComponentInChildren<BossStateMachine>(kInactiveToo);
@@ -93,10 +107,12 @@ Ref<Component> ReplaceWithBoss(ReplaceableEnemy& place, DamageSource boss) {
     return machine;
 }
 
-// The boss stands on his spot already, or is put into his place there.
+// Returns the boss who stands on the spot. Where that is only a place for him, he is put there first.
 Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
     ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
-    return place ? ReplaceWithBoss(*place, boss) : spot;
+    if (!place) return spot;
+    const Ref<SceneObject> registered = RegisteredBoss(boss);
+    return registered ? PutBossInto(*place, registered) : PutOwnBossInto(*place);
 }
 
 // The registries keep each template as its own class, and most of those need not be known here.
@@ -144,26 +160,19 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     return dynamic_cast<InteractableItem*>(original);
 }
 
-// Shows one of the spots for packages, with its package.
+// Shows the room's package on one of the spots that were drawn for it.
 void Level::PlacePackages(Inactive inactive) {
-    Spots spots = FindPackageSpots(*loadedScene, inactive);
-    while (!spots.empty()) {
-        const Ref<Component> spot = DrawSpot(spots);
-        MentionDoubles<PackageProxy>(*spot, "packages");
-        if (!TryToShow(*spot)) continue;
+    const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
+    if (spot) {
         if (PackageProxy* proxy = As<PackageProxy>(spot.Get())) proxy->ReplaceWithPackage();
         return;
     }
     LogWarning("No package available in level ", loadedScene->name);
 
-    // Packages are tried once more, in the layouts that show by now.
+    // The attempts have changed the room's layouts, so that a package may show now.
     Spots packages;
     AddSpots<Package>(packages, *loadedScene, inactive);
-    while (!packages.empty()) {
-        const Ref<Component> package = DrawSpot(packages);
-        MentionDoubles<Package>(*package, "packages");
-        if (TryToShow(*package)) return;
-    }
+    ShowOneOf<Package>(packages);
 }
 
 // For a room of a stored run whose package was used up.

@@ -104,9 +104,10 @@ bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
     return std::ranges::count(kOutcomes, outcome) != 0;
 }
 
-// Rolls what a candidate is to become, and notes it for later set-ups of the room. Returns the note, or none if the
-// candidate stays.
+// Rolls what a candidate is to become, and notes it, because later set-ups of the room repeat the choices of this one.
+// Returns the note, which is only valid until the next roll; none if the candidate stays.
 Level::ReplacedEnemy* RollSwap(Level& room, const SwapCandidate& candidate) {
+    // Each candidate adds a note, even one that stays: a room with notes has had its first set-up.
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return nullptr;
@@ -255,6 +256,23 @@ bool HasToBeBeaten(const DamageableObjectEnemy& enemy) {
     return !enemy.isSpawn && !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }
 
+// Whoever waits in a door is inactive, and only found by that door.
+void ListEnemiesInDoors(Level& room) {
+    const int worldIndex = World::FindInstance()->worldIndex;
+    const bool hasDoors = worldIndex == kFactory || worldIndex == kHive;
+    if (!hasDoors) return;
+    for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene)) {
+        if (door->enemyInside) AddOnce(room.enemiesOnLevel, door->enemyInside->GetComponent<DamageableObjectEnemy>());
+        AddOnce(room.enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
+    }
+}
+
+// While a page is loaded, its rooms are only set up. But in the room in which the game was started the heroes are from
+// the beginning, and never come in.
+bool AreHeroesIn(const Level& room) {
+    return World::FindInstance()->isDoneLoading || room.isEditorStartingLevel;
+}
+
 void AddToEnemiesInRoom(int count) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
     const bool hasRunBegun = !stats.statsValues.empty();
@@ -264,11 +282,12 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// The last step of a room's set-up.
+// The last step of a room's set-up decides which enemies and traps the heroes meet there.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
 
+    // Only those who are here by now get teleports and shields, and not those who come into the places that are left.
     const bool isHive = World::FindInstance()->worldIndex == kHive;
     const bool withAlienGear = isHive && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
     if (withAlienGear) {
@@ -277,7 +296,7 @@ void Level::ReplaceEnemies() {
         GenerateW03Shields(enemies);
     }
     FillPlacesOfEnemies(*this);
-    if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
+    if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear); // in place of all these
     RemoveTraps();
 }
 
@@ -319,35 +338,28 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// The enemy is shielded by drones that it makes, for as long as one of them lives.
+// Aliens have a shield, but nothing that keeps it up. This one makes drones for that, and is shielded for as long as
+// one of them lives. When `numberOfDrones` is 0, chance decides how many.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    // The enemy is inactive when it waits in a teleport.
+    // An alien who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
+    const int most = shield->maxObjectsToSpawnCount;
+    const bool isLeftToChance = numberOfDrones == 0;
+    const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false;
     shield->spawnObjects = true;
-    const int most = shield->maxObjectsToSpawnCount;
-    const int drones = numberOfDrones == 0 ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->maxObjectsToSpawnCount = drones;
-    enemy->numberOfShieldDrone = drones;
+    enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
-// Lists those whom the heroes have to beat here. The HUD shows how many they are.
+// Lists those whom the heroes have to beat here, and counts them on the HUD if the heroes have come.
 void Level::GenerateEnemiesList() {
-    const World& world = *World::FindInstance();
     enemiesOnLevel.clear();
-    const bool hasDoors = world.worldIndex == kFactory || world.worldIndex == kHive;
-    if (hasDoors) // whoever waits in one is inactive, and only found by his door
-        for (const Ref<W02Door>& door : FindAllIn<W02Door>(*loadedScene)) {
-            if (door->enemyInside) AddOnce(enemiesOnLevel, door->enemyInside->GetComponent<DamageableObjectEnemy>());
-            AddOnce(enemiesOnLevel, door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
-        }
+    ListEnemiesInDoors(*this);
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene))
         if (HasToBeBeaten(*enemy)) AddOnce(enemiesOnLevel, enemy);
-
-    // Nobody enters the room in which the game is started, so that one is counted as it is set up.
-    const bool areHeroesHere = world.isDoneLoading || isEditorStartingLevel;
-    if (areHeroesHere) AddToEnemiesInRoom(int(enemiesOnLevel.size()));
+    if (AreHeroesIn(*this)) AddToEnemiesInRoom(int(enemiesOnLevel.size()));
 }
 
 void AddOnce(EnemyList& enemies, const Ref<DamageableObjectEnemy>& enemy) {

@@ -76,6 +76,11 @@ bool IsStillOldPush(bool wasOldPush) {
     return hasJustArrived || (wasOldPush && timeHere < kLooksRound);
 }
 
+// An opening is a notch in the outline of the rock. Without its corners the outline goes straight on, as a wall.
+void TakeOut(const std::vector<int>& cornersOfOpening, std::vector<int>& removedCorners) {
+    removedCorners.insert(removedCorners.end(), cornersOfOpening.begin(), cornersOfOpening.end());
+}
+
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
@@ -148,58 +153,75 @@ void LevelEntrance::KeepEnemiesInside() const {
     }
 }
 
-// Called while the room is set up. Only openings that its page needs stay open.
+// Called while the room is set up: the opening stays open, or is walled up.
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
-    const int index = room.EntranceAt(Position());
-    const bool isUnknown = index < 0 && !room.isBeforeStoryInitialLevelClosedDown;
-    if (isUnknown) LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
-    const bool isShutForStory = room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down;
-    const bool isUnused = room.IsEntranceClosed(index) && !testOpen;
-    const bool isWall = isUnknown || isShutForStory || isUnused || testClosed;
-    if (isWall)
-        CloseEntrance();
-    else
+    if (StaysOpen(room))
         Open(room);
+    else
+        CloseEntrance();
     if (testClosed) Log("Forcing closed ", Name());
     if (testOpen) Log("Forcing open ", Name());
+}
+
+// Only the openings that the page needs stay open. Whoever tries the room out can open or close the others, too.
+bool LevelEntrance::StaysOpen(const Level& room) const {
+    const int index = room.EntranceAt(Position());
+    const bool isUnknown = index < 0 && !room.isBeforeStoryInitialLevelClosedDown;
+    if (isUnknown) {
+        LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
+        return false;
+    }
+    const bool isShutForStory = room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down;
+    if (isShutForStory || testClosed) return false;
+    return testOpen || !room.IsEntranceClosed(index);
 }
 
 // Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
     RemoveDressing(DisableIfActive);
     ShowAll(DisableIfInactive, true);
-    // A boss opens its room when it is dead, the lesson about the map when it has been learned.
-    const bool staysShutAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
-    if (staysShutAtFirst) std::ranges::copy(EntranceVerts, std::back_inserter(room.removedColliderVerts));
+    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned.
+    const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
+    if (isBarredAtFirst) TakeOut(EntranceVerts, room.removedColliderVerts);
 }
 
 // Walls the opening up. A secret entrance or a swarm of bats may take its place.
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
-    std::ranges::copy(EntranceVerts, std::back_inserter(room.removedEntranceVerts));
-    std::ranges::copy(EntranceBackgroundVerts, std::back_inserter(room.removedEntranceBackgroundVerts));
     isDisabled = true;
-
-    const Direction secretSide = room.gridPosition.x < 1 ? Direction::Left : Direction::Right;
-    const bool isSecretHere = isSecretPossible && room.hasSecretEntrance && direction == secretSide;
-    if (isSecretHere && !room.secretEntrance) {
+    TakeOut(EntranceVerts, room.removedEntranceVerts);
+    TakeOut(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+    if (IsPlaceOfSecret(room)) {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
     }
-    const bool isInJungleCeiling = direction == Direction::Up && World::FindInstance()->worldIndex == kJungle;
-    const Ref<SceneObject> swarm = isInJungleCeiling ? GetBatSwarmPrefab() : nullptr;
-    if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
+    SendBats();
     Object().SetActive(false);
     DressWall();
 }
 
-// Shows what was drawn for the wall in place of the opening.
+// A room has one secret entrance at most: in its left wall in the page's first column, elsewhere in its right one.
+bool LevelEntrance::IsPlaceOfSecret(const Level& room) const {
+    const bool isOneMissing = room.hasSecretEntrance && !room.secretEntrance;
+    const Direction secretSide = room.gridPosition.x < 1 ? Direction::Left : Direction::Right;
+    return isSecretPossible && isOneMissing && direction == secretSide;
+}
+
+// In the jungle, a swarm of bats may hang where an opening in the ceiling was.
+void LevelEntrance::SendBats() const {
+    const bool isInJungleCeiling = direction == Direction::Up && World::FindInstance()->worldIndex == kJungle;
+    const Ref<SceneObject> swarm = isInJungleCeiling ? GetBatSwarmPrefab() : nullptr;
+    if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
+}
+
+// Shows what was drawn for the wall in place of the opening, except for what would hide a secret entrance.
 void LevelEntrance::DressWall() {
+    constexpr std::string_view kLeavesSecretInSight = "ntrance_"; // "Entrance_" or "entrance_" in a piece's name
     RemoveDressing(DisableIfInactive);
     for (const Ref<SceneObject>& piece : DisableIfActive) {
         if (!piece) continue;
-        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, "ntrance_");
+        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, kLeavesSecretInSight);
         piece->SetActive(!wouldHideSecret);
     }
 }
@@ -285,64 +307,63 @@ void LevelEntrance::MarkBoss() {
     SetShown(bossMarker_, isShown);
 }
 
-// The heroes go through once all of them want to.
+// Watches the opening while the heroes are in the room. They go through once all of them want to.
 void LevelEntrance::Update() {
     const bool hasRoomArrived = loadedLevel && loadedLevel->loadedScene;
-    if (hasRoomArrived) {
-        StopWaiting();
-        if (TorvexMultiplayer::IsClient()) return EnterEntrance(); // the host has gone ahead
-    }
+    if (hasRoomArrived) StopWaiting();
+    const bool followsHost = hasRoomArrived && TorvexMultiplayer::IsClient(); // who has gone ahead into that room
+    if (followsHost) return EnterEntrance();
 
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
     MarkBoss();
-
     const Wishes wishes = HoldHeroes();
-    if (wishes.someoneLeaves) {
-        DecideToLeave(wishes);
-    } else if (hasAnnounced_) { // they have turned back
-        hasAnnounced_ = false;
-        World::FindInstance()->worldMap->willGoToNextLevel = false;
-    }
+    if (wishes.someoneLeaves)
+        LeaveTogether(wishes);
+    else if (hasAnnounced_)
+        TakeBackAnnouncement();
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
-// Whoever pushes through the opening is held there until his friend comes, too. Returns what the heroes want.
+// Whoever goes through the opening is held there until his friend comes, too. Returns what the heroes want.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;
-        const bool isGoingOut = IsGoingOut(*hero);
-        const bool isPushing = isGoingOut && IsPushingOut(*hero);
-        if (isGoingOut) HoldBack(*hero);
-        const bool isNear = (hero->Position() - Position()).Length() < kLeavingReach;
-        const bool wantsToLeave = isPushing && isNear && Time::Scale() != 0;
-
+        const bool isHeld = HasGoneThrough(*hero);
+        if (isHeld) HoldBack(*hero);
+        const bool wantsToLeave = isHeld && IsPushingOut(*hero);
         if (wantsToLeave) {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer(); // his combo waits with him
+            NoteLeaving(*hero, wishes);
+        } else {
+            isOldPush_[size_t(hero->playerIndex)] = false;
+            NoteStaying(*hero, wishes);
         }
-        NoteWish(*hero, wantsToLeave, wishes);
         if (direction == Direction::Up) HelpJump(*hero);
     }
     return wishes;
 }
 
-// Whoever only stands in the opening goes along with the one who leaves, and nobody waits for a friend whose line is
-// broken.
-void LevelEntrance::NoteWish(const PlatformerCharacter2D& hero, bool wantsToLeave, Wishes& wishes) {
+// A hero who has been pushing since he arrived only waits. He doesn't want to go straight back.
+void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
     bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
-    isOldPush = wantsToLeave && IsStillOldPush(isOldPush);
-    if (wantsToLeave && !isOldPush) wishes.someoneLeaves = true;
-    if (wantsToLeave || hero.IsSilent()) return;
+    isOldPush = IsStillOldPush(isOldPush);
+    if (!isOldPush) wishes.someoneLeaves = true;
+}
 
+// Whoever only stands in the opening goes along with the one who leaves.
+void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
+    if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
     const bool turnsBack = hero.movementInput * DirectionToVector(direction).x < 0;
-    const bool goesAlong = !turnsBack && IsBehind(hero.Position());
-    if (turnsBack) wishes.someoneTurnsBack = true;
-    if (!goesAlong) wishes.someoneStays = true;
+    if (turnsBack)
+        wishes.someoneTurnsBack = true;
+    else if (!IsBehind(hero.Position()))
+        wishes.someoneStays = true;
 }
 
 // Returns whether the hero has come so far through the opening that he has to wait there.
-bool LevelEntrance::IsGoingOut(const PlatformerCharacter2D& hero) const {
+bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) return depth <= kHeldBelowCeiling && rising > 0 && hero.jumpInput;
     if (direction == Direction::Down) return depth <= 0 && rising < 0;
@@ -351,8 +372,12 @@ bool LevelEntrance::IsGoingOut(const PlatformerCharacter2D& hero) const {
     return isBehindWall && (hero.Position() - Position()).Length() < kThroughWallReach;
 }
 
-// Whoever rises through a ceiling or falls through a floor does so anyway. Out of a wall a hero has to run or dash.
+// Asks whether a hero who is held in the opening wants to leave. Out of a wall he has to run or dash. Whoever rises
+// through a ceiling or falls through a floor wants to anyway.
 bool LevelEntrance::IsPushingOut(const PlatformerCharacter2D& hero) const {
+    const bool isNear = (hero.Position() - Position()).Length() < kLeavingReach;
+    const bool isTimeStopped = Time::Scale() == 0;
+    if (!isNear || isTimeStopped) return false;
     if (direction == Direction::Up || direction == Direction::Down) return true;
     const float out = DirectionToVector(direction).x;
     const bool isDashingOut = hero.isDashing && float(hero.dashDirection) * out > 0;
@@ -393,26 +418,38 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
-// Leaving takes two frames: the first one asks for the rooms that are still missing. Who is close to a friend goes
-// along, but not against his will: two who pull both ways would go to and fro.
-void LevelEntrance::DecideToLeave(const Wishes& wishes) {
-    World& world = *World::FindInstance();
-    bool& isAnnounced = world.worldMap->willGoToNextLevel;
+// Whoever stands close to his friend goes along, but not against his will: two who pull both ways would go to and fro.
+bool LevelEntrance::DoAllGo(const Wishes& wishes) {
+    if (wishes.someoneTurnsBack) return false;
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
     const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
-    const bool allGo = !wishes.someoneStays || (areTogether && !wishes.someoneTurnsBack);
-    if (!allGo && !isAnnounced) return;
-    if (TorvexMultiplayer::IsClient() || loadedLevel) return;
+    return areTogether || !wishes.someoneStays;
+}
 
-    if (!isAnnounced) {
-        isAnnounced = true;
-        hasAnnounced_ = true;
-        world.needToLoadLevels = true;
-    } else {
-        isAnnounced = false;
-        hasAnnounced_ = false;
+// Called in each frame in which somebody wants to leave. That takes two frames: the first one announces it, so that the
+// rooms that are still missing are asked for, and in the next one the heroes go.
+void LevelEntrance::LeaveTogether(const Wishes& wishes) {
+    const bool isWaitingForRoom = bool(loadedLevel);
+    if (TorvexMultiplayer::IsClient() || isWaitingForRoom) return;
+    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel;
+    if (isAnnounced) {
+        TakeBackAnnouncement();
         EnterEntrance();
+    } else if (DoAllGo(wishes)) {
+        AnnounceLeaving();
     }
+}
+
+void LevelEntrance::AnnounceLeaving() {
+    World& world = *World::FindInstance();
+    world.worldMap->willGoToNextLevel = true;
+    world.needToLoadLevels = true;
+    hasAnnounced_ = true;
+}
+
+void LevelEntrance::TakeBackAnnouncement() {
+    World::FindInstance()->worldMap->willGoToNextLevel = false;
+    hasAnnounced_ = false;
 }
 
 // The heroes go through, or wait here until the room behind is loaded.
@@ -420,9 +457,11 @@ void LevelEntrance::EnterEntrance() {
     World::FindInstance()->LoadNextLevel(*this);
 }
 
-// Shows the mark in the panel's border. The border may have been moved outward since the mark was put there.
+// An opening that has been used is marked in the panel's border from then on.
 void LevelEntrance::PlaceAndEnableEntranceAdd() {
-    if (!entranceAdd || entranceAdd->IsActiveSelf()) return;
+    const bool hasHiddenMark = entranceAdd && !entranceAdd->IsActiveSelf();
+    if (!hasHiddenMark) return;
+    // The border may have been moved outward after the mark was put into it.
     const World& world = *World::FindInstance();
     const float outward = world.worldIndex < kEpilogue ? world.currentLevel->entranceAddOffset : 0;
     entranceAdd->SetPosition(entranceAdd->Position() + Vec3(DirectionToVector(direction).x * outward, 0));

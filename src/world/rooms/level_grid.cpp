@@ -84,6 +84,13 @@ bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     return cellsOfOther.Contains(behind - aside) != cellsOfOther.Contains(behind + aside);
 }
 
+// An opening that hardly ever fits is walled up at last, because the generator's search would never end.
+void CountFailedMatch(Level& room, int entrance) {
+    int& failures = room.numAttemptsToMatchEntrance.at(entrance);
+    ++failures;
+    if (failures > kMostFailedMatches) room.areEntrancesDisabled.at(entrance) = true;
+}
+
 // Returns where a stretch of cells lies on a page of so many: 1 at its end, also if it covers all, and -1 at its start.
 float EdgeTouchedBy(float from, float length, int cellsOfPage) {
     if (from + length >= float(cellsOfPage)) return 1;
@@ -153,21 +160,22 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& ma
     return false;
 }
 
+// For callers who needn't know where the other opening is.
 bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
     Vec2 unused;
     return FindMatchingEntrance(entrance, otherLevel, unused);
 }
 
-// The generator asks this of each room that it tries beside others. An opening that hardly ever fits is walled up, so
-// that the search ends.
+// The generator asks this of each room that it tries beside another: do all openings between them meet? With
+// `checkLevelFamily` rooms that look alike don't go together either.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
-    if (checkLevelFamily && levelFamily == other.levelFamily) return false;
+    const bool lookAlike = levelFamily == other.levelFamily;
+    if (checkLevelFamily && lookAlike) return false;
     for (int i = 0; i < int(description.entrancesDirections.size()); ++i) {
         if (IsEntranceClosed(i)) continue;
         const bool meetsWall = EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other);
         if (meetsWall) {
-            ++numAttemptsToMatchEntrance.at(i);
-            if (numAttemptsToMatchEntrance.at(i) > kMostFailedMatches) areEntrancesDisabled.at(i) = true;
+            CountFailedMatch(*this, i);
             return false;
         }
         const Vec2 opening = entrancesCastOntoGridPositions.at(i);

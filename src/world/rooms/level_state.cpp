@@ -59,13 +59,15 @@ public:
         return package;
     }
 
+    // The chosen variants stay for as long as the page does, so nobody needs the others any more.
     void DestroyUnchosen() const {
         for (const Ref<ChooseVariant>& chooser : choosers_) {
             const bool hasChosen = chooser && chooser->chosenVariant != -1;
             if (!hasChosen) continue;
             for (int i = 0; i < int(chooser->variants.size()); ++i) {
                 const Ref<SceneObject>& variant = chooser->variants[i];
-                if (i == chooser->chosenVariant || !variant) continue;
+                const bool isChosen = i == chooser->chosenVariant;
+                if (isChosen || !variant) continue;
                 variant->SetActive(false);
                 Destroy(variant);
             }
@@ -174,21 +176,29 @@ Ref<InteractableItem> ReplacePackage(const Ref<Package>& ordinary, const Ref<Int
     return person;
 }
 
-// The room's person takes the place of the ordinary package. A page's first room has a point for it instead, and the
-// General stands in a room of his own.
-void CreatePerson(const Level& room, const Ref<Package>& ordinary) {
+// Whoever is met in a page's first room has a point of his own there.
+Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<InteractableItem>& original) {
+    const Ref<SceneObject> point = CommonTools::FindObjectInScene(scene, "SpawnPoint_Package");
+    return point ? Instantiate(original, point->Position()) : nullptr;
+}
+
+// Brings whoever is met in the room, usually in place of its ordinary package. Returns none if nobody is.
+Ref<InteractableItem> CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
+    if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
+
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    Ref<InteractableItem> person = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
-    if (original && ordinary) {
-        person = ReplacePackage(ordinary, original, room.hasNPC);
-    } else if (original && isFirstOfPage) {
-        const Ref<SceneObject> point = CommonTools::FindObjectInScene(*room.loadedScene, "SpawnPoint_Package");
-        if (point) person = Instantiate(original, point->Position());
-    }
-    // In a stored run the person goes on with what he had.
-    if (person && IsContinuing()) world.GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
+    if (original && isFirstOfPage)
+        if (const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original)) return person;
+    return FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include); // the General's rooms are drawn with him
+}
+
+void BringPerson(const Level& room, const Ref<Package>& ordinary) {
+    const Ref<InteractableItem> person = CreatePerson(room, ordinary);
+    const bool goesOnAsStored = person && IsContinuing();
+    if (goesOnAsStored)
+        World::FindInstance()->GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
 }
 
 // From the second page on, half of the rooms are crowded.
@@ -212,12 +222,26 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
         logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
 }
 
+// Chooses the room's layout, and so who fights in it. Returns the package in whose place somebody is met; none where
+// nobody is.
+Ref<Package> ChooseLayoutFor(Level& room, LayoutSearch& layouts) {
+    const World& world = *World::FindInstance();
+    const EnemyBudget budget = RollBudget(room, world);
+    room.sizeThreatModifier = budget.sizeThreatModifier;
+    if (NeedsEnemies(room, world)) return layouts.FindWithin(budget);
+
+    if (!room.isEditorStartingLevel) room.maxThreatLevel = 0; // no elites, and no swap for somebody worse
+    AlignLogoWithBorder(room, world);
+    return layouts.TakeFirst();
+}
+
 std::vector<PersistentObject::Status> StatusesIn(const Scene& scene) {
     std::vector<PersistentObject::Status> statuses;
     for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(scene)) statuses.push_back(kept->GetStatus());
     return statuses;
 }
 
+// Lists what keeps its state while the heroes are away, by the numbers that the scene gives.
 void ListPersistentObjects(Level& room) {
     room.persistentObjects.clear();
     for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(*room.loadedScene))
@@ -258,6 +282,11 @@ bool IsLeftover(const SceneObject& root) {
     return !root.IsActiveSelf() && !waitsForOptions;
 }
 
+void DestroyLeftovers(const Scene& scene) {
+    for (const Ref<SceneObject>& root : scene.Roots())
+        if (IsLeftover(*root)) Destroy(root);
+}
+
 // A body that is switched off loses its speed, and gets it back from this memory.
 void StoreVelocity(const Body& body) {
     Ref<StoreVelocityOnDisable> memory = body.GetComponent<StoreVelocityOnDisable>();
@@ -278,22 +307,12 @@ void Level::StartLoading() {
     loadingProgress = Scenes::AddInBackground(description.name);
 }
 
-// Furnishes the room when its page is loaded: a layout with enemies, who is met in it, and props.
+// Furnishes the room once its scene is loaded: with a layout, with whoever is met here, and with props. In a stored run
+// it gets what it had.
 void Level::RestoreSceneState() {
-    const World& world = *World::FindInstance();
     LayoutSearch layouts(*this);
-    const EnemyBudget budget = RollBudget(*this, world);
-    sizeThreatModifier = budget.sizeThreatModifier;
-
-    Ref<Package> package;
-    if (NeedsEnemies(*this, world)) {
-        package = layouts.FindWithin(budget);
-    } else {
-        if (!isEditorStartingLevel) maxThreatLevel = 0; // no elites, and no swap for somebody worse
-        AlignLogoWithBorder(*this, world);
-        package = layouts.TakeFirst();
-    }
-    CreatePerson(*this, package);
+    const Ref<Package> package = ChooseLayoutFor(*this, layouts);
+    BringPerson(*this, package);
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
     const bool isFirstSetup = !levelStatus;
@@ -317,24 +336,24 @@ void Level::ApplyStatus() {
     }
 }
 
-// Called when the heroes come in.
+// Called when the heroes have come in.
 void Level::LevelStart() {
     const World& world = *World::FindInstance();
     if (World::IsInRoom()) {
         if (world.worldIndex == kEpilogue) ChooseEpilogueVariants();
         CreateAIMap();
     }
-    const bool isNewToHeroes = wasVisited && !world.worldLoadedFromSave;
-    if (isNewToHeroes && !hadLaserVariantChosen && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
+    // The room counts as visited by now, even if this is the first time. A stored run brings the choice along.
+    const bool isChoiceMissing = wasVisited && !hadLaserVariantChosen && !world.worldLoadedFromSave;
+    if (isChoiceMissing && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
-// Called when the heroes leave, before the room goes to sleep.
+// Called when the heroes leave. The room sleeps until they come back, and its objects keep their state by themselves,
+// except for their speed.
 void Level::StoreSceneState() {
     for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) StoreVelocity(*body);
-    if (wasVisited)
-        for (const Ref<SceneObject>& root : loadedScene->Roots())
-            if (IsLeftover(*root)) Destroy(root);
-    disablePlacePlayerUntilLeft = false;
+    if (wasVisited) DestroyLeftovers(*loadedScene);
+    disablePlacePlayerUntilLeft = false; // from now on they come in through an opening
 }
 
 // A client is told the host's id of an object, its kind and its place, often before it has that object itself. Then the

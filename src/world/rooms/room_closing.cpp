@@ -34,33 +34,40 @@ struct Clearance {
     }
 };
 
-// Where no wall is seen, the last distance that was measured still holds.
-float DistanceToWall(Vec2 place, Vec2 way, float lastDistance) {
-    const RayHit wall = Physics::Ray(place, way, kCorridorSight, kWalls);
-    return wall ? wall.distance : lastDistance;
+// Measures how far away the walls are. Where none is seen, the distance that was measured `before` still holds.
+Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
+    const RayHit leftWall = Physics::Ray(place, left, kCorridorSight, kWalls);
+    const RayHit rightWall = Physics::Ray(place, -left, kCorridorSight, kWalls);
+    return {leftWall ? leftWall.distance : before.left, rightWall ? rightWall.distance : before.right};
 }
 
 // An entrance lies in a short corridor. This walks into the room for as long as both walls stay where they are, and
-// returns the middle between them there.
+// returns the middle between them there. That is where a blockade stands.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
-    const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), aside{-inward.y, inward.x};
-    Vec2 place{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
-    Clearance here;
+    const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
+    const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
+    Vec2 place = start + inward * kCorridorStep;
+    Clearance here = Measure(place, left, {});
     bool hasCorridorEnded = false;
-    for (int step = 0; step < kCorridorSteps; ++step) {
+    for (int step = 1; step < kCorridorSteps; ++step) {
         const Vec2 next = place + inward * kCorridorStep;
-        const Clearance there{DistanceToWall(next, aside, here.left), DistanceToWall(next, -aside, here.right)};
-        hasCorridorEnded = step > 0 && !there.IsAsWideAs(here);
+        const Clearance there = Measure(next, left, here);
+        hasCorridorEnded = !there.IsAsWideAs(here);
         if (hasCorridorEnded) break;
         place = next;
         here = there;
     }
     if (!hasCorridorEnded) LogError("Unable to place DoorBlocker");
-    return place + aside * ((here.left - here.right) / 2);
+    return place + left * ((here.left - here.right) / 2);
 }
 
 bool HasEnemies(const Level& room) {
     return std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && !enemy->isDead; });
+}
+
+// The room is from a stored run, and had no enemies left in it.
+bool WasClearedInStoredRun(const Level& room) {
+    return World::FindInstance()->worldLoadedFromSave && room.restoredEnemies && !HasEnemies(room);
 }
 
 // A trap snaps shut while the heroes are about in the room.
@@ -95,17 +102,16 @@ void BlockadeOwner::OpenBlockades() {
     BlockadeWall::OpenRoomIfNoneStands();
 }
 
-// Closes the room in the first frame.
+// Closes the room in the first frame. A room of the epilogue is also opened here, once its enemies are dead.
 void RoomClosing::Update() {
     const World& world = *World::FindInstance();
-    if (world.currentLevel == world.storyLevel) return;
+    const bool isStoryRoom = world.currentLevel == world.storyLevel;
+    if (isStoryRoom) return; // that one is never closed
     if (!hasBlockedEntrance) {
         hasBlockedEntrance = true;
-        // A room that was cleared before the run was stored stays open, and its heroes stay where they stood.
-        const Level& room = *world.currentLevel;
-        const bool wasCleared =
-            epilogueBlockade && world.worldLoadedFromSave && room.restoredEnemies && !HasEnemies(room);
-        if (!wasCleared) Close();
+        // In a stored run the heroes may stand in a room of the epilogue that they had cleared. They stay there.
+        const bool staysOpen = epilogueBlockade && WasClearedInStoredRun(*world.currentLevel);
+        if (!staysOpen) Close();
     }
     if (epilogueBlockade) OpenWhenClear();
 }
@@ -128,14 +134,17 @@ void RoomClosing::Close() {
         room.hasBlockedEnterances = !catches; // whoever catches the heroes says when they may go
         if (catches) NoteIfClosest(*entrance, blockade);
     }
-    const bool pullsHeroesIn = closestEntrance && world.currentLevel != world.beforeStoryLevel;
-    if (pullsHeroesIn) PlacePlayer(*closestEntrance, closestBlockade->Position());
+    // Heroes who come back from the story room stand where they stood before.
+    const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
+    if (closestEntrance && !haveComeBack) PlacePlayer(*closestEntrance, closestBlockade->Position());
     EnsurePlayersInside();
 }
 
+// Keeps the entrance that is closest to the heroes, with its blockade.
 void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade) {
     const float distance = (OrFirstHero({})->Position() - entrance.Position()).Length();
-    if (closestEntrance && distance > closestDistance) return;
+    const bool isAnotherCloser = closestEntrance && distance > closestDistance;
+    if (isAnotherCloser) return;
     closestEntrance = entrance;
     closestDistance = distance;
     closestBlockade = blockade;
@@ -147,7 +156,8 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
     const Ref<BlockadeWall> wall = blockade->GetComponent<BlockadeWall>();
     wall->levelEntrance = entrance;
-    HandOver(wall);
+    NameFighter(*wall);
+    HandToOwners(wall);
 
     const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
     const bool staysAtEntrance = sketchBlockade && isInWall;
@@ -157,14 +167,20 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     return blockade;
 }
 
-// Says for whom the blockade stands, and gives it to whoever opens the room again.
-void RoomClosing::HandOver(const Ref<BlockadeWall>& wall) {
-    // A boss keeps the room shut until his reward is taken, any other enemy until he falls.
-    const auto enemy = GetComponent<DamageableObjectEnemy>();
-    if (enemy && !enemy->isBoss) wall->fighters = {enemy};
+// A blockade opens by itself when the enemy who closed the room has fallen. But a boss keeps the room shut until his
+// reward is taken.
+void RoomClosing::NameFighter(BlockadeWall& wall) const {
+    const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
+    const bool opensWhenHeFalls = enemy && !enemy->isBoss;
+    if (opensWhenHeFalls) wall.fighters = {enemy};
+}
+
+// Gives the blockade to those on this object who open the room again: a fight, a challenge or a trap, and in the
+// epilogue this component itself.
+void RoomClosing::HandToOwners(const Ref<BlockadeWall>& wall) {
     for (const Ref<BlockadeOwner>& owner : GetComponents<BlockadeOwner>()) {
-        const bool opensRoom = owner != this || epilogueBlockade; // only in the epilogue the room opens by itself
-        if (opensRoom) owner->TakeBlockade(wall);
+        const bool isThisComponent = owner == this;
+        if (!isThisComponent || epilogueBlockade) owner->TakeBlockade(wall);
     }
 }
 
@@ -208,11 +224,12 @@ void RoomClosing::OpenWhenClear() {
     hasBlockedEntrance = false;
 }
 
-// The lesson about the map closes the room, too. It leaves the screen with this component.
+// The room is also closed while new players learn to use the map. After that the map shows its lesson no more.
 void RoomClosing::Destroyed() {
-    if (!World::instance || !World::instance->worldMap) return;
-    const Ref<SceneObject> screen = World::instance->worldMap->Object().Parent();
-    const Ref<SceneObject> lesson = screen ? screen->FindChild("Tutorial") : nullptr;
+    const bool isGameEnding = !World::instance || !World::instance->worldMap;
+    if (isGameEnding) return;
+    const Ref<SceneObject> screenOfMap = World::instance->worldMap->Object().Parent();
+    const Ref<SceneObject> lesson = screenOfMap ? screenOfMap->FindChild("Tutorial") : nullptr;
     if (lesson) lesson->SetActive(false);
 }
 COMPONENT(RoomClosing)

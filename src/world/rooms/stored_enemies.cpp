@@ -25,9 +25,18 @@ bool IsMovingEnemy(DamageSource kind) {
     return DamageInfo::IsMovingTurret(kind) || std::ranges::count(kOthers, kind);
 }
 
+// Monsters in pencil are the only ones whom their template keeps out of teleports.
+bool IsMonsterInPencil(const DamageableObjectEnemy& enemy) {
+    return enemy.disableW03Teleport;
+}
+
 // A monster in pencil is what it is only together with the mite that it was drawn with. So it isn't made anew.
-bool IsInPencil(const DamageableObjectEnemy& enemy) {
-    return enemy.disableW03Teleport && enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
+EnemyList FindMonstersInPencil(const Level& room) {
+    EnemyList monsters = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
+    std::erase_if(monsters, [](const Ref<DamageableObjectEnemy>& enemy) {
+        return !IsMonsterInPencil(*enemy) || !enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
+    });
+    return monsters;
 }
 
 // Removes enemies that wait behind a door as the room is drawn: one that came out and died must not be there again.
@@ -35,6 +44,13 @@ void EmptyDoors(const Level& room) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene))
         if (const auto guard = door->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo))
             DestroyNow(guard->Object());
+}
+
+// Destroys an enemy with all that its template has besides.
+void RemoveWithItsParts(DamageableObjectEnemy& enemy, SceneObject& whole) {
+    const bool isDuoLaser = enemy.damageInfo.source == DamageSource::W03DuoLaserBoss;
+    if (isDuoLaser && TorvexMultiplayer::IsHost()) Destroy(enemy.Object().Parent()); // its laser and drones
+    DestroyNow(whole);
 }
 
 // Returns false for enemies who go on as the room has them.
@@ -49,17 +65,15 @@ bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
 MovingEnemies ClearOutEnemies(const Level& room) {
     EmptyDoors(room);
     MovingEnemies moving;
-    const bool keepsItsBoss = room.HasBoss() && !room.enemiesStringsList.empty();
+    const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty(); // he can't be made from a record
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        if (!enemy || !GivesWayToRecord(*enemy, room)) continue;
+        const bool isGone = !enemy; // with another one, of whom it was a part
+        if (isGone || !GivesWayToRecord(*enemy, room)) continue;
         const DamageSource kind = enemy->damageInfo.source;
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
         SceneObject& whole = origin ? origin->Object() : enemy->Object();
         if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
-        if (keepsItsBoss) continue;
-        if (kind == DamageSource::W03DuoLaserBoss && TorvexMultiplayer::IsHost())
-            Destroy(enemy->Object().Parent()); // with its laser and drones
-        DestroyNow(whole);
+        if (!isFightWithBoss) RemoveWithItsParts(*enemy, whole);
     }
     return moving;
 }
@@ -71,13 +85,14 @@ void RestorePath(const SceneObject& made, const std::vector<Vec3>& stored) {
     for (size_t i = 0; i < count; ++i) path->Points[i]->SetPosition(stored[i]);
 }
 
-// Puts a moving enemy back to where the room was drawn with it, on its path or at its wall.
-void PutOnItsWay(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
-    const Vec3 place = made.Position();
+// If the enemy moves along a path or a wall, this puts it back to where the room was drawn with it. It is recognised by
+// its kind, and by its place.
+void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
+    const Vec3 storedPlace = made.Position();
     for (const Level::MovingEnemyPosition& drawn : moving) {
-        const bool isSame =
-            drawn.source == stored.damageInfo.source && (drawn.position - place).Length() < kSameMovingEnemy;
-        if (!isSame) continue;
+        const bool isSameKind = drawn.source == stored.damageInfo.source;
+        const bool isSamePlace = (drawn.position - storedPlace).Length() < kSameMovingEnemy;
+        if (!isSameKind || !isSamePlace) continue;
         made.SetPosition(drawn.position);
         made.SetWorldRotation(drawn.rotation);
         RestorePath(made, stored.movingEnemyPathPositions);
@@ -97,17 +112,15 @@ void PutIntoItsDoor(const Level& room, SceneObject& made) {
     }
 }
 
-// Lets the monsters in pencil that stand where the stored one stood go on as it was, and takes them off the list.
-// Returns false when there is none.
-bool GoesOnInPencil(const DamageableObjectEnemy& stored, EnemyList& inPencil) {
-    if (!stored.disableW03Teleport) return false;
-    const size_t count = inPencil.size();
-    std::erase_if(inPencil, [&](const Ref<DamageableObjectEnemy>& drawn) {
-        const bool isSame = (drawn->initialPosition - stored.initialPosition).Length() < kSameMovingEnemy;
-        if (isSame) drawn->StandInFor(stored);
-        return isSame;
-    });
-    return inPencil.size() < count;
+// Takes the monsters off the list that were drawn at that place, and returns them.
+EnemyList TakeMonstersAt(Vec3 place, EnemyList& monsters) {
+    const auto isElsewhere = [place](const Ref<DamageableObjectEnemy>& monster) {
+        return (monster->initialPosition - place).Length() >= kSameMovingEnemy;
+    };
+    const auto found = std::ranges::stable_partition(monsters, isElsewhere);
+    const EnemyList taken(found.begin(), found.end());
+    monsters.erase(found.begin(), found.end());
+    return taken;
 }
 
 // What a record says of an enemy. It is kind*values*position*rotation, the last of which may be missing.
@@ -115,7 +128,12 @@ struct EnemyRecord {
     explicit EnemyRecord(std::string_view text)
         : fields(CommonTools::Split(text, '*')), kind(DamageSource(std::stoi(fields.at(0)))) {}
 
-    const std::string& Values() const { return fields.at(1); }
+    std::string Text() const {
+        std::string text = fields.front();
+        for (size_t i = 1; i < fields.size(); ++i) text += '*' + fields[i];
+        return text;
+    }
+    std::string& Values() { return fields.at(1); }
     Vec3 Position() const { return Vec3(CommonTools::StringToVector3(fields.at(2)), 0); }
     Rotation Turn() const {
         const bool hasRotation = fields.size() > 3;
@@ -126,53 +144,63 @@ struct EnemyRecord {
     DamageSource kind;
 };
 
-// The id in the record is taken again by now. A friend's device goes by the record, and needs the new one.
-void NoteNewID(std::string& record, DamageableObjectEnemy& stored, int newID) {
-    const size_t length = EnemyRecord(record).Values().size();
-    stored.objectID = newID;
-    record.replace(record.find('*') + 1, length, ToJson(stored));
+// Some kinds have no template, because their enemies come with the room: bosses, and the monster in a package.
+void MentionIfLost(DamageSource kind, const Level& room) {
+    const bool comesWithRoom = DamageInfo::IsBossSource(kind) || kind == DamageSource::W00ChaosMonster;
+    if (!comesWithRoom)
+        LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
 }
 
-void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, EnemyList& inPencil,
+// An enemy who was hidden, or shielded by drones, is so again.
+void HideOrShield(Level& room, SceneObject& made, const Ref<DamageableObjectEnemy>& enemy, bool withAlienGear) {
+    constexpr bool kBelowTeleport = true;
+    if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, kBelowTeleport);
+    if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
+    if (enemy->isInsideDoors) PutIntoItsDoor(room, made);
+}
+
+// Makes the enemy of that record. A monster in pencil is in the room already, and only leaves the list of those without
+// a record.
+void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, EnemyList& monstersWithoutRecord,
                   bool withAlienGear) {
-    const EnemyRecord record(text);
+    EnemyRecord record(text);
     const Ref<SceneObject> original = Level::GetReplacementForIndex(record.kind);
-    if (!original) {
-        const bool comesWithRoom =
-            DamageInfo::IsBossSource(record.kind) || record.kind == DamageSource::W00ChaosMonster;
-        if (!comesWithRoom)
-            LogWarning("A ", NameOf(record.kind), " of ", room.description.name, " is lost: his kind has no template");
-        return;
-    }
+    if (!original) return MentionIfLost(record.kind, room);
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(record.Values()));
-    if (GoesOnInPencil(stored, inPencil)) return;
+    if (IsMonsterInPencil(stored)) {
+        const EnemyList same = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
+        for (const Ref<DamageableObjectEnemy>& monster : same) monster->StandInFor(stored);
+        if (!same.empty()) return;
+    }
 
     const Ref<SceneObject> made = Instantiate(original, record.Position(), record.Turn());
-    PutOnItsWay(*made, stored, moving);
+    PutBackOnPath(*made, stored, moving);
     const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    if (TorvexMultiplayer::IsHost()) NoteNewID(text, stored, enemy->objectID);
+    if (TorvexMultiplayer::IsHost()) { // a friend's device goes by the record, and needs the enemy's new id
+        stored.objectID = enemy->objectID;
+        record.Values() = ToJson(stored);
+        text = record.Text();
+    }
     enemy->CopyValues(stored);
-    if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, true);
-    if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
-    if (enemy->isInsideDoors) PutIntoItsDoor(room, *made);
+    HideOrShield(room, *made, enemy, withAlienGear);
 }
 }
 
 // In a stored run the room has the enemies of its record, and not those that it was drawn with.
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     const MovingEnemies moving = ClearOutEnemies(room);
-    EnemyList inPencil = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
-    std::erase_if(inPencil, [](const auto& enemy) { return !IsInPencil(*enemy); });
-    if (!room.allEnemiesOnLvlDead) Log("lvl replace enemies  ", room.description.name);
+    EnemyList monstersWithoutRecord = FindMonstersInPencil(room);
+    const bool hasEnemiesLeft = !room.allEnemiesOnLvlDead;
+    if (hasEnemiesLeft) Log("lvl replace enemies  ", room.description.name);
     for (std::string& record : room.enemiesStringsList) {
         try {
-            RestoreEnemy(room, record, moving, inPencil, withAlienGear);
+            RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear);
         } catch (const std::exception& error) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
-    // Who has no record was dead when the run was stored.
-    for (const Ref<DamageableObjectEnemy>& dead : inPencil)
-        DestroyNow(dead->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
+    // Those were dead when the run was stored.
+    for (const Ref<DamageableObjectEnemy>& monster : monstersWithoutRecord)
+        DestroyNow(monster->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
 }

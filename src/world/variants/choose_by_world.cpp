@@ -12,11 +12,14 @@
 #include "world/world.h"
 
 namespace {
-// Once the story has come to the epilogue, that is what comes next, until it is told to its end.
+// A story that has reached the epilogue goes on there, whichever book is won. But the harder modes lead through all
+// books, and so does a run that begins in an earlier book after the story has been told to its end.
 bool LeadsToEpilogue(GameData::StoryVariant story) {
     using enum GameData::StoryVariant;
-    const bool isToldToItsEnd = story == EpilogueMainBoss && World::FindInstance()->startingWorldIndex < kEpilogue;
-    return story >= EpilogueEntered && !isToldToItsEnd && !IsHardOrHarder();
+    const bool hasReachedEpilogue = story >= EpilogueEntered; // the steps are listed as they are told
+    const bool isToldToItsEnd = story == EpilogueMainBoss;
+    const bool goesOnThere = !isToldToItsEnd || World::FindInstance()->startingWorldIndex == kEpilogue;
+    return hasReachedEpilogue && goesOnThere && !IsHardOrHarder();
 }
 
 // Returns the book that is neither played nor next.
@@ -69,15 +72,15 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Objects are listed by comic book. After the last book the first one follows.
+// Returns the comic book whose object is shown. After the last book the first one follows.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
-    const int world = World::FindInstance()->worldIndex;
-    if (comicOrigin == Actual) return world;
-    if (comicOrigin == Last) return RemainingBook(world);
-    const int next = sketchBookPossible ? NextBook() : world + 1;
-    const int last = sketchBookPossible ? kEpilogue : kHive;
-    return next <= last ? next : kJungle;
+    const int played = World::FindInstance()->worldIndex;
+    if (comicOrigin == Actual) return played;
+    if (comicOrigin == Last) return RemainingBook(played);
+    if (!sketchBookPossible) return played < kHive ? played + 1 : kJungle; // the epilogue isn't among the objects
+    const int next = NextBook();
+    return next <= kEpilogue ? next : kJungle;
 }
 
 // Shows the object of the chosen book.
@@ -145,16 +148,24 @@ public:
         const Variant current = isSketchVariantInUse ? kInPencil : kInColor;
         if (wanted == current) return;
         Show(wanted);
-        for (const Ref<ChooseTerrainColor>& paint :
-             transformsVariants[wanted]->GetComponentsInChildren<ChooseTerrainColor>())
-            paint->SetColor(paint->colorName);
-        if (wanted == kInPencil) return;
-        for (const Ref<SketchbookDisableObject>& hider : GetComponentsInChildren<SketchbookDisableObject>())
-            hider->ReplaceShaderMaterialsInChildren();
+        ColorGround(*transformsVariants[wanted]);
+        if (wanted == kInColor) LightWhatComesBack();
     }
 
 private:
     enum Variant { kInColor, kInPencil }; // the order of transformsVariants
+
+    // Ground has other colours in a sketch.
+    static void ColorGround(const SceneObject& variant) {
+        for (const Ref<ChooseTerrainColor>& paint : variant.GetComponentsInChildren<ChooseTerrainColor>())
+            paint->SetColor(paint->colorName);
+    }
+
+    // What a sketch has hidden is lit or plain, as the player's options say by now.
+    void LightWhatComesBack() const {
+        for (const Ref<SketchbookDisableObject>& hider : GetComponentsInChildren<SketchbookDisableObject>())
+            hider->ReplaceShaderMaterialsInChildren();
+    }
 
     void FindVariants() {
         transformsVariants.resize(2);

@@ -14,19 +14,31 @@
 
 namespace {
 constexpr Color kMissing{1, 0, 1, 1};
-constexpr Color kSketchedTrack{1, 1, 1, 0.5f};
+constexpr Color kSketchedTrack{1, 1, 1, 0.5f}; // of a lift
 
 Color PageColor(std::string_view key) {
     return ColorManager::cm ? ColorManager::cm->GetValidColor(key, PageOfLook()) : kMissing;
 }
+
+// In a sketch all ground is white, and the tracks of lifts let through what is behind them.
+Color ColorInSketch(const TerrainRenderer& terrain) {
+    const Asset<TerrainMaterial>& material = terrain.terrainMaterial;
+    const bool isTrack = material && NameHas(material->name, "MoveTrack");
+    return isTrack ? kSketchedTrack : Color();
+}
 }
 
+// Called when the game starts: there is one such list of colours, and it stays.
 void ColorManager::Created() {
     cm = *this;
     KeepAcrossScenes(Object());
     const Json table = Bundles::ReadJson("list", "colors").value_or(Json::object());
-    for (const auto& [key, colors] : table.items())
-        FromJson(availableColorsList.emplace_back(key).pageColorsList, colors);
+    for (const auto& [name, pageColors] : table.items()) {
+        ColorInstance color;
+        color.colorKeyName = name;
+        FromJson(color.pageColorsList, pageColors);
+        availableColorsList.push_back(color);
+    }
 }
 
 // An unknown name gets a colour that is noticed at once.
@@ -62,15 +74,10 @@ void ChooseColor::SetColorSaveAlpha(Color color) {
     SetColor(color);
 }
 
-// In a sketch the ground is white.
+// Gives the ground the colour of that name, unless the room is a sketch.
 void ChooseTerrainColor::SetColor(const std::string& key) {
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const Asset<TerrainMaterial>& look = terrain.terrainMaterial;
-    const bool isTrack = look && NameHas(look->name, "MoveTrack");
-    if (!IsSketchRoom())
-        terrain.color = PageColor(key);
-    else
-        terrain.color = isTrack ? kSketchedTrack : Color();
+    terrain.color = IsSketchRoom() ? ColorInSketch(terrain) : PageColor(key);
     UpdateLighting(terrain);
 }
 

@@ -23,13 +23,14 @@ public:
 
 namespace {
 constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
-constexpr int kWeightByTier[] = {1, 3, 50}; // outside the jungle, the hardest layout that a page admits usually wins
-constexpr int kFactoryWeight = 3;           // the factory's layouts are equally likely
+constexpr int kWeightByPage[] = {1, 3, 50}; // by the page from which on the layout's hardest enemy comes
+constexpr int kFactoryWeight = 3;
+constexpr int kJungleBonusDivisor = 5;
 
 // What the odds of a layout depend on.
 struct Rating {
-    int tier = kNoTier;       // of its hardest enemy; kNever if it is ruled out
-    int markedTier = kNoTier; // of a TierInfo
+    int firstPage = kNoTier;  // on which its hardest enemy comes; kNever if chance has ruled the layout out
+    int markedTier = kNoTier; // of the hardest TierInfo
     int bonus = 0;            // from its enemies
 };
 
@@ -46,46 +47,88 @@ bool IsTooCommon(DamageSource kind) {
     return DamageInfo::IsWallTurret(kind) || kind == DamageSource::W02SpiderBot;
 }
 
+// The hatches from which spider bots drop would be in too many rooms of the factory, too.
+bool RulesOutHatches(const SceneObject& variant, int worldIndex) {
+    const bool areRuledOut = TossCoin(); // tossed in all books: without that a seed would give other rooms
+    return areRuledOut && worldIndex == kFactory && Holds<W02SpiderDoor>(variant);
+}
+
+int HardestMark(const SceneObject& variant) {
+    int hardest = kNoTier;
+    variant.VisitBelow<TierInfo>([&](TierInfo& info) { hardest = std::max(hardest, info.tier); });
+    return hardest;
+}
+
 // Judges a layout by the enemies in it.
-Rating Rate(const Ref<SceneObject>& variant, int world) {
+Rating Rate(const SceneObject& variant, int worldIndex) {
     Rating rating;
-    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
-    if (holdsChooser) return rating; // that one weighs its own enemies
-    ForEachEnemyBelow(*variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
-        rating.tier = std::max(rating.tier, int(enemy.tier));
-        rating.bonus += enemy.randomizationBonusChance / (world == kJungle ? 5 : 1);
-        if (IsTooCommon(enemy.damageInfo.source) && TossCoin()) rating.tier = kNever;
+    int hardestTier = kNoTier;
+    bool isRuledOut = false;
+    ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
+        hardestTier = std::max(hardestTier, int(enemy.tier));
+        const int bonus = enemy.randomizationBonusChance;
+        rating.bonus += worldIndex == kJungle ? bonus / kJungleBonusDivisor : bonus;
+        if (IsTooCommon(enemy.damageInfo.source) && TossCoin()) isRuledOut = true;
     });
-    const bool rulesOutSpiderDoors = TossCoin() && world == kFactory;
-    if (rulesOutSpiderDoors && Holds<W02SpiderDoor>(*variant)) rating.tier = kNever;
-    variant->VisitBelow<TierInfo>([&](TierInfo& info) { rating.markedTier = std::max(rating.markedTier, info.tier); });
+    if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
+    rating.firstPage = isRuledOut ? kNever : FirstPageOfTier(hardestTier);
+    rating.markedTier = HardestMark(variant);
     return rating;
+}
+
+// Such a layout is only shown when the package is put there.
+bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
+    return CommonTools::GetComponentInChildrenOnly<Package>(variant) ||
+           CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
+}
+
+// In the jungle all layouts that a page admits are equally likely. In the other books the hardest one usually wins, but
+// in the factory only among those that are marked as easy.
+int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
+    if (worldIndex == kJungle) return 1;
+    if (worldIndex == kFactory) {
+        const bool isMarkedEasy = rating.markedTier == 0;
+        const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
+        if (!isMarkedEasy || isMereGround) return kFactoryWeight;
+    }
+    const bool isListed = size_t(rating.firstPage) < std::size(kWeightByPage); // not so without enemies
+    return isListed ? kWeightByPage[rating.firstPage] : 1;
 }
 
 // Returns how likely a layout is on this page; 0 for one that can't be chosen.
 int WeightOf(const Ref<SceneObject>& variant, const World& world) {
-    const Rating rating = Rate(variant, world.worldIndex);
-    const int firstPage = FirstPageOfTier(rating.tier);
-    const bool isTooHard = firstPage > world.worldSubIndex && !world.currentLevel->isEditorStartingLevel;
-    if (isTooHard) return 0;
-    const bool isSpotOfPackage = CommonTools::GetComponentInChildrenOnly<Package>(variant) ||
-                                 CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
-    if (isSpotOfPackage) return 0; // it is only shown when the package is put there
+    // A chooser inside the layout weighs its own enemies.
+    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
+    const Rating rating = holdsChooser ? Rating() : Rate(*variant, world.worldIndex);
+    const bool isTooHard = rating.firstPage > world.worldSubIndex;
+    const bool isTriedOut = world.currentLevel->isEditorStartingLevel; // then harder ones may come, too
+    if (isTooHard && !isTriedOut) return 0;
+    if (IsSpotOfPackage(variant)) return 0;
+    return rating.bonus + WeightByBook(*variant, rating, world.worldIndex);
+}
 
-    if (world.worldIndex == kFactory) {
-        const bool isMarkedEasy = rating.markedTier == 0;
-        const bool isMereGround = firstPage == kNoTier && Holds<TerrainPath>(*variant);
-        if (!isMarkedEasy || isMereGround) return rating.bonus + kFactoryWeight;
+// Draws one of the variants by their weights, or any of them when none fits the page. Returns -1 if one is missing.
+int DrawVariant(const ChooseVariant& chooser) {
+    const World& world = *World::FindInstance();
+    std::vector<int> weights;
+    for (const Ref<SceneObject>& variant : chooser.variants) {
+        if (!variant) {
+            Log("Element None in ", chooser.Name());
+            return -1;
+        }
+        weights.push_back(WeightOf(variant, world));
     }
-    const bool isWeighedByTier = world.worldIndex != kJungle && size_t(firstPage) < std::size(kWeightByTier);
-    return rating.bonus + (isWeighedByTier ? kWeightByTier[firstPage] : 1);
+    const int drawn = GameplayTools::ChooseFromOddsTable(weights);
+    const bool fitsNone = drawn == -1;
+    return fitsNone ? Random(0, int(chooser.variants.size())) : drawn;
 }
 }
 
-// Takes the children for variants, where none were listed. The room stores choices by the chooser's name, which its
-// number makes unique.
+// Takes the chooser's children for its variants, unless those were listed. Its number is added to its name, because the
+// room stores the choice by that name, and others may have the same.
 void ChooseVariant::CheckAutogenerateVariants() {
-    if (!autoGenerateVariants || !variants.empty()) return;
+    const bool areMissing = autoGenerateVariants && variants.empty();
+    if (!areMissing) return;
     if (originalName.empty()) originalName = Name();
     Object().name = originalName + std::to_string(GetComponent<PersistentObject>()->SceneUniqueObjectID);
     variants = Object().Children();
@@ -99,47 +142,38 @@ void ChooseVariant::Reset() {
     if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name());
 }
 
-// Chooses a variant, unless that is done, and shows it. In a stored run the room knows which one it was.
+// Chooses a variant, unless that is done, and shows it. A stored run keeps the one that it had.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
-    if (testVariant != -1)
+    const bool isTriedOut = testVariant != -1;
+    const bool isUndecided = chosenVariant == -1;
+    if (isTriedOut)
         chosenVariant = testVariant;
-    else if (chosenVariant == -1)
+    else if (isUndecided)
         ChooseProperVariant();
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
-    ShowOnly(variants, chosenVariant); // none of them where the room has no enemies
+    const bool showsNone = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
+    if (showsNone) ShowAll(variants, false);
     Apply();
 }
 
-// Chooses by chance. Harder variants come on later pages.
+// Chooses by chance, except where the room says what to show.
 void ChooseVariant::ChooseProperVariant() {
-    const World& world = *World::FindInstance();
-    const Level& room = *world.currentLevel;
+    const Level& room = *CurrentRoom();
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
-    if (room.forceNoEnemies && !room.isEditorStartingLevel) {
+    const bool staysEmpty = room.forceNoEnemies && !room.isEditorStartingLevel;
+    if (staysEmpty) {
         chosenVariant = -1;
-        return;
-    }
-    if (room.isBenchmarkLevel) {
+    } else if (room.isBenchmarkLevel) { // a benchmark shows the same each time
         chosenVariant = variants.size() >= 2 ? 1 : 0;
         ++benchmarkCounter;
-        return;
+    } else {
+        chosenVariant = DrawVariant(*this);
     }
-    std::vector<int> weights;
-    for (const Ref<SceneObject>& variant : variants) {
-        if (!variant) {
-            Log("Element None in ", Name());
-            return;
-        }
-        weights.push_back(WeightOf(variant, world));
-    }
-    chosenVariant = GameplayTools::ChooseFromOddsTable(weights);
-    const bool fitsNone = chosenVariant == -1;
-    if (fitsNone) chosenVariant = Random(0, int(variants.size()));
 }
 
-// Shows the chosen variant, and notes the choice in the room.
+// Shows the variant that is chosen, if any, and notes the choice in the room. A stored run keeps the one that it had.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
     if (chosenVariant == -1 || variants.empty()) return;

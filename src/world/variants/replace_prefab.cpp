@@ -21,6 +21,25 @@ bool IsRockBeside(Vec2 place, Vec2 side) {
     const RayHit hit = Physics::Ray(place + side, side, 100, kWalls);
     return hit && hit.distance == 0; // the ray begins in the rock
 }
+
+// On which sides of a place there is rock.
+struct RockAround {
+    explicit RockAround(Vec2 place)
+        : left(IsRockBeside(place, {-1, 0})), right(IsRockBeside(place, {1, 0})), above(IsRockBeside(place, {0, 1})),
+          below(IsRockBeside(place, {0, -1})) {}
+
+    int Sides() const { return left + right + above + below; }
+
+    bool left, right, above, below;
+};
+
+// Returns the template whose mounting fits the rock. Between three sides the saw is mounted opposite the open one.
+Ref<SceneObject> FittingSaw(const ReplaceDirectionSaw& saw, const RockAround& rock) {
+    const bool isBetweenWalls = rock.Sides() == 3 && rock.left && rock.right; // and on the floor or the ceiling there
+    const bool isOnWall = (rock.left || rock.right) && !isBetweenWalls;
+    if (isOnWall) return saw.sideSaw;
+    return rock.above ? saw.topSaw : saw.downSaw;
+}
 }
 
 // Late, so that what others have just made is never seen in the other look.
@@ -36,23 +55,30 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Hides this object, and lets another go on in its place: the one that it took over from, or else a new one. A thing
-// without a template for the look stays as it is.
+// Hides this object, and lets another one with that look go on in its place: the one from which this one took over, or
+// else a new one. Without a template for the look, this object stays.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    const bool takesOldOne = bool(replacedObject);
-    if (!takesOldOne && !prefab) return;
-    if (!takesOldOne) newObject = Instantiate(prefab, Position());
-    const Ref<SceneObject> other = takesOldOne ? replacedObject : newObject;
-    other->SetActive(true);
-    other->SetPosition(Position());
-    ReplacePrefab& twin = *other->GetComponent<ReplacePrefab>();
-    twin.isSketchVariantInUse = look == Look::Sketch;
-    twin.isDarkVariantInUse = look == Look::Dark;
-    const bool mayComeBack = takesOldOne || look != Look::Dark; // a dark room never turns bright
-    if (mayComeBack) twin.replacedObject = Object();
-    CopyBehaviour(other);
+    Ref<SceneObject> successor = replacedObject;
+    if (!successor) {
+        if (!prefab) return;
+        newObject = Instantiate(prefab, Position());
+        successor = newObject;
+    }
+    successor->SetActive(true);
+    successor->SetPosition(Position());
+    successor->GetComponent<ReplacePrefab>()->TakeOverFrom(*this, look);
+    CopyBehaviour(successor); // which may depend on the look
     Object().SetActive(false);
     ReplaceShaders();
+}
+
+// Remembers the hidden one for the next change. But a new object in a dark room needn't: that room never turns bright.
+void ReplacePrefab::TakeOverFrom(ReplacePrefab& former, Look look) {
+    isSketchVariantInUse = look == Look::Sketch;
+    isDarkVariantInUse = look == Look::Dark;
+    const bool isNew = !former.replacedObject;
+    const bool staysForGood = isNew && look == Look::Dark;
+    if (!staysForGood) replacedObject = former.Object();
 }
 
 // The new one is lit or plain, as the options say.
@@ -72,24 +98,36 @@ void ReplacePrefab::HandOverNumber(const SceneObject& other) const {
 class ReplaceFireTrap : public ReplacePrefab {
 public:
     void CopyBehaviour(const Ref<SceneObject>& other) override {
-        constexpr float kDarkSpeed = 6, kSpeed = 10;                      // units a second
-        constexpr float kShortestPause = 1.5f;                            // seconds
-        const float darkPause = CurrentRoom()->HasBoss() ? 0.85f : 0.75f; // compared with a pause in the light
         FireCannon_01& cannon = *other->GetComponent<FireCannon_01>();
         cannon.GetCopiedValues(*GetComponent<FireCannon_01>());
-        const auto pauses = {&cannon.pauseTime, &cannon.minimumPauseTime, &cannon.maximumPauseTime};
         const bool turnsDark = other->GetComponent<ReplacePrefab>()->isDarkVariantInUse;
         const bool turnsBright = isDarkVariantInUse && !turnsDark;
-        if (turnsDark) {
-            CurrentRoom()->RemoveAmmo();
-            cannon.wasFirstUpdate = false; // it fills its line with slow shots
-            cannon.ammoSpeed = kDarkSpeed;
-            for (float* pause : pauses) *pause = std::max(*pause * darkPause, kShortestPause);
-        } else if (turnsBright) {
-            cannon.ammoSpeed = kSpeed;
-            for (float* pause : pauses) *pause /= darkPause;
-        }
+        if (turnsDark) FitToDarkness(cannon);
+        if (turnsBright) FitToLight(cannon);
         HandOverNumber(*other);
+    }
+
+private:
+    static void FitToDarkness(FireCannon_01& cannon) {
+        constexpr float kSpeed = 6;            // units a second
+        constexpr float kShortestPause = 1.5f; // seconds
+        CurrentRoom()->RemoveAmmo();
+        cannon.wasFirstUpdate = false; // it fills its line with slow shots
+        cannon.ammoSpeed = kSpeed;
+        for (float* pause : PausesOf(cannon)) *pause = std::max(*pause * PauseInDarkness(), kShortestPause);
+    }
+
+    static void FitToLight(FireCannon_01& cannon) {
+        constexpr float kSpeed = 10; // units a second
+        cannon.ammoSpeed = kSpeed;
+        for (float* pause : PausesOf(cannon)) *pause /= PauseInDarkness();
+    }
+
+    // Compared with a pause in the light.
+    static float PauseInDarkness() { return CurrentRoom()->HasBoss() ? 0.85f : 0.75f; }
+
+    static std::array<float*, 3> PausesOf(FireCannon_01& cannon) {
+        return {&cannon.pauseTime, &cannon.minimumPauseTime, &cannon.maximumPauseTime};
     }
 };
 
@@ -131,32 +169,30 @@ public:
     }
 };
 
-// Puts the saw with the right mounting in its place. One that follows a path needs none, and one in the air stays.
 void ReplaceDirectionSaw::Start() {
-    constexpr float kDepth = 0.02f;
-    SetPosition({Vec2(Position()), kDepth});
-    if (GetComponent<FollowPath>()) return;
+    TakeMounting();
+}
 
-    const bool left = IsRockBeside(Position(), {-1, 0}), right = IsRockBeside(Position(), {1, 0});
-    const bool up = IsRockBeside(Position(), {0, 1}), down = IsRockBeside(Position(), {0, -1});
-    const int sides = left + right + up + down;
-    if (sides == 0) return;
-    const bool isBuried = sides == 4;
-    const bool isInNotch = sides == 3; // there it is mounted opposite the open side
-    const bool isOnWall = isInNotch ? left != right : left || right;
-
-    Ref<SceneObject> saw = up ? topSaw : downSaw;
-    if (isOnWall) saw = sideSaw;
-    if (saw && !isBuried) LightAll(*Instantiate(saw, Position()));
-    Destroy(Object());
+// In its first frame a saw that has found no rock looks once more, because the rock may be rebuilt after the start.
+// Then it stays as it is.
+void ReplaceDirectionSaw::Update() {
+    if (replaced) return;
+    TakeMounting();
     replaced = true;
 }
 
-// Looks for the rock once more, because that may be rebuilt after the start.
-void ReplaceDirectionSaw::Update() {
-    if (replaced) return;
+// Makes way for a saw with the right mounting. One that follows a path needs none, and one in the air stays.
+void ReplaceDirectionSaw::TakeMounting() {
+    constexpr float kDepth = 0.02f;
+    SetPosition({Vec2(Position()), kDepth});
+    if (GetComponent<FollowPath>()) return;
+    const RockAround rock(Position());
+    const bool isInAir = rock.Sides() == 0, isBuried = rock.Sides() == 4;
+    if (isInAir) return;
+    const Ref<SceneObject> successor = isBuried ? nullptr : FittingSaw(*this, rock);
+    if (successor) LightAll(*Instantiate(successor, Position()));
+    Destroy(Object());
     replaced = true;
-    Start();
 }
 
 // The room has one kind of laser traps all over.

@@ -28,6 +28,7 @@ protected:
 private:
     enum class Look { Colorful, Sketch, Dark };
     void Swap(const Ref<SceneObject>& prefab, Look look);
+    void TakeOverFrom(ReplacePrefab& former, Look look);
 };
 
 // One that moves along a path.
@@ -50,6 +51,9 @@ public:
 
     void Start() override;
     void Update() override;
+
+private:
+    void TakeMounting();
 };
 
 // A laser trap that is of another kind in about half of all rooms.
