@@ -46,7 +46,7 @@ using DeskMode = GameData::GameMode;
 constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
 constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
-constexpr bool kWithPad = true, kMotionless = true;
+constexpr bool kWithPad = true, kMotionless = true; // for DifficultyPrompt and CreatePuppets
 constexpr float kPageTurnAxis = 0.9f; // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
@@ -58,12 +58,12 @@ int WinsOver(DamageSource enemy) {
     return Index(enemy) < wins.size() ? wins[Index(enemy)] : 0;
 }
 
-// Returns how many main bosses of a book were beaten; books count from 1 here.
 int MainBossesBeaten(int book) {
     int beaten = 0;
     for (size_t i = 0; i < Index(DamageSource::NumElements); ++i) {
         const DamageSource enemy = DamageSource(i);
-        if (DamageInfo::IsWorldMainBoss(book, enemy) && WinsOver(enemy) > 0) ++beaten;
+        const bool isBossOfBook = DamageInfo::IsWorldMainBoss(book + 1, enemy); // which counts books from 1
+        if (isBossOfBook && WinsOver(enemy) > 0) ++beaten;
     }
     return beaten;
 }
@@ -77,15 +77,23 @@ bool IsModeForThisParty() {
            GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode);
 }
 
-// Returns whether a story that has begun goes on in a book before this comic.
-bool SkipsStory(int comic) {
+// Some modes are played in the first book alone. Those of a single comic may begin in any book but the epilogue, once
+// one of its main bosses was beaten.
+bool IsBookInThisMode(int book) {
+    GameData& data = *GameData::FindInstance();
+    if (data.IsPersistentUpgradesMode()) return true;
+    return data.IsSingleComicMode() && book < kEpilogue && MainBossesBeaten(book) > 0;
+}
+
+// Returns whether the story goes on in an earlier book, so that whoever begins with this one misses a part of it.
+bool MissesStory(int book) {
     if (!IsStoryMode()) return false;
     const GameData& data = *GameData::FindInstance();
     const int nextPart = int(data.lastStoryVariantIdx) + 1;
-    const bool isUnderWay = nextPart > 0 && nextPart < ssize(data.storyFragmentsList);
-    if (!isUnderWay) return false;
+    const bool isStoryUnderWay = nextPart > 0 && nextPart < ssize(data.storyFragmentsList);
+    if (!isStoryUnderWay) return false;
     const int bookOfNextPart = data.storyFragmentsList[size_t(nextPart)].worldIndex - 1; // the list counts from 1
-    return bookOfNextPart < comic;
+    return bookOfNextPart < book;
 }
 
 bool IsForDevelopers() {
@@ -111,20 +119,29 @@ bool IsCreatingLobby() {
 bool WasPressedOnDesk(const char* action) {
     return !GameOptions::FindInstance()->blockInput && GameMaster::GetButtonDown(action);
 }
+
+// Developers and trade shows can open a comic that is still locked: with two keys that nobody holds by chance.
+bool IsOpeningForced() {
+    const bool mayForce = IsForDevelopers() || GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    return mayForce && Input::IsHeld(Key::T) && Input::IsHeld(Key::Y);
 }
 
-// Opens or locks the comic. A preview build opens all, but a mode for one player stays closed to two.
+// Returns what the sign below a comic says. Where bosses have to be beaten first, their number on the lock says so.
+const char* SignOfComic(bool isUnlocked) {
+    if (!IsModeForThisParty()) return "MainMenu.Desk.NotAvailableInCoOp";
+    const bool isInThisMode = isUnlocked || GameData::FindInstance()->IsPersistentUpgradesMode();
+    return isInThisMode ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
+}
+}
+
+// Unlocks a comic that the player has earned, and locks any other. A preview build opens all of them, but a mode for one
+// player stays closed to two.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
-    GameData& data = *GameData::FindInstance();
-    isUnlocked = (isEarned || data.BuildVersion()->isPreviewBuild) && IsModeForThisParty();
+    const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
+    isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();
     isAvailableYet = true;
     for (const Ref<SceneObject>& lock : lockGraphicGameObjects) lock->SetActive(!isUnlocked);
-    if (!IsModeForThisParty())
-        infoText->text = LocalizedText("MainMenu.Desk.NotAvailableInCoOp");
-    else if (isUnlocked || data.IsPersistentUpgradesMode())
-        infoText->text = LocalizedText("MainMenu.Desk.PlayGame");
-    else
-        infoText->text = LocalizedText("MainMenu.Desk.UnavailableInThisMode");
+    infoText->text = LocalizedText(SignOfComic(isUnlocked));
 }
 
 void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
@@ -134,18 +151,19 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
     }
 }
 
+// The desk opens with the comics in view, on top of them one that can be played.
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
-    JumpToTop();
+    JumpToTop(); // before SetActivePage, which does nothing while a panel is above the desk
     anim->SetBool("Handbook", false);
     anim->SetBool("Comics", false);
     SetActivePage(ActivePage::Comics);
     goingToStartGame = false;
     UnlockComics();
     PutPlayableComicOnTop();
-    isPuppetActual = false; // Update makes them anew
+    isPuppetActual = false; // the heroes may look different by now, so Update makes new puppets
     if (TorvexMultiplayer::IsHost()) OfferDifficulty();
 }
 
@@ -159,24 +177,27 @@ void DeskPanel::Disabled() {
     DestoryPuppets();
 }
 
-// A comic opens once all main bosses of the one before are beaten. In the hard modes the first one is all there is.
+// The last one in the list lies on the desk only during the epilogue, and then alone.
+int DeskPanel::NumberOfChoices() const {
+    return int(comicsList.size()) - 1;
+}
+
+// The first comic is always open. Each of the others opens once all main bosses of the one before are beaten.
 void DeskPanel::UnlockComics() {
-    GameData& data = *GameData::FindInstance();
     comicsList.at(0).UnlockedComic(true);
-    for (int i = 1; i < ssize(comicsList) - 1; ++i) {
-        const int beatenBefore = MainBossesBeaten(i), beatenHere = MainBossesBeaten(i + 1); // books count from 1 there
-        const bool isPlayedAlone = data.IsSingleComicMode() && i < kEpilogue && beatenHere > 0;
-        const bool isInThisMode = data.IsPersistentUpgradesMode() || isPlayedAlone;
-        Comic& comic = comicsList[size_t(i)];
-        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : kMainBossesOfBook - beatenBefore);
-        comic.UnlockedComic(isInThisMode && beatenBefore == kMainBossesOfBook);
+    for (int book = 1; book < NumberOfChoices(); ++book) {
+        Comic& comic = comicsList[size_t(book)];
+        const int bossesLeft = kMainBossesOfBook - MainBossesBeaten(book - 1);
+        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : bossesLeft); // there only the first comic is played
+        comic.UnlockedComic(bossesLeft == 0 && IsBookInThisMode(book));
     }
 }
 
-// While the story is in the epilogue, only that can be played.
+// While the story is in the epilogue, only that can be played. Whoever tests the game with immortal heroes may go
+// anywhere.
 void DeskPanel::DecideEpilogueLock() {
-    const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
-    lockedInEpilogue = IsStoryMode() && IsEpilogueUnderWay(story) && !DeveloperTools::isPlayerImmortal;
+    const bool isEpilogueUnderWay = IsStoryMode() && IsEpilogueUnderWay(GameData::FindInstance()->lastStoryVariantIdx);
+    lockedInEpilogue = isEpilogueUnderWay && !DeveloperTools::isPlayerImmortal;
     if (lockedInEpilogue) SetComicLockedInEpilogue();
 }
 
@@ -190,12 +211,11 @@ void DeskPanel::ShowComic(int index) {
     for (int i = 0; i < ssize(comicsList); ++i) comicsList[size_t(i)].comicGraphicGameObject->SetActive(i == index);
 }
 
-// Puts the next comic on top. The last one in the list is only for the epilogue.
+// Puts the next comic on top, and after the last one the first.
 void DeskPanel::SwapComic() {
     if (!isOnTop) return;
-    const int count = int(comicsList.size()) - 1;
     const int next = iComic + 1;
-    ShowComic(next < count ? next : 0);
+    ShowComic(next < NumberOfChoices() ? next : 0);
 }
 
 // A new player is asked how hard it should be; others are told of modes that they have unlocked.
@@ -211,11 +231,12 @@ void DeskPanel::OfferDifficulty() {
     }
 }
 
-// Opens the list of modes when there is a new one, unless the player is only passing through.
+// Opens the list of modes when there is a new one. Whoever only passes the desk, on his way to a stored run or to his
+// skills, sees it the next time.
 void DeskPanel::CheckDifficultyPopup() {
-    const bool needAutoOpenDifficulty = HasNewMode() && !upgradeIngoreModeCheck;
+    const bool isPassingBy = upgradeIngoreModeCheck;
     upgradeIngoreModeCheck = false;
-    if (needAutoOpenDifficulty) ChangeDifficultyMenu();
+    if (HasNewMode() && !isPassingBy) ChangeDifficultyMenu();
 }
 
 void DeskPanel::ChangeDifficultyMenu() {
@@ -224,11 +245,11 @@ void DeskPanel::ChangeDifficultyMenu() {
     isOnTop = false;
 }
 
-// Waits a frame, so that the press that closed the question doesn't count here too.
+// A question or the list of modes has closed above the desk, perhaps with another mode chosen.
 Routine DeskPanel::ComeBackFromModes() {
-    co_await EndOfFrame();
+    co_await EndOfFrame(); // the press that closed it doesn't count on the desk too
     UnlockComics();
-    isPuppetActual = false;
+    isPuppetActual = false; // JumpToTop makes new ones
     JumpToTop();
     PutPlayableComicOnTop();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
@@ -241,21 +262,26 @@ void DeskPanel::PutPlayableComicOnTop() {
     ShowComic(canStay ? iComic : 0);
 }
 
-// Takes the input back from a panel above, and shows what may have changed meanwhile.
+// Called when the desk opens, and when a panel above it has closed. Shows what may have changed meanwhile.
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
+    TakeMenuOver();
+    WriteArrows();
+    WriteTip();
+    WriteHandbookCover();
+    DecideEpilogueLock();  // before the prompts, which depend on it
+    shownPrompts_.reset(); // the panel above had its own
+    ShowPrompts();
+    ShowKeepsakes();
+}
+
+// From now on the player's presses are for the desk, and Back leads to the title.
+void DeskPanel::TakeMenuOver() {
     isOnTop = true;
     mainMenu->DisplayScore();
     mainMenu->buttons->Object().SetActive(true);
     mainMenu->SetFormerPanel(MainMenu::Panel::Main);
     mainMenu->SetCurrentPanel(MainMenu::Panel::Desk);
-    WriteArrows();
-    WriteTip();
-    WriteHandbookCover();
-    DecideEpilogueLock();
-    shownPrompts_.reset(); // the panel above had its own
-    ShowPrompts();
-    ShowKeepsakes();
 }
 
 void DeskPanel::WriteArrows() const {
@@ -288,9 +314,10 @@ void DeskPanel::ShowKeepsakes() const {
 }
 
 void DeskPanel::Update() {
-    if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
-    // The player may have turned to the comics while the handbook was closing.
-    if (isOnTop && IsHandbookShut()) HideHandbook();
+    if (isOnTop) {
+        if (MainMenu::WasCancelPressed()) BackButton();
+        if (IsHandbookShut()) HideHandbook(); // on any page: the player may have turned on while it was closing
+    }
     anim->SetBool("Comics", activePage == ActivePage::Comics);
     anim->SetBool("Handbook", activePage == ActivePage::Handbook);
     switch (activePage) {
@@ -298,9 +325,12 @@ void DeskPanel::Update() {
     case ActivePage::Comics: UpdateComicsPage(); break;
     case ActivePage::Hidden: UpdateHiddenPage(); break;
     }
-    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
-    if (!isStillInUse) return;
+    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden; // the page may have opened another panel
+    if (isStillInUse) UpdateDeskInUse();
+}
 
+// What goes on while neither a panel lies above the desk nor the player leaves it.
+void DeskPanel::UpdateDeskInUse() {
     TurnPageWithStick();
     // Submit belongs to the page, not to whatever the mouse has passed over.
     const Ref<EventSystem> events = EventSystem::Current();
@@ -322,10 +352,13 @@ void DeskPanel::TurnPageWithStick() {
     }
 }
 
+// Makes new puppets when the heroes look different or one has come or gone. The open handbook hides them, so that they
+// wait until it lies closed on the desk again.
 void DeskPanel::KeepPuppetsUpToDate() {
+    const bool isHandbookOpen = handbookVisibility->alpha == 0;
+    if (isHandbookOpen) return;
     const bool hasSomeoneComeOrGone = arePuppetsForTwo != SessionData::FindInstance()->IsCoOp();
-    const bool isHandbookShown = handbookVisibility->alpha > 0; // closed, on the desk
-    if ((!isPuppetActual || hasSomeoneComeOrGone) && isHandbookShown) ReloadPuppet();
+    if (!isPuppetActual || hasSomeoneComeOrGone) ReloadPuppet();
 }
 
 void DeskPanel::UpdateHandbookPage() {
@@ -335,14 +368,14 @@ void DeskPanel::UpdateHandbookPage() {
 }
 
 void DeskPanel::UpdateComicsPage() {
-    if (isOnTop) FollowComicPrompts();
+    if (isOnTop) SwapOrChangeModeIfPressed();
     ShowArrows(ActivePage::Comics);
     if (lockedInEpilogue) KeepEpilogueComicOnTop();
-    if (isOnTop) FollowSubmit();
+    if (isOnTop) OpenComicIfAsked(); // the list of modes may have opened above the desk
 }
 
-// Does what the prompts say when their buttons are pressed. They can also be clicked.
-void DeskPanel::FollowComicPrompts() {
+// The prompts say which buttons do it. They can also be clicked.
+void DeskPanel::SwapOrChangeModeIfPressed() {
     const GameData& data = *GameData::FindInstance();
     if (!lockedInEpilogue && WasPressedOnDesk("MenuAdditionalAction")) {
         SwapComic();
@@ -358,43 +391,46 @@ void DeskPanel::KeepEpilogueComicOnTop() {
     Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
 }
 
-// Opens the comic on top once the player has asked for it, or says why it is locked.
-void DeskPanel::FollowSubmit() {
-    const bool mayForceComic = IsForDevelopers() || GameData::FindInstance()->BuildVersion()->isExpoBuild;
-    if (mayForceComic && Input::IsHeld(Key::T) && Input::IsHeld(Key::Y)) return OpenCurrentlySelectedComic();
+// Opens the comic on top once the player has clicked it or pressed Submit, or says why it is locked.
+void DeskPanel::OpenComicIfAsked() {
+    if (IsOpeningForced()) return OpenCurrentlySelectedComic();
+    if (!goingToStartGame && WasPressedOnDesk("Submit")) StartGameButton();
+    if (!goingToStartGame) return;
 
-    const Comic& comic = comicsList.at(size_t(iComic));
-    const bool isAskedFor = goingToStartGame || WasPressedOnDesk("Submit");
-    if (!isAskedFor || !comic.isAvailableYet) return;
-    if (!comic.isUnlocked) return ExplainLock();
-    if (!goingToStartGame) StartGameButton(); // it may have a question first
-    if (goingToStartGame) OpenCurrentlySelectedComic();
+    const bool isStillUnlocked = comicsList.at(size_t(iComic)).isUnlocked; // he may have swapped it since his click
+    if (isStillUnlocked)
+        OpenCurrentlySelectedComic();
+    else
+        ExplainLock();
 }
 
 // The desk leaves the screen, for the comic's first page or for the title.
 void DeskPanel::UpdateHiddenPage() {
-    ShowArrows(ActivePage::Hidden);
-    if (!goingToStartGame)
-        FadeToFormerPanel();
-    else if (!playGame->IsActive())
-        OpenFirstPage();
     isOnTop = false;
+    ShowArrows(ActivePage::Hidden);
+    if (goingToStartGame)
+        OpenFirstPage();
+    else
+        FadeToTitle();
     if (anim->IsIn("Desk_Hidden")) DestoryPuppets();
 }
 
-void DeskPanel::FadeToFormerPanel() {
+// Called in each frame until the title has hidden the desk, because it can't fade while another fade is running.
+void DeskPanel::FadeToTitle() {
     anim->SetTrigger("Hide");
-    mainMenu->StartRoutine(
-        mainMenu->GuiFadeGotoPanelAnimation(mainMenu->formerPanel, mainMenu->currentPanel, Object()));
+    const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel;
+    mainMenu->StartRoutine(mainMenu->GuiFadeGotoPanelAnimation(title, desk, Object()));
     mainMenu->buttons->DeactivateAllButtons();
 }
 
 void DeskPanel::OpenFirstPage() {
+    if (playGame->IsActive()) return; // the desk stays behind it until the room is there
     if (iComic == kEpilogueLockComic) iComic = kEpilogue;
     UIRoot::Get()->PlayGamePanel()->Open(iComic);
     DestoryPuppets();
 }
 
+// Turns to the comics or to the handbook, or lets the desk leave. Only the page in view can be clicked.
 void DeskPanel::SetActivePage(ActivePage page) {
     if (!isOnTop) return;
     ShowArrows(page);
@@ -409,7 +445,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
     arrows.at(1)->SetActive(page == ActivePage::Handbook);
 }
 
-// Goes back to the title, where nobody has joined on this device.
+// Leaves the desk for the title. A second player on this device leaves the game with that, and can join anew there.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return;
     HideHandbook();
@@ -419,18 +455,20 @@ void DeskPanel::BackButton() {
     if (CommonElementsLoader::isMainMenu) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// Decides whether the comic on top may be opened. UpdateComicsPage then opens it.
+// The player wants to play the comic on top. Unless it is locked, or he has a question to answer first, it opens at the
+// next update.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
     if (!comic.isUnlocked || !comic.isAvailableYet)
         ExplainLock();
-    else if (SkipsStory(iComic))
+    else if (MissesStory(iComic))
         Object().FindChild("AskStory")->SetActive(true);
     else
         goingToStartGame = true;
 }
 
+// Puts the desk away to the sound of the comic, whose first page then opens at the next update.
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
@@ -444,12 +482,15 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
         SoundTrigger::PlayUISound(kComicSounds[comicIndex], kComicSoundVolume);
 }
 
-// Shows which main bosses have to be beaten first. A comic that is locked for another reason says so itself.
+// Shows which main bosses of the book before have to be beaten first. A comic that no boss can open in this mode, or
+// for this party, says so itself.
 void DeskPanel::ExplainLock() {
+    const bool isLeftToStory = iComic >= kEpilogue && !IsStoryMode();
+    const bool canBossesOpenIt = !IsHardOrHarder() && !isLeftToStory && IsModeForThisParty();
     const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
-    const bool isLockedByBosses = !IsHardOrHarder() && (IsStoryMode() || iComic < kEpilogue) && IsModeForThisParty();
-    if (!bossesToBeat || !isLockedByBosses) return;
-    bossesToBeat->world = iComic - 1;
+    if (!bossesToBeat || !canBossesOpenIt) return;
+    const int bookBefore = iComic - 1;
+    bossesToBeat->world = bookBefore;
     bossesToBeat->Object().SetActive(true);
     isOnTop = false;
 }
@@ -480,16 +521,18 @@ void DeskPanel::HideHandbook() {
     handbookVisibility->alpha = 1;
 }
 
-// Called when the handbook is put away.
+// The handbook is put away, and lies closed on the desk again.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
-    const bool comesFromEndOfRun = upgradeIngoreModeCheck;
+    isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
+
+    const bool wasOpenedAfterRun = upgradeIngoreModeCheck; // the last page of a run sets it, and leads to the skills
     upgradeIngoreModeCheck = false;
-    if (comesFromEndOfRun) SetActivePage(ActivePage::Comics); // he wants to play again
-    isPuppetActual = false; // what is made while the handbook closes would wake without its pose
+    if (wasOpenedAfterRun) SetActivePage(ActivePage::Comics); // the player wants to play again
 }
 
+// Returns the button that leads to the list of modes. It follows those that are shown before it.
 const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
     size_t place = 0;
     if (withPad) ++place;           // "Select" is before it
@@ -523,14 +566,13 @@ void DeskPanel::ShowComicPrompts() {
     SetShown(difficulty->FindChild("HighLight"), withPad && !wasFollowed && !data.BuildVersion()->isExpoBuild);
 }
 
-// Shows the heroes as they look now.
+// Makes new puppets, which show the heroes as they look now.
 void DeskPanel::ReloadPuppet() {
-    SessionData::FindInstance()->player->Object().SetActive(true);
+    SessionData::FindInstance()->player->Object().SetActive(true); // puppets are copied from the heroes
     RecreatePuppet();
     isPuppetActual = true;
 }
 
-// Makes puppets of all who play, and lays them out a little later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
@@ -548,28 +590,42 @@ void DeskPanel::CreateOnePuppet() {
     PuppetView::Show(Object(), puppets);
 }
 
+// The two heroes face each other.
 void DeskPanel::CreateTwoPuppets() {
     constexpr bool kFirstFacesLeft = true, kSecondFacesOtherWay = true;
-    constexpr float kShift = 10, kScale = 1, kView = 7; // the last is half the picture's height
-    puppets = GameplayTools::CreatePuppets(kMotionless, kShift, kFirstFacesLeft, kScale, kSecondFacesOtherWay, kView);
-    if (puppets.size() == 2) PuppetView::Shift(puppets[1], 3.7f);
-    movedPuppet = false;
-    PuppetView::Show(Object(), puppets, kView);
+    constexpr float kCameraShift = 10, kScale = 1;
+    constexpr float kHalfViewHeight = 7, kToTheRight = 3.7f; // world units
+    puppets = GameplayTools::CreatePuppets(kMotionless, kCameraShift, kFirstFacesLeft, kScale, kSecondFacesOtherWay,
+                                           kHalfViewHeight);
+    if (puppets.size() == 2) PuppetView::Shift(puppets[1], kToTheRight);
+    PuppetView::Show(Object(), puppets, kHalfViewHeight);
+    movedPuppet = false; // ForceDeskMovePuppet has yet to move the new ones
 }
 
-// Waits until the puppets have frozen, which puts them back to their first place.
+// Lays the puppets out once they have frozen, because that puts them back to where they were made.
 Routine DeskPanel::ForceDeskMovePuppet() {
-    for (int i = 0; i < 3; ++i) co_await EndOfFrame();
+    constexpr int kFramesUntilFrozen = 3;
+    for (int frame = 0; frame < kFramesUntilFrozen; ++frame) co_await EndOfFrame();
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
-    const bool isLaidOut = movedPuppet == areTwo;
-    if (isLaidOut) co_return;
-    movedPuppet = areTwo;
-    if (areTwo) {
-        PuppetView::Place(Object(), 1100, {-100, -17});
-        if (!puppets.empty()) PuppetView::Shift(puppets[0], 2.5f);
-    } else {
-        PuppetView::Place(Object(), 600, {-20, -8});
-    }
+    if (areTwo && !movedPuppet) LayOutForTwo();
+    if (!areTwo && movedPuppet) LayOutForOne();
+}
+
+// Two heroes need a larger picture, in which the first one stands farther to the right.
+void DeskPanel::LayOutForTwo() {
+    constexpr float kSize = 1100, kToTheRight = 2.5f;
+    constexpr Vec2 kPlace{-100, -17};
+    PuppetView::Place(Object(), kSize, kPlace);
+    if (!puppets.empty()) PuppetView::Shift(puppets[0], kToTheRight);
+    movedPuppet = true;
+}
+
+// Only needed after two: the picture was made for one hero.
+void DeskPanel::LayOutForOne() {
+    constexpr float kSize = 600;
+    constexpr Vec2 kPlace{-20, -8};
+    PuppetView::Place(Object(), kSize, kPlace);
+    movedPuppet = false;
 }
 
 void DeskPanel::DestoryPuppets() {

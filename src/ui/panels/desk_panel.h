@@ -60,8 +60,10 @@ public:
     Ref<SceneObject> firstStartQuestion;
     bool lockedInEpilogue = false;
     Ref<SoundEventEmitter> eventMenu_NextComic;
-    bool movedPuppet = false;            // the puppets' picture is laid out for two
-    bool upgradeIngoreModeCheck = false; // skips the next offer of a new mode
+    bool movedPuppet = false; // the puppets' picture is laid out for two
+    // The player only passes the desk, on his way to a stored run or from the end of one to his skills. That skips the
+    // next offer of a new mode.
+    bool upgradeIngoreModeCheck = false;
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
            chooseDifficultyGameObject, firstStartQuestion, eventMenu_NextComic)
@@ -99,6 +101,8 @@ private:
         bool operator==(const PromptState&) const = default;
     };
 
+    void TakeMenuOver();
+    int NumberOfChoices() const;
     void UnlockComics();
     void DecideEpilogueLock();
     void SetComicLockedInEpilogue();
@@ -111,15 +115,16 @@ private:
     void WriteTip() const;
     void WriteHandbookCover() const;
     void ShowKeepsakes() const;
+    void UpdateDeskInUse();
     void TurnPageWithStick();
     void KeepPuppetsUpToDate();
     void UpdateHandbookPage();
     void UpdateComicsPage();
-    void FollowComicPrompts();
+    void SwapOrChangeModeIfPressed();
     void KeepEpilogueComicOnTop();
-    void FollowSubmit();
+    void OpenComicIfAsked();
     void UpdateHiddenPage();
-    void FadeToFormerPanel();
+    void FadeToTitle();
     void OpenFirstPage();
     void ExplainLock();
     void OpenHandbook();
@@ -134,6 +139,8 @@ private:
     void CreateOnePuppet();
     void CreateTwoPuppets();
     Routine ForceDeskMovePuppet();
+    void LayOutForTwo();
+    void LayOutForOne();
 
     std::optional<PromptState> shownPrompts_;
 };

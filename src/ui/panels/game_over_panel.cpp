@@ -42,6 +42,9 @@ COMPONENT(GameOverPanel)
 namespace {
 using RunMode = GameData::GameMode;
 
+// The statistics in the order in which the page lists them. SessionData::isRecord has the first four.
+enum StatPlace : size_t { kKills, kCombo, kDamagePerSecond, kInkCollected, kInkVanished, kTime };
+
 constexpr int kGameOverTitles = 3, kDeathComments = 4;
 constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
@@ -60,44 +63,76 @@ void ShowInkOfHudAlone() {
     GameMaster::gm->inGameUi->SetScoreUiLook(false);
 }
 
+std::string ShareText(const char* key, float share) {
+    return Join(LocalizedText(key), " - ", Round(100 * share), "%");
+}
+
+// Thanks the player in front of the title.
 void ShowThanks(int completedMode) {
     const auto thanks = UIRoot::Get()->GetComponentInChildren<ThankYouForPlayingPanel>(kInactiveToo);
     thanks->completedMode = completedMode;
     thanks->Object().SetActive(true);
 }
+
+// The skills are in the handbook, which lies on the desk. So the desk opens first, and is only passed.
+void OpenSkills() {
+    Menu().Object().SetActive(true);
+    Menu().ActivateBackground();
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.upgradeIngoreModeCheck = true; // no list of new modes comes in between
+    desk.Object().SetActive(true);      // which clears it
+    desk.upgradeIngoreModeCheck = true; // when the handbook is put away, the desk turns to the comics
+    Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
+    desk.GoToHandbook();
+}
 }
 
 // The run is over: its ink becomes levels, the page tells how it went, and it can't be continued any more.
 void GameOverPanel::Enabled() {
-    GameData& data = *GameData::FindInstance();
     timeIsEnabled = 0;
+    startPlayAgainCoroutineWhenWorldDataAvailable = false;
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
-    if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
-    InitializeInkCalculations();
-    const int pointsElsewhere = data.IsSingleComicMode() ? levelsToShow : 0; // asked before SkipPouring forgets it
-    if (!data.IsPersistentUpgradesMode()) SkipPouring();
-    DisplaySessionStats();
+    const int levelsWon = TurnInkIntoLevels();
+    NoteRecords();
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
 
+    DisplaySessionStats();
     FillTextFields();
-    if (!isEndGamePanel) {
-        ShowKiller();
-        ShowHero();
-        SetUpButtons();
-    }
-    LayOutForMode();
-    if (pointsElsewhere > 0) ShowPointsElsewhere(pointsElsewhere);
-    if (isEndGamePanel) {
-        ShowPuppets();
-        GameplayTools::CompleteGame();
-        OfferToLeave();
-    }
+    if (isEndGamePanel)
+        ShowVictory();
+    else
+        ShowDeath();
+    LayOutForMode(levelsWon);
 
-    startPlayAgainCoroutineWhenWorldDataAvailable = false;
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // a run that is won is over, too
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
     GameplayTools::StoreProfileWithoutRun();
+}
+
+// The profile gets the levels at once. The page then shows how they came, but only in modes that have skills. Returns
+// how many levels the run has brought.
+int GameOverPanel::TurnInkIntoLevels() {
+    GameData& data = *GameData::FindInstance();
+    if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
+    InitializeInkCalculations();
+    const int levelsWon = levelsToShow;
+    if (!data.IsPersistentUpgradesMode()) SkipPouring();
+    return levelsWon;
+}
+
+// Shows who has killed the hero, and how the players can go on.
+void GameOverPanel::ShowDeath() {
+    ShowKiller();
+    ShowHero();
+    SetUpButtons();
+}
+
+// The game is completed only now, after the texts have told what this opens for the first time.
+void GameOverPanel::ShowVictory() {
+    ShowPuppets();
+    GameplayTools::CompleteGame();
+    OfferToLeave();
 }
 
 void GameOverPanel::Disabled() {
@@ -106,45 +141,45 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// Stores this run's records in the profile. What was a record once stays one for the whole run.
+// The profile keeps what was better in this run than ever before. Called again it finds nothing better any more, so the
+// run itself remembers which records it has set.
 void GameOverPanel::NoteRecords() {
-    constexpr bool kStores = true;
+    constexpr bool kStoresRecord = true;
     GameData& data = *GameData::FindInstance();
-    auto& [killed, combo, damage, ink] = SessionData::FindInstance()->isRecord;
-    if (data.BestEnemiesKilled()) killed = true;
-    if (data.BestCombo(kStores)) combo = true;
-    if (data.BestDPS()) damage = true;
-    if (data.BestInkCollected()) ink = true;
+    std::array<bool, 4>& isRecord = SessionData::FindInstance()->isRecord;
+    if (data.BestEnemiesKilled()) isRecord[kKills] = true;
+    if (data.BestCombo(kStoresRecord)) isRecord[kCombo] = true;
+    if (data.BestDPS()) isRecord[kDamagePerSecond] = true;
+    if (data.BestInkCollected()) isRecord[kInkCollected] = true;
 }
 
 void GameOverPanel::DisplaySessionStats() {
-    NoteRecords();
     const SessionData& session = *SessionData::FindInstance();
     const HeroStats& run = session.heroStats;
     const float damagePerSecond = float(run[StatsNames::DamageDealt]) / session.sessionTime;
     const int inkVanished = std::max(0, run.GetCalculatedVanishedInk()); // some items give ink without a drop
-    const auto [killed, combo, damage, ink] = session.isRecord;
-    const struct {
-        const char* name;
-        std::string value;
-        bool isRecord;
-    } lines[] = {{"EnemiesKilled", Join(run.GetEnemiesKilles()), killed},
-                 {"MaxCombo", Join(run.GetMaxCombo()), combo},
-                 {"DamagePerSecond", ShownNumber(std::round(100 * damagePerSecond) / 100), damage},
-                 {"InkCollected", Join(run.GetInkCollected()), ink},
-                 {"InkVanished", Join(inkVanished), false},
-                 {"RuntimeTimer", InGameUI::CalculateTime(), false}};
-    for (size_t i = 0; i < std::size(lines); ++i) {
-        const auto& [name, value, isRecord] = lines[i];
-        const StatRow& row = statRows.at(i);
-        row.label->text = LocalizedText(Join("GameOver.StatName.", name));
-        row.value->text = value;
-        const Color color = isRecord ? CommonTools::uiYellowColor : Color();
-        row.label->color = color;
-        row.value->color = color;
-        row.personalBest->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
-        row.personalBest->SetActive(isRecord && canPlayAgain());
-    }
+
+    ShowStat(kKills, "EnemiesKilled", Join(run.GetEnemiesKilles()));
+    ShowStat(kCombo, "MaxCombo", Join(run.GetMaxCombo()));
+    ShowStat(kDamagePerSecond, "DamagePerSecond", ShownNumber(std::round(100 * damagePerSecond) / 100));
+    ShowStat(kInkCollected, "InkCollected", Join(run.GetInkCollected()));
+    ShowStat(kInkVanished, "InkVanished", Join(inkVanished));
+    ShowStat(kTime, "RuntimeTimer", InGameUI::CalculateTime());
+}
+
+// Fills a row of the statistics. A new record is coloured. It also has a mark, unless the player is sent to the skills
+// first.
+void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
+    const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
+    const bool isRecord = place < records.size() && records[place];
+    const Color color = isRecord ? CommonTools::uiYellowColor : Color();
+    const StatRow& row = statRows.at(place);
+    row.label->text = LocalizedText(Join("GameOver.StatName.", name));
+    row.label->color = color;
+    row.value->text = value;
+    row.value->color = color;
+    row.personalBest->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("Combo.NewRecord");
+    row.personalBest->SetActive(isRecord && canPlayAgain());
 }
 
 void GameOverPanel::FillTextFields() {
@@ -156,26 +191,29 @@ void GameOverPanel::FillTextFields() {
     playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
 }
 
+// Tells what was completed, in which mode, and whether that opens others.
 void GameOverPanel::FillCompletionTexts() {
     const GameData& data = *GameData::FindInstance();
     const int mode = int(data.gameMode);
     titleText->text =
         LocalizedText(data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted");
-    titleTextShadow->text =
+    const Ref<Text>& subtitle = titleTextShadow; // after a death it lies behind the title, but not on this page
+    subtitle->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
 
     const bool opensModes = data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard;
     const bool isFirstTime = data.highestDifficultyCompleted < mode;
     gameModesUnlocked->Object().Parent()->SetActive(opensModes && isFirstTime);
     gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
+    ShowStatsOfAllRuns();
+}
 
+void GameOverPanel::ShowStatsOfAllRuns() {
+    const GameData& data = *GameData::FindInstance();
     statsHeader->Object().Parent()->SetActive(!data.IsSingleComicMode());
     statsHeader->text = LocalizedText("GameOver.GameCompleted.StatsHeader");
-    const auto share = [](const char* key, float part) {
-        return Join(LocalizedText(key), " - ", Round(100 * part), "%");
-    };
-    stats1->text = share("GameOver.StatsNames.BossWinRatio", HeroStats::CalculateBossWinRatio());
-    stats2->text = share("GameOver.StatsNames.ItemsUnlocked", GameData::CalculateItemsUnlockedRatio());
+    stats1->text = ShareText("GameOver.StatsNames.BossWinRatio", HeroStats::CalculateBossWinRatio());
+    stats2->text = ShareText("GameOver.StatsNames.ItemsUnlocked", GameData::CalculateItemsUnlockedRatio());
     stats3->text = Join(LocalizedText("HeroStats.MaxCombo"), " - ", data.heroStats.GetMaxComboAnyDifficulty());
 }
 
@@ -190,38 +228,59 @@ void GameOverPanel::ShowKiller() {
     enemyName->text = Portrait::NameOf(*portrait);
 }
 
+// Shows the fallen hero. The pictures begin with those of the usual man and woman; one for each special head follows.
 void GameOverPanel::ShowHero() {
     const std::vector<Asset<Sprite>>& pictures =
         GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
     const int head =
         player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int pictureOfHead = head + 1; // the first two show the usual man and woman
-    const bool hasPicture = head > 0 && pictureOfHead < ssize(possiblePlayerImages);
-    const int shown = hasPicture ? pictureOfHead : player->GetMPAdjustedChosenGender();
-    playerPic->sprite = pictures.at(size_t(shown));
+    const int pictureOfHead = 1 + head; // special heads count from 1
+    const bool hasPicture = head > 0 && pictureOfHead < ssize(pictures); // none of the head that the player has made
+    const int pictureOfGender = player->GetMPAdjustedChosenGender();
+    playerPic->sprite = pictures.at(size_t(hasPicture ? pictureOfHead : pictureOfGender));
 }
 
-// Only the host chooses how to go on; a client can at least leave. A player who has just got his first skill points is
-// sent to the skills first.
+// Offers the ways to go on: to the skills, into a new run, or to the title.
 void GameOverPanel::SetUpButtons() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    const bool hasUpgrades = GameData::FindInstance()->IsPersistentUpgradesMode();
     SetShown(reduceDifficultyTutorial, false);
-    hint->localizedKey = isHost ? "GameOver.UpgradeFirst" : "GameOver.HostDecides";
-    hint->UpdateText();
-    hint->Object().Parent()->SetActive(!isHost || !canPlayAgain());
     AskWhetherToQuit(false);
-    upgradeButton->Object().SetActive(hasUpgrades);
-    upgradeButton->interactable = isHost;
-    playButton->interactable = isHost && canPlayAgain();
-    quitButton->interactable = !isHost || canPlayAgain();
+    upgradeButton->Object().SetActive(GameData::FindInstance()->IsPersistentUpgradesMode());
+    if (TorvexMultiplayer::IsHost())
+        LetHostChoose();
+    else
+        LetClientLeave();
     playButtonText->SetFade(canPlayAgain() ? 1 : kLockedLabelAlpha);
     quitButtonText->SetFade(quitButton->interactable ? 1 : kLockedLabelAlpha);
-    if (!isHost) return; // he may still press jump, and must not leave by that
+}
 
+// A player who has just got his first skill point is sent to the skills first.
+void GameOverPanel::LetHostChoose() {
+    const bool mustUpgradeFirst = !canPlayAgain();
+    upgradeButton->interactable = true;
+    playButton->interactable = !mustUpgradeFirst;
+    quitButton->interactable = !mustUpgradeFirst;
+    WriteHint("GameOver.UpgradeFirst");
+    hint->Object().Parent()->SetActive(mustUpgradeFirst);
+
+    const bool hasUpgrades = GameData::FindInstance()->IsPersistentUpgradesMode();
     const bool canSpendPoints = hasUpgrades && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
-    const Ref<SceneObject> toSelect = canSpendPoints ? Object() : playButton->Object(); // the first button: skills
-    StartRoutine(GameplayTools::HighlightButtonNextFrame(toSelect));
+    const Ref<Button>& nextStep = canSpendPoints ? upgradeButton : playButton;
+    StartRoutine(GameplayTools::HighlightButtonNextFrame(nextStep->Object()));
+}
+
+// The host chooses how to go on, and a client can only leave him. No button is selected for that: he may still press
+// jump, and must not leave by it.
+void GameOverPanel::LetClientLeave() {
+    upgradeButton->interactable = false;
+    playButton->interactable = false;
+    quitButton->interactable = true;
+    WriteHint("GameOver.HostDecides");
+    hint->Object().Parent()->SetActive(true);
+}
+
+void GameOverPanel::WriteHint(const char* key) {
+    hint->localizedKey = key;
+    hint->UpdateText();
 }
 
 void GameOverPanel::AskWhetherToQuit(bool isAsked) {
@@ -230,8 +289,9 @@ void GameOverPanel::AskWhetherToQuit(bool isAsked) {
     if (isAsked) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Modes without skills have no skill points, and those of a single comic no hero level either.
-void GameOverPanel::LayOutForMode() {
+// Modes without skills have no skill points, and those of a single comic no hero level either. The ink of a single
+// comic buys levels for other modes, so these are shown in that place.
+void GameOverPanel::LayOutForMode(int levelsWon) {
     GameData& data = *GameData::FindInstance();
     const bool hasUpgrades = data.IsPersistentUpgradesMode(), isSingleComic = data.IsSingleComicMode();
     heroLevel->SetLocalPosition({hasUpgrades ? -322.8f : -208, -32.9f});
@@ -239,9 +299,9 @@ void GameOverPanel::LayOutForMode() {
     if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, isSingleComic ? -100.f : 0.f});
     summary->SetLocalPosition({isSingleComic ? -200.f : 0.f, summary->LocalPosition().y});
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
+    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
 }
 
-// The ink of a single comic buys levels for other modes.
 void GameOverPanel::ShowPointsElsewhere(int count) {
     skillPoints->SetActive(true);
     skillPointsText->text = LocalizedText("GameOver.PointsElsewhere");
@@ -263,14 +323,18 @@ void GameOverPanel::OfferToLeave() {
     prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }
 
-// Waits a frame, because the puppets freeze at the end of their first one, which puts them back to their first place.
+// Called once the puppets have frozen, because that puts them back to where they were made.
 void GameOverPanel::PlacePuppets() {
-    const bool isFirstFrame = timeIsEnabled == 0;
-    if (isFirstFrame || movedPuppet) return;
+    constexpr float kSizeForOne = 400, kSizeForTwo = 600; // of their picture
+    constexpr Vec2 kPlaceForOne{0, 250}, kPlaceForTwo{-10, 250};
+    constexpr float kBetween = 1.7f; // world units
+    if (puppets.size() == 2) {
+        PuppetView::Place(Object(), kSizeForTwo, kPlaceForTwo);
+        PuppetView::Shift(puppets[1], kBetween);
+    } else {
+        PuppetView::Place(Object(), kSizeForOne, kPlaceForOne);
+    }
     movedPuppet = true;
-    const bool areTwo = puppets.size() == 2;
-    PuppetView::Place(Object(), areTwo ? 600 : 400, {areTwo ? -10.f : 0.f, 250});
-    if (areTwo) PuppetView::Shift(puppets[1], 1.7f);
 }
 
 // A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
@@ -282,20 +346,28 @@ void GameOverPanel::SelectOnFirstPress() {
 }
 
 void GameOverPanel::Update() {
-    const float passed = Time::UnscaledDelta();
-    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive()) reduceDifficultyTutorialTimer += passed;
-    if (isEndGamePanel) {
-        PlacePuppets();
-    } else {
-        SelectOnFirstPress();
-        if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
-    }
-    timeIsEnabled += passed;
-    if (GameData::FindInstance()->gameMode <= RunMode::Normal) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
+    const bool havePuppetsFrozen = timeIsEnabled > 0; // at the end of the page's first frame
+    if (isEndGamePanel && havePuppetsFrozen && !movedPuppet) PlacePuppets();
+    if (!isEndGamePanel) UpdateAnswers();
+    CountTime();
+    const bool isInkPoured = GameData::FindInstance()->gameMode <= RunMode::Normal; // others show at once how it ends
+    if (isInkPoured) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
     if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) LeaveWonRun();
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 
+void GameOverPanel::UpdateAnswers() {
+    SelectOnFirstPress();
+    if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
+}
+
+void GameOverPanel::CountTime() {
+    const float passed = Time::UnscaledDelta(); // the game is paused
+    timeIsEnabled += passed;
+    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive()) reduceDifficultyTutorialTimer += passed;
+}
+
+// Players who aren't online are led past the title to the desk, where the next run begins.
 void GameOverPanel::LeaveWonRun() {
     if (!IsPlayedOnline()) UIRoot::Get()->MainPanel()->instantlyGoToDeskAfterGameCompleted = true;
     QuitToMenu();
@@ -317,12 +389,20 @@ void GameOverPanel::QuitButton() {
         AskWhetherToQuit(true);
 }
 
-// Tells the other device what was chosen, and carries it out behind a black page.
-void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
-    const auto invoke = [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); };
+// Somebody has chosen how to go on. That happens behind a black page, and a friend's device is told.
+void GameOverPanel::Choose(Action action) {
+    const auto carryOut = [panel = Ref<GameOverPanel>(this), action] { panel->CarryOut(action); };
     // The fade runs on the root of the interface, because the panel hides itself meanwhile.
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(invoke, kBlackPage));
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(carryOut, kBlackPage));
     if (TorvexMultiplayer::IsHost()) UIActionMessage::Send(action);
+}
+
+void GameOverPanel::CarryOut(Action action) {
+    switch (action) {
+    case kUpgradeHero: UpgradeHeroAction(); break;
+    case kPlayAgain: PlayAgainAction(); break;
+    case kQuitToMenu: QuitToMenuAction(); break;
+    }
 }
 
 // The host has chosen: his friend leaves with him, or waits for the new run.
@@ -353,18 +433,10 @@ void GameOverPanel::HideHudAndEndRun() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
 }
 
-// Leads across the desk to the first page of the handbook, where the skills are.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
     HideHudAndEndRun();
-    Menu().Object().SetActive(true);
-    Menu().ActivateBackground();
-    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true;
-    desk.Object().SetActive(true);
-    desk.upgradeIngoreModeCheck = true; // opening the desk used it up, and closing the handbook asks for it again
-    Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
-    desk.GoToHandbook();
+    OpenSkills();
     Object().SetActive(false);
     Scenes::Load("MainMenu");
 }
@@ -379,12 +451,13 @@ void GameOverPanel::PlayAgainAction() {
 
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
-    const int mode = int(GameData::FindInstance()->gameMode); // a client soon has his own back
+    const int completedMode = int(GameData::FindInstance()->gameMode); // the title gives a client his own back
     HideHudAndEndRun();
     GameplayTools::StoreProfileWithoutRun();
     Menu().Object().SetActive(true);
-    Menu().GoToMainMenu(true);
+    constexpr bool kSecondPlayerLeaves = true;
+    Menu().GoToMainMenu(kSecondPlayerLeaves);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
-    if (isEndGamePanel) ShowThanks(mode);
+    if (isEndGamePanel) ShowThanks(completedMode);
 }

@@ -57,7 +57,7 @@ public:
     int initialInk = 0;              // what the bar showed at first and has not been charged yet
     int levelsToShow = 0;            // levels that the bar has yet to reach
     bool willGetSkillPoint = false;  // the ink of this run buys a level
-    bool hadSkillPoints = false;     // before it, spent or not
+    bool isNewToSkills = false;      // the player had at most one skill point before it, spent or not
 
     FIELDS(statRows, titleText, titleTextShadow, page, summary, heroLevel, skillPoints, hiddenInSingleComic,
            upgradeButton, playButton, quitButton, playButtonText, quitButtonText, deathComment, playerDeathComment,
@@ -68,9 +68,9 @@ public:
     NEEDS("heroLevel parameters: Action", "skillPoints parameters: Action", "children if isEndGamePanel: PlayerRender")
 
     // Each fades to black and then runs its action.
-    void UpgradeHero() { Choose(kUpgradeHero, &GameOverPanel::UpgradeHeroAction); }
-    void PlayAgain() { Choose(kPlayAgain, &GameOverPanel::PlayAgainAction); }
-    void QuitToMenu() { Choose(kQuitToMenu, &GameOverPanel::QuitToMenuAction); }
+    void UpgradeHero() { Choose(kUpgradeHero); }
+    void PlayAgain() { Choose(kPlayAgain); }
+    void QuitToMenu() { Choose(kQuitToMenu); }
     void QuitButton(); // asks a guest, who would leave his friend's run
     void StayButton() { AskWhetherToQuit(false); }
     OPERATIONS(UpgradeHero, PlayAgain, QuitToMenu, QuitButton, StayButton)
@@ -92,29 +92,44 @@ public:
     void Disabled() override;
 
 private:
-    void Choose(Action action, void (GameOverPanel::*carryOut)());
+    void Choose(Action action);
+    void CarryOut(Action action);
     void AskWhetherToQuit(bool isAsked);
     void LeaveWonRun();
     void FollowHostIntoRun();
     void AwaitHost(const char* notice);
     bool IsHintUnread() const;
     void HideHudAndEndRun();
+    int TurnInkIntoLevels();
     void DisplaySessionStats();
-    void ShowKiller();
-    void ShowHero();
+    void ShowStat(size_t place, std::string_view name, const std::string& value);
     void FillTextFields();
     void FillCompletionTexts();
+    void ShowStatsOfAllRuns();
+    void ShowDeath();
+    void ShowKiller();
+    void ShowHero();
     void SetUpButtons();
-    void LayOutForMode();
+    void LetHostChoose();
+    void LetClientLeave();
+    void WriteHint(const char* key);
+    void LayOutForMode(int levelsWon);
     void ShowPointsElsewhere(int count);
+    void ShowVictory();
     void ShowPuppets();
     void OfferToLeave();
     void PlacePuppets();
+    void UpdateAnswers();
+    void CountTime();
     void SelectOnFirstPress();
+    void NoteInkBeforeLevels();
     void SkipPouring();
+    void PourTowardsLevel(bool playSounds);
+    void PourRest(bool playSounds);
     void DrainInk(int price);
     void FillBar();
     void ShowLevelUp(int price, bool playSounds);
+    void PayForLevel(int price);
     int PriceOfShownLevel() const;
     void ShowInk();
     void PlayLevelUpSound(bool isPouring);

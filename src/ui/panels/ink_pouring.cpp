@@ -17,21 +17,30 @@ constexpr int kLeastInkPerSpeedStep = 100, kMostLevelsPerSecond = 5;
 constexpr float kLevelUpVolume = 0.6f;
 }
 
+// A new player who gets a skill point has to look at the skills first.
 bool GameOverPanel::canPlayAgain() const {
-    const bool isFirstSkillPoint = willGetSkillPoint && !hadSkillPoints;
-    return !isFirstSkillPoint || !GameData::FindInstance()->IsPersistentUpgradesMode();
+    const bool hasSkills = GameData::FindInstance()->IsPersistentUpgradesMode();
+    const bool mustSeeSkills = hasSkills && isNewToSkills && willGetSkillPoint;
+    return !mustSeeSkills;
 }
 
-// The profile turns all ink into levels at once. What is noted before that is for showing how it came.
+// The profile turns all ink into levels at once. The page only begins to show here how they come.
 void GameOverPanel::InitializeInkCalculations() {
-    GameData& data = *GameData::FindInstance();
+    NoteInkBeforeLevels();
+    levelsToShow = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
+    ShowInk();
+}
+
+// All ink is in the counter at first. The bar shows what was there when the run began.
+void GameOverPanel::NoteInkBeforeLevels() {
+    const GameData& data = *GameData::FindInstance();
     actualInkValue = data.ink();
     initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
     inkProgressIndicator = initialInk;
+
     willGetSkillPoint = data.CheckLevelUp();
-    hadSkillPoints = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter()) > 1;
-    levelsToShow = data.InstantlyCalculateAllSkillPoints();
-    ShowInk();
+    const int pointsSoFar = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter());
+    isNewToSkills = pointsSoFar <= 1;
 }
 
 // Shows at once how it ends.
@@ -47,20 +56,29 @@ void GameOverPanel::StopPouring() {
     if (const Ref<InGameUI> hud = Hud()) hud->pouringInk.reset();
 }
 
-// One frame of pouring ink onto the bar. Each full bar shows one more level.
+// One frame of pouring ink onto the bar: for the levels that it has bought, and then what is left of it.
 void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
-    const int price = PriceOfShownLevel();
-    const bool buysLevel = levelsToShow > 0;
-    if (buysLevel)
-        DrainInk(price);
+    if (levelsToShow > 0)
+        PourTowardsLevel(playSounds);
     else
-        FillBar();
-    ShowInk();
+        PourRest(playSounds);
+}
 
-    const bool isPouring = buysLevel || inkProgressIndicator < actualInkValue;
-    if (playSounds) PlayLevelUpSound(isPouring);
+// Each full bar shows one more level.
+void GameOverPanel::PourTowardsLevel(bool playSounds) {
+    const int price = PriceOfShownLevel();
+    DrainInk(price);
+    ShowInk();
+    if (playSounds) PlayLevelUpSound(true);
     const bool isBarFull = Round(inkProgressIndicator) >= price;
-    if (buysLevel && isBarFull) ShowLevelUp(price, playSounds);
+    if (isBarFull) ShowLevelUp(price, playSounds);
+}
+
+void GameOverPanel::PourRest(bool playSounds) {
+    FillBar();
+    ShowInk();
+    const bool isStillPouring = inkProgressIndicator < actualInkValue;
+    if (playSounds) PlayLevelUpSound(isStillPouring);
 }
 
 // Moves ink from the counter to the bar. Much ink flows faster.
@@ -79,12 +97,9 @@ void GameOverPanel::FillBar() {
     inkProgressIndicator = std::min(inkProgressIndicator + amount, actualInkValue);
 }
 
-// The full bar pays for the level, and what it has too much flows back. What the bar showed at first is in the counter,
-// too, so it is taken out there.
+// The full bar becomes a level, and begins anew with the next one.
 void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
-    actualInkValue += inkProgressIndicator - price - initialInk;
-    inkProgressIndicator = 0;
-    initialInk = 0;
+    PayForLevel(price);
     --levelsToShow;
     if (playSounds) {
         PlayLevelUpSound(false);
@@ -93,6 +108,16 @@ void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
     if (Object().IsActive())
         for (const Ref<Text>& label : {heroLevelText, skillPointsText})
             label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
+}
+
+// The bar pays, and what it has too much flows back into the counter. For the first level the counter pays a part, too:
+// of what the bar showed at the beginning it has lost nothing yet. With 100 ink, 60 of them on the bar from the
+// beginning, 40 are poured. A level for 100 then takes the other 60 out of the counter.
+void GameOverPanel::PayForLevel(int price) {
+    const double flowsBack = inkProgressIndicator - price;
+    actualInkValue += flowsBack - initialInk;
+    inkProgressIndicator = 0;
+    initialInk = 0;
 }
 
 int GameOverPanel::PriceOfShownLevel() const {
