@@ -24,13 +24,25 @@ bool IsPad(const Ref<Controller>& device) {
     return device && device->type == ControllerType::Joystick;
 }
 
-// Returns whether this device may be the second player's: another one usually steers the hero, but the first player may
-// also have changed.
-bool IsPerhapsFriends(const Ref<Controller>& device) {
-    if (CommonElementsLoader::isMainMenu) return false;
+bool IsRunUnderWay() {
+    return !CommonElementsLoader::isMainMenu;
+}
+
+// During a run the second player may open this page himself. When the device isn't the one that usually steers the hero,
+// nobody knows whether he has, or whether the first player has taken another one.
+bool IsOwnerUnclear(const Ref<Controller>& device) {
     const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
-    const bool isAnother = usual && !(usual == device);
-    return isAnother && (IsPad(usual) || IsPad(device)); // keyboard and mouse belong together
+    if (!IsRunUnderWay() || !usual || usual == device) return false;
+    const bool areKeyboardAndMouse = !IsPad(usual) && !IsPad(device); // which one player uses together
+    return !areKeyboardAndMouse;
+}
+
+// Returns the pad or the keyboard on which something was pressed in this frame, or none.
+Ref<Controller> FindPressedDevice() {
+    const auto pressed = Input::FindPressedElement();
+    const Ref<Controller> device = pressed ? pressed->controller : nullptr;
+    const bool isKeyboard = device && device->type == ControllerType::Keyboard;
+    return IsPad(device) || isKeyboard ? device : nullptr;
 }
 }
 
@@ -54,10 +66,17 @@ void AddPlayerPanel::FindOutWhoseDevicesAreFree() {
     // the page. Then the second player gets whichever device he presses, and the first player the other one.
     const bool shareOnlyPad =
         SessionData::FindInstance()->IsCoOp() && Input::Controllers(ControllerType::Joystick).size() == 1;
-    isSwap = shareOnlyPad || IsPerhapsFriends(opener);
-    // The second player may also take up his own pad again.
-    isPadTaken = !isSwap && IsPad(opener) && Input::Player(0).Has(opener);
+    isSwap = shareOnlyPad || IsOwnerUnclear(opener);
+
+    const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener); // the second one may keep his own
+    isPadTaken = isFirstPlayersPad && !isSwap;
     previouslyActivePad = isPadTaken ? opener : nullptr;
+}
+
+// Returns whether the second player may join with this device. The keyboard is free while the first player has a pad.
+bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
+    if (isSwap) return true;
+    return IsPad(device) ? !(device == previouslyActivePad) : bool(previouslyActivePad);
 }
 
 // The first player's pad may have fallen asleep meanwhile, and comes back as another one.
@@ -72,21 +91,13 @@ void AddPlayerPanel::FindPadAgain() {
 void AddPlayerPanel::Update() {
     FindPadAgain();
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
-    const auto pressed = Input::FindPressedElement();
-    const Ref<Controller> device = pressed ? pressed->controller : nullptr;
-    const bool isCancel = MainMenu::WasCancelPressed();
-    const bool isPad = IsPad(device);
-    const bool isKey = device && device->type == ControllerType::Keyboard && !isCancel;
-    if (isCancel && isSwap) return Back();
-
-    const bool isFreePad = isPad && !(device == previouslyActivePad);
-    const bool isFreeKeyboard = isKey && (previouslyActivePad || isSwap);
-    if (isFreePad) return Join(device);
-    if (isFreeKeyboard) return Join({});
-
-    if (isCancel) return Back();
+    const Ref<Controller> device = FindPressedDevice();
+    const bool canJoin = device && IsFree(device);
+    const bool joinsWithAnyButton = canJoin && IsPad(device) && !isSwap; // a new player may press Cancel first
+    if (MainMenu::WasCancelPressed() && !joinsWithAnyButton) return Back();
+    if (canJoin) return Join(device);
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
-    if (isPad || isKey) controllerUsedText->SetActive(true);
+    if (device) controllerUsedText->SetActive(true); // by the first player
 }
 
 void AddPlayerPanel::Back() {
@@ -94,12 +105,12 @@ void AddPlayerPanel::Back() {
     Menu().Back(Object());
 }
 
-// `pad` is empty for a second player who takes the keyboard.
-void AddPlayerPanel::Join(const Ref<Controller>& pad) {
+// The second player takes this device, and both go on with the run or to a new one.
+void AddPlayerPanel::Join(const Ref<Controller>& device) {
     constexpr bool kOnline = false;
+    const Ref<Controller> pad = IsPad(device) ? device : nullptr; // none stands for the keyboard
     GameMaster::SetCoopActive(true, pad, kOnline);
-    const bool isRunUnderWay = !CommonElementsLoader::isMainMenu;
-    if (isRunUnderWay) {
+    if (IsRunUnderWay()) {
         Object().SetActive(false);
         UIRoot::Get()->PauseMenuPanel()->Continue();
     } else {

@@ -21,7 +21,8 @@ public:
 private:
     void FindOutWhoseDevicesAreFree();
     void FindPadAgain();
-    void Join(const Ref<Controller>& pad);
+    bool IsFree(const Ref<Controller>& device) const;
+    void Join(const Ref<Controller>& device);
     void GoOnAlone();
     void GoToRun();
 

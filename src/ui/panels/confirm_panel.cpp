@@ -39,10 +39,11 @@ void ConfirmPanel::Back() {
     Menu().formerPanel = wayBackOfAsker_;
 }
 
-// An option that has done its work hides the question; the options come back then.
+// After a Yes, whoever has asked hides this panel. The options rely on it to open them again then. After a No the menu
+// has gone back already.
 void ConfirmPanel::Disabled() {
-    const bool wasHiddenItself = !Object().IsActiveSelf(); // not the whole menu
-    const bool isOpen = Menu().currentPanel == Panel::Confirm;
+    const bool wasHiddenWithMenu = Object().IsActiveSelf();
+    const bool wasAnsweredWithYes = !wasHiddenWithMenu && Menu().currentPanel == Panel::Confirm;
     const bool isAboutOption = Menu().formerPanel == Panel::Options;
-    if (wasHiddenItself && isOpen && isAboutOption) Menu().Back();
+    if (wasAnsweredWithYes && isAboutOption) Menu().Back();
 }

@@ -47,6 +47,18 @@ bool IsUsable(const Ref<Button>& button) {
     return button->interactable && button->Object().IsActiveSelf();
 }
 
+// The program may also begin in a room.
+bool BeginsOnTitle() {
+    return Scenes::Active().name == "MainMenu";
+}
+
+// Nobody needs to be asked whether his statistics may be shared, because none are ever sent.
+void SkipQuestionOfStats() {
+    using Sharing = GameData::StatsSharingFlag;
+    Sharing& answer = GameData::FindInstance()->statsSharingFlag;
+    if (answer == Sharing::NotSet) answer = Sharing::SharingAnonymous;
+}
+
 // Returns whether a preview build has yet to ask with which hero the player begins.
 bool IsNewToPreview() {
     constexpr int kLastBuildWithoutPreview = 22;
@@ -73,7 +85,7 @@ void MainMenu::GoToPanel(Panel panel) {
     LetSteer(panel);
     if (panel == Panel::PressStart) Object().SetActive(true);
     buttons->DeactivateAllButtons();
-    SetUpBackground(panel);
+    SetUpSurroundings(panel);
 
     currentPanelObject = screen;
     shownInFrame_ = Time::Frame();
@@ -83,9 +95,11 @@ void MainMenu::GoToPanel(Panel panel) {
     if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
 }
 
-// The other screens keep the background of the one from which they were opened.
-void MainMenu::SetUpBackground(Panel panel) {
-    if (panel == Panel::Main || panel == Panel::PressStart) {
+// The title has its picture behind it, on black, and the pause menu has the game. Neither shows the HUD. Most screens
+// keep the surroundings of the one from which they were opened.
+void MainMenu::SetUpSurroundings(Panel panel) {
+    const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
+    if (isTitle) {
         GameplayTools::InGameUI(false);
         BlackBackground(true);
         ActivateBackground();
@@ -158,6 +172,8 @@ void MainMenu::DisplayScore() {
 void MainMenu::HideScore() {
     SetShown(skillPointsDisplay, false);
 }
+
+// Shows the picture of the title.
 void MainMenu::ActivateBackground() {
     SetShown(promoArt, true);
 }
@@ -195,17 +211,20 @@ bool MainMenu::WasCancelPressed() {
     return events && std::ranges::any_of(events->players, hasCancelled);
 }
 
-// Returns the buttons of a list, and hides those whose screen doesn't exist.
-std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const {
-    const std::vector<Ref<SceneObject>> entries = layoutGroup.Object().Children();
+std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup) {
     std::vector<Ref<Button>> list;
-    for (size_t i = 0; i < entries.size(); ++i) {
-        const Panel leadsTo = i < panels.size() ? panels[i] : Panel::None;
-        const bool leadsNowhere = leadsTo != Panel::None && !ScreenOf(leadsTo);
-        if (leadsNowhere) entries[i]->SetActive(false);
-        list.push_back(entries[i]->GetComponent<Button>());
-    }
+    for (const Ref<SceneObject>& entry : layoutGroup.Object().Children())
+        list.push_back(entry->GetComponent<Button>());
     return list;
+}
+
+// Hides the buttons that lead to a screen which doesn't exist. `targets` names the screen of each button, or None.
+void MainMenu::HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vector<Panel>& targets) const {
+    const size_t count = std::min(list.size(), targets.size());
+    for (size_t i = 0; i < count; ++i) {
+        const bool isDeadEnd = targets[i] != Panel::None && !ScreenOf(targets[i]);
+        if (isDeadEnd) list[i]->Object().SetActive(false);
+    }
 }
 
 // Makes up and down go round through the buttons that can be used.
@@ -231,18 +250,18 @@ void MainMenu::FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, Gri
     if (shown > 0) layoutGroup.cellSize.y = RectOf(layoutGroup).Size().y / float(shown);
 }
 
+// Called once: the interface outlives the scene with which the program begins.
 void MainMenu::Created() {
-    const std::string& scene = Scenes::Active().name;
-    if (scene == "UIElements") return Scenes::Load("MainMenu"); // the interface alone is no game
+    const bool isInterfaceAlone = Scenes::Active().name == "UIElements"; // which is no game
+    if (isInterfaceAlone) return Scenes::Load("MainMenu");
     KeepAcrossScenes(Object().Parent());
-    if (scene != "MainMenu") HideDuringPlay();
+    if (!BeginsOnTitle()) HideDuringPlay();
     GiveSoundsToButtons();
     if (skillPointsDisplay) skillPointsDisplay->SetSiblingIndex(screens->ChildCount() - 1); // in front of the screens
     if (cursorTexture2D) Renderer::SetCursor(cursorTexture2D, {});
     GameplayTools::InGameUI(false);
 }
 
-// The program may also begin in a room.
 void MainMenu::HideDuringPlay() {
     currentPanel = Panel::None;
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
@@ -256,25 +275,27 @@ void MainMenu::GiveSoundsToButtons() {
 }
 
 void MainMenu::Start() {
-    if (Scenes::Active().name == "MainMenu") Greet();
+    if (BeginsOnTitle()) {
+        constexpr bool kGoesOn = false;
+        SessionData::FindInstance()->player->ResetPlayer(kGoesOn);
+        GameplayTools::InGameUI(false);
+        SkipQuestionOfStats();
+        OpenFirstScreen();
+    }
     SetShown(attractMode, false);
 }
 
-// Opens the first screen. The player who presses first on the start screen controls the game. Without that screen the
-// first player does.
-void MainMenu::Greet() {
-    SessionData::FindInstance()->player->ResetPlayer(false);
-    GameplayTools::InGameUI(false);
-    GameData& data = *GameData::FindInstance();
-    if (data.statsSharingFlag == GameData::StatsSharingFlag::NotSet) // there is nothing to ask: nothing is sent
-        data.statsSharingFlag = GameData::StatsSharingFlag::SharingAnonymous;
+// Opens the start screen, where the player who presses first gets control of the game. Without one the title opens. A
+// preview build has a question before that.
+void MainMenu::OpenFirstScreen() {
+    constexpr bool kSecondPlayerLeaves = true;
     if (IsNewToPreview()) {
         ActivateBackground();
         screens->FindChild("PreviewQuestion")->SetActive(true);
     } else if (ScreenOf(Panel::PressStart)) {
         GoToPanel(Panel::PressStart);
     } else {
-        GoToMainMenu(true);
+        GoToMainMenu(kSecondPlayerLeaves);
     }
 }
 

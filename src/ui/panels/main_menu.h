@@ -44,7 +44,7 @@ public:
     void GoToPanel(Panel where, Panel from, const Ref<SceneObject>& fromObject);
     void Back();
     void Back(const Ref<SceneObject>& fromObject);
-    void GoToMainMenu(bool disableCoop);
+    void GoToMainMenu(bool disableCoop); // true lets a second player on this device leave
     void Close(); // whichever screen is open; the pause goes on
     void SetCurrentPanel(Panel actualPanelType) { currentPanel = actualPanelType; }
     void SetFormerPanel(Panel formerPanelType) { formerPanel = formerPanelType; }
@@ -53,7 +53,7 @@ public:
 
     void DisplayScore(); // the skill points that can be spent
     void HideScore();
-    void ActivateBackground();
+    void ActivateBackground(); // the picture of the title
     void DeactivateBackground();
     void BlackBackground(bool enabled);
 
@@ -66,8 +66,9 @@ public:
     // Returns true when Cancel was pressed on any device, except during a change of screens.
     static bool WasCancelPressed();
 
-    // The buttons of a list. Those that lead to a screen nobody has made yet are switched off.
-    std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup, const std::vector<Panel>& panels) const;
+    static std::vector<Ref<Button>> ListButtons(const GridLayout& layoutGroup); // from top to bottom
+    // Hides the buttons that lead to a screen nobody has made yet. `targets` names the screen of each button, or None.
+    void HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vector<Panel>& targets) const;
     // Makes up and down cycle through the usable buttons.
     static void FixButtonsNavigation(const std::vector<Ref<Button>>& buttons);
     static void FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, GridLayout& layoutGroup);
@@ -78,10 +79,10 @@ public:
     void Disabled() override;
 
 private:
-    void SetUpBackground(Panel panel);
+    void SetUpSurroundings(Panel panel);
     void HideDuringPlay();
     void GiveSoundsToButtons();
-    void Greet();
+    void OpenFirstScreen();
 
     int shownInFrame_ = 0;                       // of the current panel, which doesn't answer the press that led to it
     std::map<Panel, Ref<SceneObject>> leftFrom_; // the button that led away from a screen; Back selects it again

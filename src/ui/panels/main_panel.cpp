@@ -50,6 +50,12 @@ bool IsOnWayToOnlineGame() {
     return LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty();
 }
 
+void PutHeroesOutOfSight() {
+    constexpr Vec2 kFarAway{-100, -100};
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) PlaceHero(*hero, kFarAway);
+}
+
 std::string ContinueText(const StoredRun& run) {
     if (run.isOnline) return "MainMenu.MainPanel.HostContinue";
     if (run.isForTwo) return "MainMenu.MainPanel.CoopContinue";
@@ -59,21 +65,20 @@ std::string ContinueText(const StoredRun& run) {
 
 void MainPanel::Created() {
     if (versionName) versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
-    buttons = Menu().ListButtons(*layoutGroup, screens);
+    buttons = MainMenu::ListButtons(*layoutGroup);
+    Menu().HideDeadEnds(buttons, screens);
 }
 
 void MainPanel::Enabled() {
     isOnTop = true;
     GameplayTools::InGameUI(false);
     Menu().buttons->DeactivateAllButtons();
-    Menu().formerPanel = Panel::Quit;
+    Menu().formerPanel = Panel::Quit; // from the title the way back leads out of the game
     Menu().currentPanel = Panel::Main;
-    // The heroes wait out of sight.
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) PlaceHero(*hero, {-100, -100});
+    PutHeroesOutOfSight();
     if (shouldAnimateLogo && logoAnimator) logoAnimator->SetTrigger("t_show");
     shouldAnimateLogo = false;
-    offersRun_ = false;
+    offersRun_ = false; // the stored run may be another one by now
 }
 
 void MainPanel::Opened() {
@@ -84,23 +89,29 @@ void MainPanel::Opened() {
 }
 
 void MainPanel::Update() {
-    if (CommonElementsLoader::isMainMenu) GameMaster::gm->inputEventSystem->SetActive(true);
+    const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
+    if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
     GameplayTools::InGameUI(false);
     ShowButtons();
     KeepSelection();
-    if (CommonElementsLoader::isMainMenu && !instantlyGoToDeskAfterGameCompleted) EndOnlineSession();
+    if (isTitleLoaded) EndOnlineSession();
     if (!GameMaster::HasSetMainController()) return;
 
-    if (IsAttractModeDue()) {
-        didGoToAttractMode = true;
-        return LeaveTo(Panel::AttractMode);
-    }
-    if (CommonElementsLoader::isMainMenu && IsOnWayToOnlineGame()) GoToCoop(true);
-    if (instantlyGoToDeskAfterGameCompleted) {
-        instantlyGoToDeskAfterGameCompleted = false;
-        return LeaveTo(Panel::Desk);
-    }
+    if (IsAttractModeDue()) return GoToAttractMode();
+    if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(true);
+    if (instantlyGoToDeskAfterGameCompleted) return GoOnToDesk();
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
+}
+
+void MainPanel::GoToAttractMode() {
+    didGoToAttractMode = true;
+    LeaveTo(Panel::AttractMode);
+}
+
+// Whoever has completed the game is led past the title to the desk, where the next run begins.
+void MainPanel::GoOnToDesk() {
+    instantlyGoToDeskAfterGameCompleted = false;
+    LeaveTo(Panel::Desk);
 }
 
 // At a trade show the game shows itself once before anybody plays.
@@ -119,11 +130,16 @@ void MainPanel::ShowButtons() {
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
+// The first button is there while a stored run can be continued.
 void MainPanel::ShowContinueButton() {
-    const bool isNew = GameData::canContinueLastGame && !offersRun_;
+    const bool wasOffered = offersRun_;
     offersRun_ = GameData::canContinueLastGame;
     buttons[0]->Object().SetActive(offersRun_);
-    if (!isNew) return;
+    const bool isNewOffer = offersRun_ && !wasOffered;
+    if (isNewOffer) PrepareToContinue();
+}
+
+void MainPanel::PrepareToContinue() {
     CoopContinueButtonText();
     LoadHero();
 }
@@ -145,11 +161,12 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// Begins a run for one player. A stored run is given up first, if he agrees.
+// Begins a run for one player. If another one is stored, he is asked first whether to give it up.
 void MainPanel::PlayButton() {
-    if (!LobbiesListPanel::sessionHandle.empty()) return; // the title leads to the online games by itself, see Update
+    const bool isWishForOnlineGameOpen = !LobbiesListPanel::sessionHandle.empty();
+    if (isWishForOnlineGameOpen) return; // Update is about to lead there
     isOnTop = false;
-    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer;
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // what begins after a Yes
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
     DisableCoop();
     StartRun();
@@ -164,51 +181,63 @@ void MainPanel::StartRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(next, Panel::Main, Object()));
 }
 
-// A run for two goes on once the second player is there.
+// Goes on with the stored run. One for two players goes on once the second player is there.
 void MainPanel::ContinueButton() {
-    const Ref<GameData> profile = GameData::FindInstance();
-    if (!GameData::canContinueLastGame || !profile->AcceptStoredRun()) return;
+    const bool canContinue = GameData::canContinueLastGame && GameData::FindInstance()->AcceptStoredRun();
+    if (!canContinue) return;
     const StoredRun run = StoredRun::Look();
-    if (run.isOnline) {
-        if (const Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
-        isOnTop = false;
-        proceedWithCoop(true, true);
-    } else if (run.isForTwo) {
-        if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
-        LeaveTo(Panel::AddPlayer);
-    } else {
+    if (run.isOnline)
+        ContinueOnline();
+    else if (run.isForTwo)
+        ContinueWithSecondPlayer();
+    else
         ContinueSavedGame(Object());
-    }
+}
+
+// A friend joins from the list of online games, which then goes on with the stored run.
+void MainPanel::ContinueOnline() {
+    if (const Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
+    constexpr bool kOnline = true, kContinuesRun = true;
+    proceedWithCoop(kOnline, kContinuesRun);
+}
+
+// The second player joins on a page of its own, which then goes on with the stored run.
+void MainPanel::ContinueWithSecondPlayer() {
+    if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = true;
+    LeaveTo(Panel::AddPlayer);
 }
 
 void MainPanel::GoToCoop(bool online) {
-    isOnTop = false;
-    proceedWithCoop(online, false);
+    constexpr bool kContinuesRun = false;
+    proceedWithCoop(online, kContinuesRun);
 }
 
 // Leads to where the second player joins. Whoever has a stored run and doesn't go on with it is asked first whether to
 // give it up.
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
-    Panel target = online ? Panel::LobbiesList : Panel::AddPlayer;
-    if (GameData::canContinueLastGame) {
-        using Mode = GameMaster::MultiplayerMode;
-        GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // where that question leads
-        target = isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress;
-    } else if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) {
-        panel->isGoingToContinue = false;
-    }
-    Menu().GoToPanel(target, Panel::Main, Object());
+    using Mode = GameMaster::MultiplayerMode;
+    if (!GameData::canContinueLastGame) return BeginForTwo(online);
+    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // what begins after a Yes
+    const bool isAskedFirst = !isGoingToContinue;
+    LeaveTo(isAskedFirst ? Panel::LoseProgress : Panel::LobbiesList); // a run on this device goes on without this call
 }
 
-// Leads past the desk to the first page of the comic in which the stored run goes on.
+// There is no stored run to go on with.
+void MainPanel::BeginForTwo(bool online) {
+    if (const Ref<AddPlayerPanel> panel = UIRoot::Get()->AddPlayerPanel()) panel->isGoingToContinue = false;
+    LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
+}
+
+// Leads to the first page of the comic in which the stored run goes on. That page opens in front of the desk, as for a
+// new run.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
-    UIRoot& screens = *UIRoot::Get();
     GameData::FindInstance()->continuingLastGame = true;
-    screens.DeskPanel()->upgradeIngoreModeCheck = true;
+    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
+    desk.upgradeIngoreModeCheck = true; // the player only passes it, and isn't asked anything there
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
-    screens.DeskPanel()->DestoryPuppets();
+    desk.DestoryPuppets(); // the first page has its own
     Menu().DeactivateBackground();
-    screens.PlayGamePanel()->Open(StoredRun::Look().comic);
+    UIRoot::Get()->PlayGamePanel()->Open(StoredRun::Look().comic);
 }
 
 // The button that goes on with the stored run says for whom that was.
@@ -225,7 +254,7 @@ void MainPanel::HighlightFirstButton() {
     GameplayTools::HighlightFirstButton(layoutGroup->Object());
 }
 
-// The second player leaves.
+// The second player on this device leaves, if there is one.
 void MainPanel::DisableCoop() {
     constexpr bool kOnline = false;
     if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, kOnline);

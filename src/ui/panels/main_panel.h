@@ -47,8 +47,14 @@ public:
 private:
     void LeaveTo(MainMenu::Panel where);
     bool IsAttractModeDue() const;
+    void GoToAttractMode();
+    void GoOnToDesk();
+    void ContinueOnline();
+    void ContinueWithSecondPlayer();
+    void BeginForTwo(bool online);
     void ShowButtons();
     void ShowContinueButton();
+    void PrepareToContinue();
     void KeepSelection();
 
     bool offersRun_ = false; // the first button is there, and says what it goes on with

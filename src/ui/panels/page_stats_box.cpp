@@ -19,7 +19,7 @@ enum SummaryRow : size_t { kPortalsRow, kKillsRow, kExploredRow, kComboRow };
 constexpr const char* kSummaryNames[] = {"HeroStats.PortalsOpened", "HeroStats.EnemiesKilled",
                                          "HeroStats.LevelsExplored", "HeroStats.MaxCombo"};
 constexpr Color kCompleteValue{0, 126 / 255.f, 0, 1}, kOpenValue{0, 0, 0, 1};
-constexpr int kForgivenHiders = 2; // invisible enemies that may be left on a page that counts as cleared
+constexpr int kForgivenHiders = 2;
 
 bool AreDiagnosticsOn() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
@@ -32,6 +32,17 @@ void ReportTooManyKills(int killed, int met, int unseen) {
     else
         LogError("Something went wrong. Enemies killed value is bigger then 100. Enemies killed = ", killed,
                  "Enemies met = ", met, " not explored area added: ", unseen, ". VALUE CLAMPED TO 100");
+}
+
+// Nobody has counted the enemies of rooms that were never entered.
+int GuessEnemiesIn(int rooms) {
+    return Random(2, 5) * rooms;
+}
+
+// One or two invisible enemies are easily overlooked, so they may be left on a page that was searched completely.
+bool AreForgiven(int enemiesLeft, int unexploredRooms) {
+    const int hiders = SessionData::FindInstance()->heroStats[StatsNames::OnPageInvisibleEnemiesAlive];
+    return unexploredRooms == 0 && enemiesLeft == hiders && hiders <= kForgivenHiders;
 }
 
 void CompletePageChallenges() {
@@ -48,26 +59,39 @@ int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
     return int(std::floor(float(actual) / float(maximum) * 100));
 }
 
+// Whoever opens the box may have filled its rows. That holds for one showing.
 void PageStatsBox::Enabled() {
+    WriteHeadings();
+    const bool areRowsFilled = areStatsSetUp;
+    if (!areRowsFilled) FillFromRun(SessionData::FindInstance()->heroStats);
+    areStatsSetUp = false;
+    OfferSkills();
+}
+
+void PageStatsBox::WriteHeadings() const {
     windowTitle->text = LocalizedText("PageStats.Title");
     for (size_t row = 0; row < std::size(kSummaryNames); ++row)
         statsNames.at(row)->text = LocalizedText(kSummaryNames[row]);
-    if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats); // else somebody has filled the rows
-    areStatsSetUp = false;
+}
 
+// In the hard mode the host chooses skills here, between two pages.
+void PageStatsBox::OfferSkills() const {
     const bool isHardMode = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
     const bool choosesSkills = isHardMode && TorvexMultiplayer::IsHost();
     GetComponentInChildren<SkillSelection>(kInactiveToo)->Object().SetActive(choosesSkills);
 }
 
-void PageStatsBox::FillFromRun(const HeroStats& portals) {
+// Fills all rows for the page that is over. Portals are counted in the run's statistics and in the profile's, so the
+// caller says from which of them these come.
+void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
     using enum StatsNames;
     const World& world = *World::FindInstance();
-    const HeroStats& run = SessionData::FindInstance()->heroStats;
     world.worldMap->UpdateObjectMarkers(); // counts a boss who fell since the map was last open
-    ManuallyOverrideDisplayedValues(portals[IntrestPointsDiscovered], portals[IntrestPointsPlacedOnMap],
-                                    run[OnPageEnemiesKilled], run[OnPageEnemiesMet], run[OnPageAreaVisited],
-                                    world.loadedWorldArea, run[OnPageMaxCombo]);
+    const int portalsOpened = statsWithPortals[IntrestPointsDiscovered];
+    const int allPortals = statsWithPortals[IntrestPointsPlacedOnMap];
+    const HeroStats& run = SessionData::FindInstance()->heroStats;
+    ManuallyOverrideDisplayedValues(portalsOpened, allPortals, run[OnPageEnemiesKilled], run[OnPageEnemiesMet],
+                                    run[OnPageAreaVisited], world.loadedWorldArea, run[OnPageMaxCombo]);
 }
 
 // Fills all rows. The host also completes the challenges that the page has won, and tells the client the figures.
@@ -94,13 +118,10 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(opened, "/", all), opened == all);
 }
 
-// Nobody has counted the enemies of rooms that were never entered, so their number is guessed.
+// Shows how many of the page's enemies were killed, in percent, and returns that.
 int PageStatsBox::ShowKills(int killed, int met, int unexplored) const {
-    const int hiders = SessionData::FindInstance()->heroStats[StatsNames::OnPageInvisibleEnemiesAlive];
-    const bool areOnlyHidersLeft = unexplored == 0 && met - killed == hiders;
-    if (areOnlyHidersLeft && hiders <= kForgivenHiders) killed = met;
-
-    const int unseen = Random(2, 5) * unexplored;
+    if (AreForgiven(met - killed, unexplored)) killed = met;
+    const int unseen = GuessEnemiesIn(unexplored);
     const int all = met + unseen;
     const int percent = CalculateStatPercent(killed, all);
     if (percent > 100) ReportTooManyKills(killed, met, unseen);

@@ -15,12 +15,14 @@ public:
     // Fills the rows, also while the box is hidden. A page without a living enemy completes the page challenges.
     void ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                          int levelsExplored, int allLevels, int combo);
-    void FillFromRun(const class HeroStats& portals);         // the first row is taken from `portals`
+    void FillFromRun(const class HeroStats& statsWithPortals);
     static int CalculateStatPercent(int actual, int maximum); // rounded down
 
     void Enabled() override;
 
 private:
+    void WriteHeadings() const;
+    void OfferSkills() const;
     void ShowRow(size_t row, std::string value, bool isComplete) const;
     void ShowPortals(int opened, int all) const;
     int ShowKills(int killed, int met, int unexplored) const; // returns the percentage

@@ -34,7 +34,8 @@ constexpr float kHighestPauseRow = 76; // a short list stays together
 }
 
 void PauseMenuPanel::Created() {
-    buttons = Menu().ListButtons(*layoutGroup, screens);
+    buttons = MainMenu::ListButtons(*layoutGroup);
+    Menu().HideDeadEnds(buttons, screens);
     versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
 }
 

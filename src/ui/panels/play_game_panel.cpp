@@ -40,6 +40,27 @@ constexpr float kEnteringTime = 0.7f;    // seconds from Continue until the room
 DeskPanel& Desk() {
     return *UIRoot::Get()->DeskPanel();
 }
+
+// Screens show the heroes with finer pictures, which play doesn't need.
+void ShowHeroesAsInPlay() {
+    constexpr bool kFine = false;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        if (const auto pictures = hero->GetComponentInChildren<PlayerSpriteReplacer>(kInactiveToo))
+            pictures->ReplaceSprites(kFine);
+}
+
+bool BeginsWithTutorial() {
+    return WorldGenerator::initialLevel == WorldGenerator::kTutorialStart && !World::FindInstance()->worldLoadedFromSave;
+}
+
+// The title becomes the menu's screen again, and stays hidden until the run is over.
+void PutMenuAway() {
+    constexpr bool kSecondPlayerLeaves = false;
+    Menu().GoToMainMenu(kSecondPlayerLeaves);
+    Menu().SetCurrentPanel(MainMenu::Panel::None);
+    Menu().DeactivateBackground(); // the title's picture has a main camera of its own
+    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+}
 }
 
 void PlayGamePanel::Open(int comic) {
@@ -47,21 +68,23 @@ void PlayGamePanel::Open(int comic) {
     Object().SetActive(true);
 }
 
+// The page opens in front of the desk.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
-    World::FindInstance()->startingWorldIndex = comicNumber;
-    Menu().buttons->DeactivateAllButtons();
-    anim->SetTrigger("Start");
-    GameplayTools::InGameUI(false);
-    Desk().isOnTop = false;
-    WriteStory();
-    CreatePuppets();
     isAlreadyStarting = false;
     initialized = false;
     goingToMrScrivo = false;
+    World::FindInstance()->startingWorldIndex = comicNumber;
+    Menu().buttons->DeactivateAllButtons();
+    GameplayTools::InGameUI(false);
+    Desk().isOnTop = false;
+
+    anim->SetTrigger("Start");
+    WriteStory();
+    CreatePuppets();
     loadingProgressImage->fillAmount = 0;
     ShowLoadingBar(false);
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends it
 }
 
 // The epilogue's first page has no captions.
@@ -89,46 +112,60 @@ void PlayGamePanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
+// The page comes, the rooms are loaded behind it, the player says when he has read it, and then it leaves.
 void PlayGamePanel::Update() {
-    if (!initialized && anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt) {
-        initialized = true;
-        PlacePuppets();
-        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's tune ends
-    }
+    const bool isComing = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
+    if (isComing && !initialized) ShowHeroes();
     if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
-    if (isAlreadyStarting && !World::FindInstance()->HasGrid()) return GiveUp();
-    GoOnTowardsRoom();
+
+    const bool isPageGone = isAlreadyStarting && !World::FindInstance()->HasGrid();
+    if (isPageGone) return MakeWayForTitle();
+    if (isAlreadyStarting)
+        GoOnTowardsRoom();
+    else if (HasCome())
+        StartLoading();
     if (isAlreadyStarting) UpdateLoadingBar();
     if (anim->IsIn("Hidden")) HideIfDone();
-    // The press that closes this page is no jump.
+    BlockJump();
+}
+
+void PlayGamePanel::ShowHeroes() {
+    initialized = true;
+    PlacePuppets();
+    GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's tune ends
+}
+
+bool PlayGamePanel::HasCome() const {
+    return !anim->InTransition() && anim->IsIn("Start") && anim->StateTime() >= 1;
+}
+
+// The press that closes this page is no jump.
+void PlayGamePanel::BlockJump() {
     PlatformerCharacter2D& hero = *TorvexMultiplayer::GetLocalPlayer();
     hero.blockJumpInput = true;
     hero.userControl->uiBlockJump = true;
 }
 
-// There is no page to play, and the title is on its way.
-void PlayGamePanel::GiveUp() {
+// There is no page to play any more, and the title is on its way.
+void PlayGamePanel::MakeWayForTitle() {
     Desk().Object().SetActive(false);
     Object().SetActive(false);
 }
 
-// The rooms are loaded once this page has come, the player says when he has read it, and then it leaves.
+// Called in each frame while the rooms are loading, and after that until this page is gone.
 void PlayGamePanel::GoOnTowardsRoom() {
-    if (!isAlreadyStarting) {
-        const bool hasCome = !anim->InTransition() && anim->IsIn("Start") && anim->StateTime() >= 1;
-        if (hasCome) StartLoading();
-        return;
-    }
-    if (World::FindInstance()->isDoneLoading && !isAlreadyFinishing) OfferToContinue();
-    if (isAlreadyFinishing) EnterComic();
+    const bool waitsForPlayer = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
+    if (waitsForPlayer) AwaitPlayer();
+    if (isAlreadyFinishing) EnterComic(); // from the frame on in which he continues
 }
 
-// Switches off what has left the screen.
+// This page has left the screen, and the room behind it can be seen once the desk is gone, too.
 void PlayGamePanel::HideIfDone() {
     const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (goingToHide) Desk().isPuppetActual = false;
-    if (goingToHide || isRoomUncovered) Object().SetActive(false);
+    if (!isRoomUncovered && !goingToHide) return;
+    if (goingToHide) Desk().isPuppetActual = false; // the desk can be seen again, and makes new puppets
     goingToHide = false;
+    Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -136,15 +173,20 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// The bar is shown a frame ahead, so that it is seen during the long frame that generates the page.
+// Called in each frame until the rooms are loading. The bar is shown a frame ahead, so that it is seen during the long
+// frame that generates the page. A client has to wait for the host's page.
 void PlayGamePanel::StartLoading() {
     const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
-    if (!isBarShown) return ShowLoadingBar(true);
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (lacksHostsPage)
-        return UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(
-            "OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    if (!isBarShown)
+        ShowLoadingBar(true);
+    else if (lacksHostsPage)
+        UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
+    else
+        LoadRooms();
+}
 
+void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
     isAlreadyFinishing = false;
@@ -152,32 +194,29 @@ void PlayGamePanel::StartLoading() {
     InitStartGame();
     Menu().buttons->DeactivateAllButtons();
     FreezePage(true);
-    continueClicked = false;
+    continueClicked = false; // what was pressed before can't have meant to go on
 }
 
-// Begins the run behind this page, and puts the menu away.
+// Begins the run behind this page. It stands still until the player continues.
 void PlayGamePanel::InitStartGame() {
     const bool areLessonsOver =
         GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps);
-    if (areLessonsOver) Tutorial::SkipTutorial(true);
-    constexpr bool kCleanSession = true;
+    constexpr bool kGoesToNextPage = true, kCleanSession = true;
+    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage);
     GameplayTools::RestartGame(comicNumber, kCleanSession);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
-    Menu().GoToMainMenu(false);
-    Menu().SetCurrentPanel(MainMenu::Panel::None);
-    Menu().DeactivateBackground(); // the title's picture has a main camera of its own
-    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+    PutMenuAway();
     GameMaster::gm->Pause(Object());
 }
 
-// A friend who is still loading is waited for here, or the room would begin behind the notice.
-void PlayGamePanel::OfferToContinue() {
-    const bool isOffered = Menu().buttons->RightButtons.at(0)->IsActive() || DeveloperTools::hidePlatformDependantUI;
-    if (!isOffered)
-        ShowContinuePrompt();
-    else if (continueClicked && !TorvexMultiplayer::Get()->isAwaitingForClientLoading)
-        Leave();
+// The rooms are loaded. The player is told how to go on, and this page leaves when he does. A friend who is still
+// loading is waited for here, or the room would begin behind the notice about him.
+void PlayGamePanel::AwaitPlayer() {
+    const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
+    if (!isPromptShown && !DeveloperTools::hidePlatformDependantUI) return ShowContinuePrompt();
+    const bool isFriendReady = !TorvexMultiplayer::Get()->isAwaitingForClientLoading;
+    if (continueClicked && isFriendReady) GoToRoom();
 }
 
 void PlayGamePanel::ShowContinuePrompt() {
@@ -187,40 +226,36 @@ void PlayGamePanel::ShowContinuePrompt() {
     gfx_->SetEnabled(true);
 }
 
-void PlayGamePanel::Leave() {
+// The player continues: this page begins to leave, and play begins behind it.
+void PlayGamePanel::GoToRoom() {
     isAlreadyFinishing = true;
-    anim->SetEnabled(true);
-    anim->SetTrigger("Next");
-    anim->ResetTrigger("Start");
-    FinishStartGame();
     enteringComicTime = 0;
-    TorvexMultiplayer::Get()->UpdateLobbyStatus();
+    anim->SetEnabled(true); // it was frozen while the rooms were loading
+    anim->SetTrigger("Next");
+    anim->ResetTrigger("Start"); // which would bring the page back
+    FinishStartGame();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games tells how far this one is
 }
 
 // Play begins, in a first run with the tutorial's introduction.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (const auto sprites = hero->GetComponentInChildren<PlayerSpriteReplacer>(kInactiveToo))
-            sprites->ReplaceSprites(false, false);
+    ShowHeroesAsInPlay();
     GameMaster::gm->UnPause(Object());
-    const bool isFirstRun = WorldGenerator::initialLevel == WorldGenerator::kTutorialStart;
-    if (isFirstRun && !World::FindInstance()->worldLoadedFromSave) {
-        UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
-        goingToMrScrivo = true;
-    }
+    goingToMrScrivo = BeginsWithTutorial();
+    if (goingToMrScrivo) UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
 }
 
-// Uncovers the room once this page has had time to leave.
+// Uncovers the room, once this page has had time to leave, by putting away what still lies behind it.
 void PlayGamePanel::EnterComic() {
     enteringComicTime += Time::UnscaledDelta();
-    if (enteringComicTime <= kEnteringTime || !Desk().Object().IsActive()) return;
+    const bool isUncovered = !Desk().Object().IsActive();
+    if (isUncovered || enteringComicTime <= kEnteringTime) return;
     Desk().anim->SetEnabled(true);
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
-    if (World::FindInstance()->goingToNextWorld) return; // a friend was quick to the exit
-    GameplayTools::InGameUI(!goingToMrScrivo);           // the introduction has no HUD
-    goingToMrScrivo = false;
+    const bool isPageTurning = World::FindInstance()->goingToNextWorld; // a friend was quick to the exit
+    if (!isPageTurning) GameplayTools::InGameUI(!goingToMrScrivo);      // the introduction has no HUD
 }
 
 void PlayGamePanel::UpdateLoadingBar() {

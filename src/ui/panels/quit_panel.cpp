@@ -22,9 +22,14 @@ COMPONENT(LoseProgressPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
-// The title's first button goes on with the stored run.
-void ShowContinueButton() {
+// The title's first button is there while a stored run can be continued.
+void UpdateContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);
+}
+
+void ForgetInvitation() {
+    LobbiesListPanel::connectToLobby = 0;
+    LobbiesListPanel::sessionHandle.clear();
 }
 }
 
@@ -76,8 +81,8 @@ void QuitPanel::QuitToMenu() {
 
 void QuitPanel::QuitToMenuAction() {
     constexpr bool kDestroyEverything = false;
-    const bool shouldSave = !saveBeforeQuit; // else the run has been stored already
-    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, shouldSave);
+    const bool isRunGivenUp = !saveBeforeQuit; // else YesButton has stored it
+    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, isRunGivenUp);
     Object().SetActive(false);
 }
 
@@ -100,16 +105,17 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
 
 // From a run this leads to the title. On the title the stored run is given up, and the new one begins.
 void LoseProgressPanel::YesButton() {
-    GameData::canContinueLastGame = false;
+    GameData::canContinueLastGame = false; // first: as long as it is true, the title asks this question
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
     if (isFromRun) return QuitToMenu();
     GameData::FindInstance()->continuingLastGame = false;
     GameplayTools::GiveUpStoredRun();
     BeginNewRun();
     Object().SetActive(false);
-    ShowContinueButton();
+    UpdateContinueButton();
 }
 
+// The title has noted for whom the new run is, and goes on as it would have without the question.
 void LoseProgressPanel::BeginNewRun() {
     using Mode = GameMaster::MultiplayerMode;
     const Mode mode = GameMaster::gm->multiplayerMode;
@@ -118,11 +124,10 @@ void LoseProgressPanel::BeginNewRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(whereFriendJoins, Panel::Main, Object()));
 }
 
+// The run stays, and the menu goes back to the screen that asked.
 void LoseProgressPanel::NoButton() {
-    QuitPanel::NoButton();
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
-    if (!isFromRun) ShowContinueButton();
-    // An invitation would ask the same question again.
-    LobbiesListPanel::connectToLobby = 0;
-    LobbiesListPanel::sessionHandle.clear();
+    QuitPanel::NoButton();
+    if (!isFromRun) UpdateContinueButton();
+    ForgetInvitation(); // or the title would follow it, and ask the same question again
 }
