@@ -228,11 +228,12 @@ void OptionsPanel::OnbuttonClickResetTutorial() {
     Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);
 }
 
-// The profile resets itself at its next update.
+// The player gives up all his progress, and has agreed to that.
 void OptionsPanel::ResetPlayer() {
-    GameData::FindInstance()->resetValues = true;
-    confirmPanel->Object().SetActive(false);
-    if (Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel()) desk->isPuppetActual = false;
+    GameData::FindInstance()->resetValues = true; // the profile does it at its next update
+    confirmPanel->Object().SetActive(false);      // which opens the options again
+    const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();
+    if (desk) desk->isPuppetActual = false; // the hero looks different after that
 }
 
 void OptionsPanel::ResetTutorial() {

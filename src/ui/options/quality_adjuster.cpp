@@ -62,18 +62,24 @@ void CountIf(bool isSo, float& seconds) {
     const float frame = Time::UnscaledDelta();
     seconds = std::max(0.f, seconds + (isSo ? frame : -frame));
 }
+
+// Begins to measure again from nothing.
+void ForgetSpeed() {
+    slowTime = 0;
+    easyTime = 0;
 }
 
-// Returns the frame rate as it would be where 60 frames can be shown.
-float QualityAdjuster::Speed() {
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    const bool isLimitedTo30 = options && options->targetFrameRateValue == 1;
-    const float most = isLimitedTo30 ? 30 : float(std::min(60, Renderer::RefreshRate()));
-    return CurrentFPS * 60 / most;
+// Counts how long the game has been slow, and how long it has been so easy for the device that it could show more.
+void CountSpeed() {
+    const bool isSlow = QualityAdjuster::Speed() < kSlowBelow;
+    const bool isSmooth = QualityAdjuster::Speed() >= kSmoothFrom;
+    const bool isEasy = isSmooth && Renderer::WorkTime() < kRoomForMore * Time::UnscaledDelta();
+    CountIf(isSlow, slowTime);
+    CountIf(isEasy, easyTime);
 }
 
-// Measures the frame rate over the last second, or over the last 60 frames if these took less.
-void QualityAdjuster::CountFPS() {
+// Returns the frame rate over the last second, or over the last 60 frames if these took less.
+float MeasureFrameRate() {
     std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
     lastFrames.back() = Time::UnscaledDelta();
 
@@ -84,7 +90,21 @@ void QualityAdjuster::CountFPS() {
         seconds += frame;
         ++frames;
     }
-    if (seconds > 0) CurrentFPS = float(frames) / seconds;
+    return seconds > 0 ? float(frames) / seconds : QualityAdjuster::CurrentFPS;
+}
+}
+
+// Returns the frame rate as it would be where 60 frames can be shown.
+float QualityAdjuster::Speed() {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    const bool isLimitedTo30 = options && options->targetFrameRateValue == 1;
+    const float most = isLimitedTo30 ? 30 : float(std::min(60, Renderer::RefreshRate()));
+    return CurrentFPS * 60 / most;
+}
+
+// Called in each frame: measures how fast the game runs, and adjusts the graphics to that.
+void QualityAdjuster::CountFPS() {
+    CurrentFPS = MeasureFrameRate();
     constexpr bool kWithBackgrounds = false;
     CheckAutoAdjustment(kWithBackgrounds);
 }
@@ -92,24 +112,20 @@ void QualityAdjuster::CountFPS() {
 // Switches one element off when the game has been slow for a while, or one on when it has been easy for longer.
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
-    const float frame = Time::UnscaledDelta();
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
-    if (disableAutoadjustmentTime > 0) {
-        disableAutoadjustmentTime -= std::min(0.1f, frame);
-        slowTime = 0;
-        easyTime = 0;
-        return;
+    const bool isSettling = disableAutoadjustmentTime > 0;
+    if (isSettling) {
+        constexpr float kMostOfOneFrame = 0.1f; // a long frame of loading is no time in which the game settles
+        disableAutoadjustmentTime -= std::min(kMostOfOneFrame, Time::UnscaledDelta());
+        return ForgetSpeed();
     }
 
-    const bool isSlow = Speed() < kSlowBelow;
-    const bool isEasy = Speed() >= kSmoothFrom && Renderer::WorkTime() < kRoomForMore * frame;
-    CountIf(isSlow, slowTime);
-    CountIf(isEasy, easyTime);
-    if (slowTime > kSlowFor && SwitchOneElement(false, withBackgrounds)) {
-        slowTime = 0;
-        easyTime = 0;
-        patience = std::min(2 * patience, kLongestPatience);
-    } else if (easyTime > patience && SwitchOneElement(true, withBackgrounds)) {
+    constexpr bool kOn = true, kOff = false;
+    CountSpeed();
+    if (slowTime > kSlowFor && SwitchOneElement(kOff, withBackgrounds)) {
+        ForgetSpeed();
+        patience = std::min(2 * patience, kLongestPatience); // or what is too much would come and go all the time
+    } else if (easyTime > patience && SwitchOneElement(kOn, withBackgrounds)) {
         easyTime = 0;
     }
 }

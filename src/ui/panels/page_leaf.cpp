@@ -44,12 +44,20 @@ private:
 
 enum class LeafLayer { Front, Shadow, Back }; // in the order of drawing
 
-// The paper darkens where it turns away from the reader, which draws the edge of the roll.
+// The paper darkens where it turns away from the reader, which draws the edge of the roll. The root keeps the dark part
+// narrow.
+float LightOnLeaf(float angle) {
+    constexpr float kDarkest = 0.3f;
+    return kDarkest + (1 - kDarkest) * std::sqrt(std::abs(std::cos(angle)));
+}
+
+// Returns the two colours of a point: one by which the page's drawing is multiplied, and one that is added to it.
 Painter::Colors ShadeOfLeaf(const Painter& painter, LeafLayer layer, float angle, float alpha) {
     if (layer == LeafLayer::Shadow) return painter.Pack({0, 0, 0, kLeafShadow * alpha});
-    const float light = 0.3f + 0.7f * std::sqrt(std::abs(std::cos(angle)));
+    const float light = LightOnLeaf(angle);
     if (layer == LeafLayer::Front) return painter.Pack({light, light, light, alpha});
-    const float drawing = light * kShowThrough, paper = light - drawing;
+    const float drawing = light * kShowThrough; // the back shows little of it, and mostly blank paper
+    const float paper = light - drawing;
     return {painter.Pack({drawing, drawing, drawing, alpha}).color,
             painter.Pack(kLeafBack * Color{paper, paper, paper, alpha}).color};
 }

@@ -50,6 +50,11 @@ void ShowHint(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const 
     Canvas::Arrange(*bubble);
 }
 
+Rect Moved(const Rect& rect, Vec3 way) {
+    const Vec2 corner = rect.Min() + Vec2(way);
+    return {corner.x, corner.y, rect.width, rect.height};
+}
+
 // Returns the way on which a bubble gives way to another one: upward, or toward `middle` where it may not rise so far.
 Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middle) {
     const Vec2 fromOther = bubble.Center() - other.Center();
@@ -60,6 +65,11 @@ Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middl
     if (up <= mayRise) return {0, up};
     const bool isMiddleToTheRight = other.Center().x < middle;
     return {(isMiddleToTheRight ? needed.x : -needed.x) - fromOther.x, 0};
+}
+
+bool CanTravelNow() {
+    const Ref<WorldMap> map = World::FindInstance()->worldMap;
+    return map && map->canShowMap && WorldMap::MayTravel();
 }
 
 // Where somebody is met, or much is going on, nobody needs to be told how to travel.
@@ -108,15 +118,26 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
 void PlayerActionPopup::LateUpdate() {
     if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(PlaceOfBubble());
+    if (CommonElementsLoader::isMainMenu)
+        SetPopupText("");
+    else if (!IsWrittenByOthers())
+        ShowHintOfRoom();
+}
 
-    if (CommonElementsLoader::isMainMenu) return SetPopupText("");
+// The lessons of the tutorial write into the bubble themselves.
+bool PlayerActionPopup::IsWrittenByOthers() const {
     const World& world = *World::FindInstance();
-    const bool isLeftToOthers = world.isTutorial || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
-    if (isLeftToOthers || !world.currentLevel) return;
-    if (!player->isLocalPlayer || world.currentLevel->isSecretLevel) return SetPopupText("");
-    PutIntoWords(ChooseHint());
-    if (player->isDead) return SetPopupText("");
-    SetPopupText(hintText);
+    return world.isTutorial || !world.currentLevel || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
+}
+
+void PlayerActionPopup::ShowHintOfRoom() {
+    const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
+    if (!needsHints) return SetPopupText("");
+    PutIntoWords(ChooseHint()); // also for a dead hero, as the hints' times go on
+    if (player->isDead)
+        SetPopupText("");
+    else
+        SetPopupText(hintText);
 }
 
 // A hint stays for seconds, so its text is not made anew in each frame.
@@ -135,25 +156,34 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const Vec3 usual = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return usual;
-    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec3 origin = Object().Parent()->Position();
-    const Vec2 halfView = camera->HalfView(Position().z);
-
-    const float farthest = std::max(0.f, halfView.x - bubble.width / 2);
-    const float fromMiddle = player->Position().x - camera->Position().x;
-    const float x = std::clamp(fromMiddle, -farthest, farthest) - fromMiddle;
-
-    const float top = bubble.Max().y - Position().y;
-    const float highest = camera->Position().y + kBelowHud * halfView.y - top - origin.y;
-    const Vec3 place(x, std::min(usual.y, highest));
+    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // where it is now, in the world
+    const float highest = HighestPlace(bubble, *camera);
+    const Vec3 place(WayIntoView(bubble, *camera), std::min(usual.y, highest));
 
     const Ref<PlayerActionPopup> first = FindFirstHerosBubble();
     if (!first) return place;
-    const Rect other = first->canvasObject->GetComponent<UiRect>()->Bounds();
-    const Vec2 corner = bubble.Min() + Vec2(origin + place - Position());
-    const Rect placed{corner.x, corner.y, bubble.width, bubble.height};
-    return place + Vec3(WayAround(other, placed, highest - place.y, camera->Position().x));
+    const Rect firstBubble = first->canvasObject->GetComponent<UiRect>()->Bounds();
+    const Rect bubbleThere = Moved(bubble, Object().Parent()->Position() + place - Position());
+    const float mayRise = highest - place.y;
+    return place + Vec3(WayAround(firstBubble, bubbleThere, mayRise, camera->Position().x));
 }
+
+// Returns how far the bubble stands beside its hero. That is only near the picture's sides, which would cut it off.
+float PlayerActionPopup::WayIntoView(const Rect& bubble, const Camera& camera) const {
+    const float farthest = std::max(0.f, camera.HalfView(Position().z).x - bubble.width / 2);
+    const float herosWay = player->Position().x - camera.Position().x; // from the picture's middle
+    const float bubblesWay = std::clamp(herosWay, -farthest, farthest);
+    return bubblesWay - herosWay;
+}
+
+// Returns how high above its hero the bubble may stand before it reaches the HUD.
+float PlayerActionPopup::HighestPlace(const Rect& bubble, const Camera& camera) const {
+    const float edgeOfHud = camera.Position().y + kBelowHud * camera.HalfView(Position().z).y;
+    const float height = bubble.Max().y - Position().y;
+    return edgeOfHud - height - Object().Parent()->Position().y;
+}
+
+
 
 // With two heroes on this device the second one's bubble gives way to the first one's. Returns none if it needn't.
 Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
@@ -169,22 +199,27 @@ Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     CountWait();
     if (timeHeld > kHeldLong) return {"", "", "Coop.WaitForFriend"};
-    if (GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map))
-        return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
+    const bool isMapNew = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
+    if (isMapNew) return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
 
-    timeSinceLastMeleeAttack += Time::Delta();
-    timeSinceHadEnemyInRange += Time::Delta();
+    CountTimeWithoutMelee();
     if (player->isNearPackage) return {}; // the sign there says what its button does
-    if (MayNeedMelee()) {
-        if (IsEnemyInReach()) timeSinceHadEnemyInRange = 0;
-        if (timeSinceHadEnemyInRange < kEnemyShown) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
-    }
+    if (timeSinceHadEnemyInRange < kEnemyShown && MayNeedMelee())
+        return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
     if (IsSwapDue()) {
-        showingChangeWeaponTipTimer += Time::UnscaledDelta();
+        showingChangeWeaponTipTimer += Time::UnscaledDelta(); // after some seconds it has been read
         return {"", "", "ControlMapper.ChangeSlot"};
     }
     if (IsFastTravelDue()) return {MapButton(), "\n", "WorldMap.FastTravelTitle"};
     return {};
+}
+
+// An enemy who steps out of reach for a moment doesn't end the hint.
+void PlayerActionPopup::CountTimeWithoutMelee() {
+    timeSinceLastMeleeAttack += Time::Delta();
+    timeSinceHadEnemyInRange += Time::Delta();
+    const bool matters = !player->isNearPackage && MayNeedMelee(); // it takes time to look for enemies
+    if (matters && IsEnemyInReach()) timeSinceHadEnemyInRange = 0;
 }
 
 // On a pad the map has a quicker button, which shows it only while it is held.
@@ -233,16 +268,16 @@ bool PlayerActionPopup::IsSwapDue() const {
     return !TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) && showingChangeWeaponTipTimer < kSwapShown;
 }
 
-// In a dead end with nothing left to do, the map leads on faster than the way back.
+// In a dead end with nothing left to do, the map leads on faster than the way back. Players who have travelled by it a
+// few times know that.
 bool PlayerActionPopup::IsFastTravelDue() const {
     const World& world = *World::FindInstance();
-    const SessionData& session = *SessionData::FindInstance();
     const bool isKnown = GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled;
-    const bool hasEnemies = session.heroStats[StatsNames::EnemiesInRoom] != 0;
-    if (isKnown || hasEnemies || session.player->teleportUsagesCounter < 1) return false;
-    const bool canShowMap = world.worldMap && world.worldMap->canShowMap;
-    if (!canShowMap || !WorldMap::CanFastTravel() || IsRoomForItself(*world.currentLevel)) return false;
-    return TorvexMultiplayer::IsHost() && world.worldGenerator && world.worldGenerator->IsPlayerInADeadEnd();
+    if (isKnown || !CanTravelNow()) return false;
+    const bool leadsTheWay = TorvexMultiplayer::IsHost();
+    const bool hasEnemies = SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] != 0;
+    if (!leadsTheWay || hasEnemies || IsRoomForItself(*world.currentLevel)) return false;
+    return world.worldGenerator && world.worldGenerator->IsPlayerInADeadEnd();
 }
 
 COMPONENT(ActionPopUp)

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class Camera;
 class Collider;
 class Font;
 class PlatformerCharacter2D;
@@ -47,11 +48,16 @@ private:
         bool operator==(const Hint&) const = default;
     };
     Vec3 PlaceOfBubble() const;
+    float WayIntoView(const Rect& bubble, const Camera& camera) const;
+    float HighestPlace(const Rect& bubble, const Camera& camera) const;
     Ref<PlayerActionPopup> FindFirstHerosBubble() const;
+    bool IsWrittenByOthers() const;
+    void ShowHintOfRoom();
     Hint ChooseHint();
     void PutIntoWords(const Hint& hint);
     std::string_view MapButton() const;
     void CountWait();
+    void CountTimeWithoutMelee();
     bool MayNeedMelee() const;
     bool IsEnemyInReach();
     bool IsSwapDue() const;

@@ -82,15 +82,15 @@ void Popup::Cancel() {
     if (cancelButton->Object().IsActive()) cancelButton->Click();
 }
 
+// A run that this message has paused goes on by itself, because it stands still only while the message can be seen.
 void Popup::close() {
-    if (isPaused_) {
-        isPaused_ = false;
-        TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes it is no jump
-    }
+    if (isPaused_) TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes it is no jump
+    isPaused_ = false;
     Object().SetActive(false);
 }
 
-// However the message goes, the screens behind it hear of the buttons again.
+// However the message goes, the screens behind it hear of the buttons again. If another message still holds the input,
+// it blocks them anew in its LateUpdate.
 void Popup::Disabled() {
     if (!holdsInput_) return;
     holdsInput_ = false;

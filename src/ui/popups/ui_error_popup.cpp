@@ -17,6 +17,11 @@ struct ErrorKeys {
 constexpr ErrorKeys kKeysByError[] = {{"UI.ErrorSaveFail", "UI.Retry", "ControlMapper.Cancel"},
                                       {"UI.ErrorLoadFail", "MainMenu.MainPanel.Continue", "ControlMapper.Cancel"},
                                       {"UI.ErrorLoadFailRetry", "UI.Retry", "UI.ErrorLoadFailCreateNew"}};
+
+// The notice about the save file has led to this popup. Once it is gone, a second failure is news again.
+void TakeNoticeAway() {
+    StorageModule::Tell("");
+}
 }
 
 // Asks for the popup. UIRoot opens it in the next frame.
@@ -25,7 +30,7 @@ void UIErrorPopup::Enable(ErrorType type) {
     UIRoot::Get()->shouldShowErrorPopup = true;
 }
 
-// Says what has failed, and holds the game until the player has answered.
+// Opens the popup. It says what has failed, and the game stands still until the player has answered.
 void UIErrorPopup::SetActiveTrue() {
     Object().SetActive(true);
     const ErrorKeys& keys = kKeysByError[Index(errorType)];
@@ -33,18 +38,18 @@ void UIErrorPopup::SetActiveTrue() {
     ShowAnswers(keys.accept, keys.decline);
     HoldInput();
     PauseRun();
-    // Unless the player says so, nothing takes the place of the lost profile.
-    StorageModule::Get().storageDisabled = errorType != ErrorType::SaveFail;
+    const bool isProfileLost = errorType != ErrorType::SaveFail;
+    StorageModule::Get().storageDisabled = isProfileLost; // a new one takes its place only if the player says so
 }
 
-// Tries again what has failed. A profile that is lost for good is given up.
+// Called for the answer that is "Retry", or "Continue" for a profile that is lost for good.
 void UIErrorPopup::Accept() {
     close();
     StorageModule::Get().storageDisabled = false;
-    StorageModule::Tell(""); // so that a second failure is news again
+    TakeNoticeAway();
     switch (errorType) {
     case ErrorType::SaveFail: GameData::FindInstance()->StoreKeepingRun(); break;
-    case ErrorType::LoadFail: break;
+    case ErrorType::LoadFail: break; // the player goes on with the new profile, which is there already
     case ErrorType::LoadFailWithRetry: LoadAgain(); break;
     }
 }
@@ -55,12 +60,17 @@ void UIErrorPopup::LoadAgain() {
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({}); // the title may offer Continue now
 }
 
-// Without the lost profile the player may quit, or begin a new one in its place.
+// Called for the answer that is "Cancel", or a new profile in place of one that can't be read now.
 void UIErrorPopup::Decline() {
     close();
-    if (errorType == ErrorType::LoadFail) Engine::Quit();
-    if (errorType == ErrorType::LoadFailWithRetry) {
-        StorageModule::Get().BeginAnew();
-        StorageModule::Tell("");
+    switch (errorType) {
+    case ErrorType::SaveFail: break;                  // the player goes on unsaved
+    case ErrorType::LoadFail: Engine::Quit(); break;  // he doesn't want to play without his profile
+    case ErrorType::LoadFailWithRetry: BeginAnew(); break;
     }
+}
+
+void UIErrorPopup::BeginAnew() {
+    StorageModule::Get().BeginAnew();
+    TakeNoticeAway();
 }

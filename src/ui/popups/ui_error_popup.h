@@ -17,4 +17,5 @@ public:
 
 private:
     void LoadAgain();
+    void BeginAnew();
 };

@@ -16,11 +16,11 @@
 
 COMPONENT(UIEvent)
 
-// Tells what the secret room asks of the heroes: it has enemies, or else traps.
+// Tells what the secret room asks of the heroes: to fight, or else to get past its traps.
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
+    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active())); // this trap sends waves of them
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
     const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";

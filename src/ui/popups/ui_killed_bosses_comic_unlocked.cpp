@@ -28,21 +28,29 @@ bool IsAboveDesk() {
 }
 }
 
-// The page opens on the desk, for a locked book, or after a win, when the game has to wait for it.
+// Shows which main bosses of a book are beaten: on the desk, where the player has asked for a locked book, or in a run,
+// when one of them has just been beaten for the first time.
 void UIKilledBossesComicUnlocked::Enabled() {
     Cutscene::HidePrompts();
-    const bool isAboveDesk = IsAboveDesk();
-    if (isAboveDesk) {
-        Menu().ShowHowToGoBack(*this, [this] { OnSubmit(); });
-    } else {
-        GameMaster::gm->Pause(Object());
-        GameplayTools::InGameUI(false);
-        Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
-    }
-    GetComponent<ReadingTime>()->SetEnabled(!isAboveDesk); // on the desk the player has asked for it
+    if (IsAboveDesk())
+        OpenOnDesk();
+    else
+        OpenAfterWin();
     for (int slot = 0; slot < ssize(bossImagesList); ++slot) ShowBoss(slot);
     infoText->localizedKey = InfoKey();
     infoText->UpdateText();
+}
+
+void UIKilledBossesComicUnlocked::OpenOnDesk() {
+    Menu().ShowHowToGoBack(*this, [this] { OnSubmit(); });
+    GetComponent<ReadingTime>()->SetEnabled(false); // the player has asked for this page, and may close it at once
+}
+
+void UIKilledBossesComicUnlocked::OpenAfterWin() {
+    GameMaster::gm->Pause(Object());
+    GameplayTools::InGameUI(false);
+    Cutscene::OfferToContinue(*this, [this] { OnSubmit(); });
+    GetComponent<ReadingTime>()->SetEnabled(true);
 }
 
 // Shows picture and name of one of the book's main bosses, or a lock until he is beaten.
@@ -63,11 +71,14 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     if (hasJustDied) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// Returns which text explains how the next book opens.
+// Returns which text explains how the next book opens. In the modes of a single comic one that other modes have opened
+// still needs a win over one of its own main bosses there.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
-    if (!CommonElementsLoader::isMainMenu) return "ComicUnlocked.Info";
+    const bool isInRun = !CommonElementsLoader::isMainMenu;
+    if (isInRun) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    const bool isOpenInOtherModes = data.IsSingleComicMode() && data.CanStartFromComicBook(world + 1);
+    const int nextBook = world + 1;
+    const bool isOpenInOtherModes = data.IsSingleComicMode() && data.CanStartFromComicBook(nextBook);
     return isOpenInOtherModes ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }
 

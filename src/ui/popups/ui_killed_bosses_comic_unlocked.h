@@ -23,6 +23,8 @@ public:
     void Disabled() override { killedBoss = -1; }
 
 private:
+    void OpenOnDesk();
+    void OpenAfterWin();
     void ShowBoss(int slot) const;
     const char* InfoKey() const;
 };

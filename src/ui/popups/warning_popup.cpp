@@ -11,15 +11,17 @@ Ref<WarningPopup> WarningPopup::Get() {
     return UIRoot::Get()->GetComponentInChildren<WarningPopup>(kInactiveToo);
 }
 
-// Shows a notice that goes by itself after `time` seconds.
+// Shows a notice that goes by itself after `time` seconds. If a locked one is still waiting for its answer, only its
+// text changes.
 void WarningPopup::Show(std::string text, float time) {
     Object().SetActive(true);
     message->text = std::move(text);
+    secondsLeft_ = time; // doesn't run down while locked
     if (!locked) ShowAnswers("", "");
-    secondsLeft_ = time;
 }
 
-// Shows a notice that stays until it is answered.
+// Shows a notice that stays until it is answered or closed. A failed save can be tried again or given up, a failed load
+// only accepted. Any other notice has no answer: whoever shows it also closes it.
 void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     Object().SetActive(true);
     message->text = std::move(text);
