@@ -28,8 +28,8 @@ bool IsRunUnderWay() {
     return !CommonElementsLoader::isMainMenu;
 }
 
-// During a run the second player may open this page himself. When the device isn't the one that usually steers the hero,
-// nobody knows whether he has, or whether the first player has taken another one.
+// During a run the second player may open this page himself. When the device isn't the one that usually steers the
+// hero, nobody knows whether he has, or whether the first player has taken another one.
 bool IsOwnerUnclear(const Ref<Controller>& device) {
     const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
     if (!IsRunUnderWay() || !usual || usual == device) return false;

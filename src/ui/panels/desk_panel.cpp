@@ -47,7 +47,7 @@ constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
 constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
 constexpr bool kWithPad = true, kMotionless = true; // for DifficultyPrompt and CreatePuppets
-constexpr float kPageTurnAxis = 0.9f; // of the stick's way
+constexpr float kPageTurnAxis = 0.9f;               // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
                                         "event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Nazi",
@@ -134,8 +134,8 @@ const char* SignOfComic(bool isUnlocked) {
 }
 }
 
-// Unlocks a comic that the player has earned, and locks any other. A preview build opens all of them, but a mode for one
-// player stays closed to two.
+// Unlocks a comic that the player has earned, and locks any other. A preview build opens all of them, but a mode for
+// one player stays closed to two.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
     isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();

@@ -234,7 +234,7 @@ void GameOverPanel::ShowHero() {
         GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
     const int head =
         player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int pictureOfHead = 1 + head; // special heads count from 1
+    const int pictureOfHead = 1 + head;                                  // special heads count from 1
     const bool hasPicture = head > 0 && pictureOfHead < ssize(pictures); // none of the head that the player has made
     const int pictureOfGender = player->GetMPAdjustedChosenGender();
     playerPic->sprite = pictures.at(size_t(hasPicture ? pictureOfHead : pictureOfGender));

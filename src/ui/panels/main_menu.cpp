@@ -213,8 +213,7 @@ bool MainMenu::WasCancelPressed() {
 
 std::vector<Ref<Button>> MainMenu::ListButtons(const GridLayout& layoutGroup) {
     std::vector<Ref<Button>> list;
-    for (const Ref<SceneObject>& entry : layoutGroup.Object().Children())
-        list.push_back(entry->GetComponent<Button>());
+    for (const Ref<SceneObject>& entry : layoutGroup.Object().Children()) list.push_back(entry->GetComponent<Button>());
     return list;
 }
 

@@ -45,7 +45,7 @@ public:
     void Back();
     void Back(const Ref<SceneObject>& fromObject);
     void GoToMainMenu(bool disableCoop); // true lets a second player on this device leave
-    void Close(); // whichever screen is open; the pause goes on
+    void Close();                        // whichever screen is open; the pause goes on
     void SetCurrentPanel(Panel actualPanelType) { currentPanel = actualPanelType; }
     void SetFormerPanel(Panel formerPanelType) { formerPanel = formerPanelType; }
     Panel GetActualPanel() const { return currentPanel; }

@@ -50,7 +50,8 @@ void ShowHeroesAsInPlay() {
 }
 
 bool BeginsWithTutorial() {
-    return WorldGenerator::initialLevel == WorldGenerator::kTutorialStart && !World::FindInstance()->worldLoadedFromSave;
+    return WorldGenerator::initialLevel == WorldGenerator::kTutorialStart &&
+           !World::FindInstance()->worldLoadedFromSave;
 }
 
 // The title becomes the menu's screen again, and stays hidden until the run is over.

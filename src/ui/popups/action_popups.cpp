@@ -183,8 +183,6 @@ float PlayerActionPopup::HighestPlace(const Rect& bubble, const Camera& camera) 
     return edgeOfHud - height - Object().Parent()->Position().y;
 }
 
-
-
 // With two heroes on this device the second one's bubble gives way to the first one's. Returns none if it needn't.
 Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
     const SessionData& session = *SessionData::FindInstance();

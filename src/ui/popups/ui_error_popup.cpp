@@ -64,8 +64,8 @@ void UIErrorPopup::LoadAgain() {
 void UIErrorPopup::Decline() {
     close();
     switch (errorType) {
-    case ErrorType::SaveFail: break;                  // the player goes on unsaved
-    case ErrorType::LoadFail: Engine::Quit(); break;  // he doesn't want to play without his profile
+    case ErrorType::SaveFail: break;                 // the player goes on unsaved
+    case ErrorType::LoadFail: Engine::Quit(); break; // he doesn't want to play without his profile
     case ErrorType::LoadFailWithRetry: BeginAnew(); break;
     }
 }

@@ -54,9 +54,10 @@ void ThankYouForPlayingPanel::Enabled() {
     prompts.Offer(prompts.RightButtons.at(0), kThanked, *this, [this] { GoBackToMenu(); });
 }
 
+// Waits for an answer. Meanwhile the title stays hidden, and the buttons work although the game isn't paused.
 void ThankYouForPlayingPanel::Update() {
-    UIRoot::Get()->MainPanel()->Object().SetActive(false);
-    GameMaster::gm->inputEventSystem->SetActive(true);
+    UIRoot::Get()->MainPanel()->Object().SetActive(false); // GoBackToMenu shows it again
+    GameMaster::gm->inputEventSystem->SetActive(true);     // GameMaster switches it off during play
     isAnswered_ = MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit");
 }
 

@@ -13,6 +13,25 @@ const Sprite& PencilTwinOf(const Sprite& sprite) {
     name.assign(sprite.name).append("@sketch");
     return Sprite::Exists(name) ? *Sprite::Find(name) : sprite;
 }
+
+// Shows the world on a widget, so that `middleOfWorld` lies at `middleOfWidget`.
+struct WorldOnWidget {
+    const Placement& widget;
+    Vec2 middleOfWidget, middleOfWorld;
+    float zoom; // widget units for a world unit
+
+    Placement Show(const Placement& inWorld) const {
+        Placement shown;
+        const Vec2 fromMiddle = Vec2(inWorld.position) - middleOfWorld;
+        shown.position = widget.ToWorld(middleOfWidget + fromMiddle * zoom);
+        shown.xAxis = ShowAxis(inWorld.xAxis);
+        shown.yAxis = ShowAxis(inWorld.yAxis);
+        return shown;
+    }
+
+private:
+    Vec2 ShowAxis(Vec2 axis) const { return (widget.xAxis * axis.x + widget.yAxis * axis.y) * zoom; }
+};
 }
 
 // Lists the sprites that can be seen of an object and all below it. Each object's own switch is asked, because nothing
@@ -35,19 +54,14 @@ void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
     const Rect box = GetRect().Local();
     const float zoomThatFits = std::min(box.width / size.x, box.height / size.y);
     const float zoom = halfHeight > 0 ? box.height / (2 * halfHeight) : zoomThatFits;
+    const WorldOnWidget view{place, box.Center(), (covered.least + covered.most) / 2, zoom};
 
-    const Vec2 middle = (covered.least + covered.most) / 2;
-    const auto onScreen = [&](Vec2 way) { return (place.xAxis * way.x + place.yAxis * way.y) * zoom; };
     for (const Part& part : parts_) {
         const SpriteRenderer& renderer = *part.renderer;
-        const Placement& inWorld = renderer.Object().World();
-        Placement shown;
-        shown.position = place.ToWorld(box.Center() + (Vec2(inWorld.position) - middle) * zoom);
-        shown.xAxis = onScreen(inWorld.xAxis);
-        shown.yAxis = onScreen(inWorld.yAxis);
+        const Sprite& sprite = inPencil ? PencilTwinOf(*renderer.sprite) : *renderer.sprite;
         Color shade = FinalColor() * renderer.color * renderer.materialColor;
         shade.a *= alpha;
-        painter.Draw(inPencil ? PencilTwinOf(*renderer.sprite) : *renderer.sprite, shown, shade, material.Get());
+        painter.Draw(sprite, view.Show(renderer.Object().World()), shade, material.Get());
     }
 }
 

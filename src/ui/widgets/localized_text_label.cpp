@@ -20,12 +20,13 @@ bool IsHeroFemale() {
     return hero && hero->GetMPAdjustedChosenGender() != 0;
 }
 
-// Shows pictures in place of the names of actions, except while developers hide all buttons.
+// Shows pictures of buttons in place of the names of actions. Developers can hide all labels that have some, for
+// pictures of the game that suit every device.
 void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
     CommonTools::ShowActionGlyphs(label, text, {});
-    Ref<GameData> profile = GameData::FindInstance();
-    if (profile && profile->BuildVersion()->GetIsNotPublicBuild())
-        label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
+    const Ref<GameData> profile = GameData::FindInstance();
+    const bool isForDevelopers = profile && profile->BuildVersion()->GetIsNotPublicBuild();
+    if (isForDevelopers) label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
 // Returns "he" or "she" of "he/she". Whatever comes after a second stroke is left out.

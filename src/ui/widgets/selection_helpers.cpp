@@ -20,11 +20,13 @@ void Highlight(const SceneObject& object) {
 }
 }
 
-// Keys can't leave a button that they don't reach, so the mouse doesn't bring them there either.
+// The mouse selects the button to which it moves, so that the keys go on from there. A button that no key leads to
+// stays unselected: no key would lead away from it either.
 void ButtonHighlightFix::PointerEntered(const Pointer&) {
     Selectable& widget = *GetComponent<Selectable>();
-    const bool isForKeys = widget.navigation != Selectable::Navigation::None && widget.IsInteractable();
-    if (isForKeys && !widget.isChosenByClick) widget.Select();
+    const bool canKeysReachIt = widget.navigation != Selectable::Navigation::None && widget.IsInteractable();
+    const bool waitsForClick = widget.isChosenByClick;
+    if (canKeysReachIt && !waitsForClick) widget.Select();
 }
 
 // A button that keys have left is highlighted no more, even while the mouse still lies on it.

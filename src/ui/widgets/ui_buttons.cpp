@@ -38,22 +38,25 @@ std::string GlyphOf(int actionId, const InputPlayer& player, InputKind device) {
     const std::string key = ButtonGlyph(actionId, player, ControllerType::Keyboard);
     return key.empty() ? ButtonGlyph(actionId, player, ControllerType::Mouse) : key;
 }
+
+// Returns the second of two heroes if his player's device was used last, or else the first.
+const Ref<PlatformerCharacter2D>& WhoPressedLast(const SessionData& session) {
+    const Ref<PlatformerCharacter2D>& second = session.players.at(1);
+    const auto lastDevice = Input::LastActive();
+    const bool isSeconds = lastDevice && second->controller && second->controller->LastActive() == lastDevice;
+    return isSeconds ? second : session.players.at(0);
+}
 }
 
-// Returns the hero whose player uses the menus now, because the prompts show the buttons of his device.
+// Returns the hero whose player uses the menus now, because the prompts show the buttons of his device. Two players on
+// one device both do, except in a window that belongs to one of them.
 Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<EventSystem> events = EventSystem::Current();
     if (!events || !session.isLocalCoOp()) return TorvexMultiplayer::GetLocalPlayer();
-    const bool isWindowOfOne = events->players.size() == 1;
-    if (isWindowOfOne) return session.players.at(size_t(events->players[0]));
-
-    // Both steer, so whoever has pressed last counts.
-    const Ref<PlatformerCharacter2D>& first = session.players.at(0);
-    const Ref<PlatformerCharacter2D>& second = session.players.at(1);
-    const auto lastDevice = Input::LastActive();
-    const bool isSeconds = lastDevice && second->controller && second->controller->LastActive() == lastDevice;
-    return isSeconds ? second : first;
+    const std::vector<int>& playersWhoSteer = events->players;
+    const bool isWindowOfOne = playersWhoSteer.size() == 1;
+    return isWindowOfOne ? session.players.at(size_t(playersWhoSteer[0])) : WhoPressedLast(session);
 }
 
 // Returns what kind of device that player has in his hands.
@@ -175,16 +178,18 @@ bool UIButtons::CheckScreenPositionCollisionWithButton(Vec3 position, const Ref<
 void UIButtons::Update() {
     if (!GameMaster::HasSetMainController()) return;
     if (IsHiddenForDevelopers()) DeactivateAllButtons();
-    const bool forFingers = DeviceInUse() == InputKind::Touch;
-    if (forFingers != mobileView) LayOut(forFingers);
+    LayOut(DeviceInUse() == InputKind::Touch);
 }
 
-// Prompts are larger for fingers, and those above each other stand farther apart.
+// Prompts are larger for fingers, and those above each other stand farther apart. They are moved and scaled from how
+// they are laid out now, or back to that.
 void UIButtons::LayOut(bool forFingers) {
+    const bool isLaidOut = forFingers == mobileView;
+    if (isLaidOut) return;
     mobileView = forFingers;
-    const float lowest = LeftButtons.at(0)->LocalPosition().y;
     const float step = forFingers ? kFingerStep : -kFingerStep;
     const float scale = forFingers ? kFingerScale : 1 / kFingerScale;
+    const float lowest = LeftButtons.at(0)->LocalPosition().y;
     for (const auto* side : {&LeftButtons, &RightButtons})
         for (size_t i = 0; i < side->size(); ++i) {
             SceneObject& prompt = *side->at(i);

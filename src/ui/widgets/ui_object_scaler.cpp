@@ -29,19 +29,23 @@ void UIObjectScaler::Update() {
 
 // Scales the element as the player wants it now, and moves it so that it stays clear of its neighbours.
 void UIObjectScaler::SetScale() {
-    if (!firstUsePositionSave) {
-        firstUsePositionSave = true;
-        originalPosition = Object().LocalPosition();
-    }
+    NotePlaceBeforeFirstUse();
     const Ref<GameOptions> options = GameOptions::FindInstance();
     if (!options) return;
     actualScalingValue = options->uiScalingModifier;
-    const float part = float(actualScalingValue) / float(sliderSteps);
+    const float part = float(actualScalingValue) / float(sliderSteps); // of the way to the largest size
     actualScale = originalScale + (maxScale - originalScale) * part;
-    if (negativeScale) actualScale.x = -actualScale.x;
+    if (negativeScale) actualScale.x = -actualScale.x; // mirrored
     Object().SetLocalScale(actualScale);
     const bool isMovedToo = maxXOffset != 0 || maxYOffset != 0; // else its place may be the player's own choice
     if (isMovedToo) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
+}
+
+// Between Awake and its first use the element may have been moved to where it belongs.
+void UIObjectScaler::NotePlaceBeforeFirstUse() {
+    if (firstUsePositionSave) return;
+    firstUsePositionSave = true;
+    originalPosition = Object().LocalPosition();
 }
 
 // Keeps a widget, or all widgets of a canvas, away from the edges of a screen that cuts them off.

@@ -22,5 +22,6 @@ public:
     void Update() override;
 
 private:
+    void NotePlaceBeforeFirstUse();
     bool awaken = false, firstUsePositionSave = false;
 };
