@@ -139,7 +139,7 @@ const char* SignOfComic(bool isUnlocked) {
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
     isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();
-    isAvailableYet = true;
+    isAvailableYet = true; // from now on it is known whether it is locked
     for (const Ref<SceneObject>& lock : lockGraphicGameObjects) lock->SetActive(!isUnlocked);
     infoText->text = LocalizedText(SignOfComic(isUnlocked));
 }
@@ -329,7 +329,7 @@ void DeskPanel::Update() {
     if (isStillInUse) UpdateDeskInUse();
 }
 
-// What goes on while neither a panel lies above the desk nor the player leaves it.
+// Called in each frame in which no panel lies above the desk and the player doesn't leave it.
 void DeskPanel::UpdateDeskInUse() {
     TurnPageWithStick();
     // Submit belongs to the page, not to whatever the mouse has passed over.
@@ -515,7 +515,7 @@ bool DeskPanel::IsHandbookShut() const {
     return handbookPanel->Object().IsActive() && (book.IsIn("Handbook_CloseMid") || book.IsIn("Handbook_Hidden"));
 }
 
-// The closed one lies on the desk again.
+// Puts the handbook away, and shows the closed one on the desk. If it was open, that calls TakeHandbookBack.
 void DeskPanel::HideHandbook() {
     handbookPanel->Object().SetActive(false);
     handbookVisibility->alpha = 1;
@@ -584,9 +584,10 @@ void DeskPanel::RecreatePuppet() {
 }
 
 void DeskPanel::CreateOnePuppet() {
-    constexpr bool kFacesLeft = false;
-    constexpr float kScale = 0.8f;
-    puppets = GameplayTools::CreatePuppets(kMotionless, 0, kFacesLeft, kScale, false, PuppetView::kCoopView);
+    constexpr bool kFacesLeft = false, kSecondFacesOtherWay = false;
+    constexpr float kCameraShift = 0, kScale = 0.8f;
+    puppets = GameplayTools::CreatePuppets(kMotionless, kCameraShift, kFacesLeft, kScale, kSecondFacesOtherWay,
+                                           PuppetView::kCoopView);
     PuppetView::Show(Object(), puppets);
 }
 

@@ -356,6 +356,7 @@ void GameOverPanel::Update() {
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 
+// Keys and pads have to find the answers, and Cancel takes back the wish to quit.
 void GameOverPanel::UpdateAnswers() {
     SelectOnFirstPress();
     if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
@@ -433,6 +434,7 @@ void GameOverPanel::HideHudAndEndRun() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
 }
 
+// The run ends, and the player goes to the skills. A hint that he can't have read yet holds him back.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
     HideHudAndEndRun();
@@ -449,6 +451,7 @@ void GameOverPanel::PlayAgainAction() {
     Object().SetActive(false);
 }
 
+// The run ends, and the title opens. Whoever has completed the game is thanked in front of it.
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
     const int completedMode = int(GameData::FindInstance()->gameMode); // the title gives a client his own back

@@ -194,7 +194,7 @@ void MainPanel::ContinueButton() {
         ContinueSavedGame(Object());
 }
 
-// A friend joins from the list of online games, which then goes on with the stored run.
+// A friend joins by the page of online games, which then goes on with the stored run.
 void MainPanel::ContinueOnline() {
     if (const Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
     constexpr bool kOnline = true, kContinuesRun = true;
@@ -218,8 +218,10 @@ void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
     if (!GameData::canContinueLastGame) return BeginForTwo(online);
     GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // what begins after a Yes
-    const bool isAskedFirst = !isGoingToContinue;
-    LeaveTo(isAskedFirst ? Panel::LoseProgress : Panel::LobbiesList); // a run on this device goes on without this call
+    if (isGoingToContinue)
+        LeaveTo(Panel::LobbiesList); // a run for two on this device goes on by ContinueWithSecondPlayer
+    else
+        LeaveTo(Panel::LoseProgress);
 }
 
 // There is no stored run to go on with.
