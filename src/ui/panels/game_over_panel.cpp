@@ -346,18 +346,24 @@ void GameOverPanel::SelectOnFirstPress() {
 }
 
 void GameOverPanel::Update() {
-    const bool havePuppetsFrozen = timeIsEnabled > 0; // at the end of the page's first frame
-    if (isEndGamePanel && havePuppetsFrozen && !movedPuppet) PlacePuppets();
-    if (!isEndGamePanel) UpdateAnswers();
+    if (isEndGamePanel)
+        UpdateAfterVictory();
+    else
+        UpdateAfterDeath();
     CountTime();
     const bool isInkPoured = GameData::FindInstance()->gameMode <= RunMode::Normal; // others show at once how it ends
     if (isInkPoured) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
-    if (isEndGamePanel && GameMaster::GetButtonDown("Submit")) LeaveWonRun();
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 
+void GameOverPanel::UpdateAfterVictory() {
+    const bool havePuppetsFrozen = timeIsEnabled > 0; // at the end of the page's first frame
+    if (havePuppetsFrozen && !movedPuppet) PlacePuppets();
+    if (GameMaster::GetButtonDown("Submit")) LeaveWonRun();
+}
+
 // Keys and pads have to find the answers, and Cancel takes back the wish to quit.
-void GameOverPanel::UpdateAnswers() {
+void GameOverPanel::UpdateAfterDeath() {
     SelectOnFirstPress();
     if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
 }

@@ -119,7 +119,8 @@ private:
     void ShowPuppets();
     void OfferToLeave();
     void PlacePuppets();
-    void UpdateAnswers();
+    void UpdateAfterVictory();
+    void UpdateAfterDeath();
     void CountTime();
     void SelectOnFirstPress();
     void NoteInkBeforeLevels();
