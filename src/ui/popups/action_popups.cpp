@@ -133,7 +133,7 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
 void PlayerActionPopup::ShowHintOfRoom() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
-    PutIntoWords(ChooseHint()); // also for a dead hero, as the hints' times go on
+    PutIntoWords(ChooseHint()); // also for a dead hero, because the times of the hints go on
     if (player->isDead)
         SetPopupText("");
     else
@@ -202,8 +202,8 @@ PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
 
     CountTimeWithoutMelee();
     if (player->isNearPackage) return {}; // the sign there says what its button does
-    if (timeSinceHadEnemyInRange < kEnemyShown && MayNeedMelee())
-        return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
+    const bool isEnemyNear = timeSinceHadEnemyInRange < kEnemyShown;
+    if (isEnemyNear && MayNeedMelee()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
     if (IsSwapDue()) {
         showingChangeWeaponTipTimer += Time::UnscaledDelta(); // after some seconds it has been read
         return {"", "", "ControlMapper.ChangeSlot"};
@@ -271,10 +271,10 @@ bool PlayerActionPopup::IsSwapDue() const {
 bool PlayerActionPopup::IsFastTravelDue() const {
     const World& world = *World::FindInstance();
     const bool isKnown = GameData::FindInstance()->heroStats[StatsNames::TeleportsUsed] > kTravelled;
-    if (isKnown || !CanTravelNow()) return false;
-    const bool leadsTheWay = TorvexMultiplayer::IsHost();
     const bool hasEnemies = SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] != 0;
-    if (!leadsTheWay || hasEnemies || IsRoomForItself(*world.currentLevel)) return false;
+    const bool leadsTheWay = TorvexMultiplayer::IsHost();
+    if (isKnown || hasEnemies || !leadsTheWay) return false;
+    if (!CanTravelNow() || IsRoomForItself(*world.currentLevel)) return false;
     return world.worldGenerator && world.worldGenerator->IsPlayerInADeadEnd();
 }
 

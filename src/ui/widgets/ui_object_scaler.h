@@ -23,5 +23,6 @@ public:
 
 private:
     void NotePlaceBeforeFirstUse();
+
     bool awaken = false, firstUsePositionSave = false;
 };
