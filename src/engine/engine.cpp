@@ -103,7 +103,7 @@ void Engine::Frame(float seconds) {
     Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
     LifeCycle::RunDestructions();
-    Scenes::ChangeIfAsked();
+    Scenes::UnloadAndLoadAsAsked();
     QuitIfAllAgree();
     LifeCycle::FreeMemory();
 }

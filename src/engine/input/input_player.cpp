@@ -7,7 +7,6 @@
 
 #include <SDL.h>
 #include <nlohmann/json.hpp>
-#include <set>
 
 namespace {
 const char* DeviceName(ControllerType type) {
@@ -48,6 +47,28 @@ void AddPushes(const Controller& controller, const ControlMap& map, std::vector<
         ofAction.raw.Add(Contribution(binding, element.raw));
         ofAction.value.Add(Contribution(binding, element.value));
     }
+}
+
+// Something that a pushed button does. One button may have several of these.
+struct PushedBinding {
+    const Controller* controller;
+    int element, action;
+    bool IsOfSameButton(const PushedBinding& other) const {
+        return controller == other.controller && element == other.element;
+    }
+};
+
+std::vector<PushedBinding> FindPushed(const std::vector<Ref<Controller>>& devices,
+                                      const std::vector<ControlMap>& maps) {
+    std::vector<PushedBinding> pushed;
+    for (const Ref<Controller>& controller : devices)
+        for (const ControlMap& map : maps) {
+            if (!controller || controller->type != map.type) continue;
+            for (const ElementMap& binding : map.elements)
+                if (controller->elements[size_t(binding.elementId)].raw != 0)
+                    pushed.push_back({controller.Get(), binding.elementId, binding.action});
+        }
+    return pushed;
 }
 
 std::string PrintedOnKey(const ElementMap& key) {
@@ -218,25 +239,22 @@ void InputPlayer::AwaitRelease() {
 }
 void InputPlayer::AwaitRelease(size_t action) {
     State& state = states_[action];
-    if (!Input::Actions()[action].isAxis) state.mustRelease = true, state.held = state.wasHeld = false;
+    if (Input::Actions()[action].isAxis) return;
+    state.mustRelease = true;
+    state.held = state.wasHeld = false;
 }
+
+// A button may do several things. If it is pushed for one of these actions, the others must not happen next.
 void InputPlayer::AwaitReleaseOf(std::initializer_list<ActionKey> keys) {
-    const auto forEachPushed = [this](const auto& visit) {
-        for (const Ref<Controller>& controller : controllers_)
-            for (const ControlMap& map : MapsInUse())
-                for (const ElementMap& binding : map.elements)
-                    if (controller && controller->type == map.type &&
-                        controller->elements[size_t(binding.elementId)].raw != 0)
-                        visit(std::pair(controller.Get(), binding.elementId), binding.action);
-    };
-    std::set<std::pair<const Controller*, int>> shared;
-    forEachPushed([&](const auto& button, int action) {
-        if (std::ranges::count(keys, action, &ActionKey::index) > 0) shared.insert(button);
-    });
-    forEachPushed([&](const auto& button, int action) {
-        if (shared.contains(button)) AwaitRelease(size_t(action));
-    });
+    const std::vector<PushedBinding> pushed = FindPushed(controllers_, MapsInUse());
+    for (const PushedBinding& asked : pushed) {
+        const bool isOfKeys = std::ranges::count(keys, asked.action, &ActionKey::index) > 0;
+        if (!isOfKeys) continue;
+        for (const PushedBinding& each : pushed)
+            if (each.IsOfSameButton(asked)) AwaitRelease(size_t(each.action));
+    }
 }
+
 void InputPlayer::MarkUsed(const Ref<Controller>& controller) {
     if (!Has(controller)) return;
     std::erase(used_, controller);
@@ -278,15 +296,20 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
-    const bool hasAllDevices = std::ranges::all_of(
-        Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
-    if (type == ControllerType::Joystick && hasAllDevices) {
-        if (padChanges_.empty()) buttonsBefore_ = PadButtons();
-        padChanges_.push_back({LastActive(type), chosen});
-    }
+    if (type == ControllerType::Joystick) NotePadChange(chosen);
     Exchange(type, old, chosen);
     StoreBindings(type);
     return true;
+}
+
+// While one player has all devices, the pad in his hands may be that of a friend, who joins later. Then the friend gets
+// the buttons that were set with it: see TakeButtonsOf.
+void InputPlayer::NotePadChange(const ElementMap& chosen) {
+    const bool hasAllDevices = std::ranges::all_of(
+        Input::Players(), [this](const auto& player) { return player == this || player->Controllers().empty(); });
+    if (!hasAllDevices) return;
+    if (padChanges_.empty()) buttonsBefore_ = PadButtons();
+    padChanges_.push_back({LastActive(ControllerType::Joystick), chosen});
 }
 
 // Gives an action the chosen button instead of its old one. Actions that had the chosen button get the old one for it.
@@ -322,45 +345,49 @@ bool InputPlayer::Rebind(ControllerType oldType, const ElementMap& old, Controll
     ElementMap chosen;
     if (!ElementMap::Parse(element, type, chosen)) return false;
 
-    std::vector<ElementMap>& oldButtons = oldMap->elements;
-    std::vector<ElementMap>& newButtons = newMap->elements;
-    std::erase_if(oldButtons, [&](const ElementMap& binding) {
+    const auto isOld = [&](const ElementMap& binding) {
         return binding.action == old.action && binding.element == old.element;
-    });
+    };
     const auto hasChosen = [&](const ElementMap& binding) {
         return binding.element == chosen.element && IsForMenus(binding) == IsForMenus(old);
     };
-    for (const ElementMap& binding : newButtons)
-        if (hasChosen(binding)) oldButtons.insert(oldButtons.begin(), WithButton(binding, old));
-    std::erase_if(newButtons, hasChosen);
-    newButtons.insert(newButtons.begin(), WithButton(old, chosen));
+    // What is new comes first in its map, because texts show an action's first button.
+    std::erase_if(oldMap->elements, isOld);
+    for (const ElementMap& binding : newMap->elements)
+        if (hasChosen(binding)) oldMap->elements.insert(oldMap->elements.begin(), WithButton(binding, old));
+    std::erase_if(newMap->elements, hasChosen);
+    newMap->elements.insert(newMap->elements.begin(), WithButton(old, chosen));
 
     StoreBindings(oldType);
     StoreBindings(type);
     return true;
 }
 
-// For windows that listen to `first` beside the `others`: no button does both until this is called without others. What
-// they share does only `first`, unless another action would be left without a button.
+// For windows that listen to `first` beside the `others`: no button does both until this is called without others.
 void InputPlayer::SetApart(ActionKey first, std::initializer_list<ActionKey> others) {
-    ++timesRebound;
+    ++timesRebound; // texts show other buttons now
     mapsApart_.clear();
     AwaitReleaseOf({first}); // what is pushed now must not do the other thing next
-    if (others.size() == 0) return;
+    const bool isOver = others.size() == 0;
+    if (isOver) return;
 
     mapsApart_ = maps_;
     for (ControlMap& map : mapsApart_)
-        for (const ActionKey other : others) {
-            const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
-            const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
-            const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
-            if (otherHasOnlyShared) {
-                RemoveButtons(map, first, shared);
-                AddStandardButtons(map, first, shared);
-            } else {
-                RemoveButtons(map, other, shared);
-            }
-        }
+        for (const ActionKey other : others) TakeApart(map, first, other);
+}
+
+// Lets the buttons that two actions share do only `first`. If the other one would be left without a button, it keeps
+// them, and `first` gets its standard buttons back.
+void InputPlayer::TakeApart(ControlMap& map, ActionKey first, ActionKey other) {
+    const std::vector<ElementMap> buttonsOfOther = ElementMaps(other, map.type);
+    const std::vector<std::string> shared = SharedButtons(buttonsOfOther, ElementMaps(first, map.type));
+    const bool otherHasOnlyShared = !shared.empty() && shared.size() == buttonsOfOther.size();
+    if (otherHasOnlyShared) {
+        RemoveButtons(map, first, shared);
+        AddStandardButtons(map, first, shared);
+    } else {
+        RemoveButtons(map, other, shared);
+    }
 }
 
 std::vector<ElementMap>& InputPlayer::PadButtons() {
@@ -377,19 +404,22 @@ void InputPlayer::TakeButtonsOf(const Ref<Controller>& pad, InputPlayer& former)
 
     for (const PadChange& change : changes)
         if (change.pad == pad) Repeat(change);
-
     // Who has no pad left keeps all buttons: he may have set them for himself.
     const bool hasAnotherPad = former.Has(ControllerType::Joystick);
-    if (hasAnotherPad) {
-        former.PadButtons() = former.buttonsBefore_;
-        for (const PadChange& change : changes)
-            if (change.pad != pad) former.Repeat(change);
-    }
+    if (hasAnotherPad) former.GiveUpButtonsOf(pad, changes);
+
     StoreBindings(ControllerType::Joystick);
     former.StoreBindings(ControllerType::Joystick);
 }
 
-// The action may have another button here than where it was changed.
+// Takes back the changes that were made with this pad, and keeps those that were made with others.
+void InputPlayer::GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes) {
+    PadButtons() = buttonsBefore_;
+    for (const PadChange& change : changes)
+        if (change.pad != pad) Repeat(change);
+}
+
+// Makes a change here that was made by another player, or before. The action may have another button here than there.
 void InputPlayer::Repeat(const PadChange& change) {
     const auto isChanged = [&](const ElementMap& it) {
         return it.action == change.chosen.action && it.pole == change.chosen.pole;

@@ -126,7 +126,10 @@ private:
     void AwaitRelease(size_t action);
     void SetHas(ControllerType type, bool has);
     void Exchange(ControllerType type, const ElementMap& old, const ElementMap& chosen);
+    void NotePadChange(const ElementMap& chosen);
     void Repeat(const PadChange& change);
+    void GiveUpButtonsOf(const Ref<Controller>& pad, const std::vector<PadChange>& changes);
+    void TakeApart(ControlMap& map, ActionKey first, ActionKey other);
     void StoreBindings(ControllerType type);
     std::string PreferenceKey(ControllerType type) const;
     std::vector<ElementMap>& PadButtons();

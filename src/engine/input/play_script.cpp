@@ -97,7 +97,8 @@ void TouchScreen(PlayScript& script, double time, Words& words) {
     static int64_t fingers = 0;
     double end = time + words.TakeDuration();
     Vec2 point = words.TakePoint();
-    int64_t finger = ++fingers;
+    ++fingers;
+    const int64_t finger = fingers;
     script.At(time, [=] { Hands::Touch(finger, Hands::Finger::Down, point); });
     script.At(end, [=] { Hands::Touch(finger, Hands::Finger::Up, point); });
 }
@@ -159,7 +160,8 @@ void PlayScript::At(double seconds, std::function<void()> act) {
 void PlayScript::Play(double seconds) {
     // A little early rather than a frame late: frame times don't add up exactly.
     while (!IsOver() && steps_[next_].time <= seconds + 1e-4) {
-        auto act = std::move(steps_[next_++].act); // it may add steps
+        const std::function<void()> act = std::move(steps_[next_].act); // taken out first, because it may add steps
+        ++next_;
         act();
     }
 }

@@ -68,6 +68,34 @@ void Hands::Touch(int64_t finger, Finger step, Vec2 screenPoint) {
     SDL_PushEvent(&event);
 }
 
+namespace {
+// In the order in which the game numbers them.
+constexpr int kButtons[] = {
+    SDL_CONTROLLER_BUTTON_A,
+    SDL_CONTROLLER_BUTTON_B,
+    SDL_CONTROLLER_BUTTON_X,
+    SDL_CONTROLLER_BUTTON_Y,
+    SDL_CONTROLLER_BUTTON_LEFTSHOULDER,
+    SDL_CONTROLLER_BUTTON_RIGHTSHOULDER,
+    SDL_CONTROLLER_BUTTON_BACK,
+    SDL_CONTROLLER_BUTTON_START,
+    SDL_CONTROLLER_BUTTON_LEFTSTICK,
+    SDL_CONTROLLER_BUTTON_RIGHTSTICK,
+    SDL_CONTROLLER_BUTTON_DPAD_UP,
+    SDL_CONTROLLER_BUTTON_DPAD_RIGHT,
+    SDL_CONTROLLER_BUTTON_DPAD_DOWN,
+    SDL_CONTROLLER_BUTTON_DPAD_LEFT,
+};
+
+// The system counts triggers from -1, and sticks downward.
+float AsSystemCounts(int axis, float amount) {
+    const bool isTrigger = axis >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
+    const bool isVertical = axis == SDL_CONTROLLER_AXIS_LEFTY || axis == SDL_CONTROLLER_AXIS_RIGHTY;
+    if (isTrigger) return amount * 2 - 1;
+    return isVertical ? -amount : amount;
+}
+}
+
 struct ScriptedPad::Device {
     SDL_JoystickID id = -1;
     SDL_Joystick* joystick = nullptr;
@@ -100,33 +128,15 @@ ScriptedPad::~ScriptedPad() {
 }
 
 void ScriptedPad::Set(std::string_view element, float amount) {
-    int index = FindElement(ControllerType::Joystick, element);
-    int button = index - AxisCount(ControllerType::Joystick);
-    constexpr int kButtons[] = {
-        SDL_CONTROLLER_BUTTON_A,
-        SDL_CONTROLLER_BUTTON_B,
-        SDL_CONTROLLER_BUTTON_X,
-        SDL_CONTROLLER_BUTTON_Y,
-        SDL_CONTROLLER_BUTTON_LEFTSHOULDER,
-        SDL_CONTROLLER_BUTTON_RIGHTSHOULDER,
-        SDL_CONTROLLER_BUTTON_BACK,
-        SDL_CONTROLLER_BUTTON_START,
-        SDL_CONTROLLER_BUTTON_LEFTSTICK,
-        SDL_CONTROLLER_BUTTON_RIGHTSTICK,
-        SDL_CONTROLLER_BUTTON_DPAD_UP,
-        SDL_CONTROLLER_BUTTON_DPAD_RIGHT,
-        SDL_CONTROLLER_BUTTON_DPAD_DOWN,
-        SDL_CONTROLLER_BUTTON_DPAD_LEFT,
-    };
-    if (button >= 0) {
+    const int index = FindElement(ControllerType::Joystick, element); // the axes come first
+    const int button = index - AxisCount(ControllerType::Joystick);
+    const bool isAxis = index >= 0 && index <= SDL_CONTROLLER_AXIS_TRIGGERRIGHT;
+    if (button >= 0)
         SDL_JoystickSetVirtualButton(device_->joystick, kButtons[button], amount > 0);
-    } else if (index >= 0 && index <= SDL_CONTROLLER_AXIS_TRIGGERRIGHT) {
-        bool isVertical = index == SDL_CONTROLLER_AXIS_LEFTY || index == SDL_CONTROLLER_AXIS_RIGHTY;
-        float value = index >= SDL_CONTROLLER_AXIS_TRIGGERLEFT ? amount * 2 - 1 : isVertical ? -amount : amount;
-        SDL_JoystickSetVirtualAxis(device_->joystick, index, Sint16(value * 32767));
-    } else {
+    else if (isAxis)
+        SDL_JoystickSetVirtualAxis(device_->joystick, index, Sint16(AsSystemCounts(index, amount) * 32767));
+    else
         throw GameError(Join("a pad has no ", element));
-    }
 }
 
 Vec2 ScriptedPad::Rumble() const {

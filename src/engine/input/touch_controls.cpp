@@ -47,17 +47,26 @@ void TouchRegion::Take(const Touch& touch) {
     region.Moved(touch.start); // a quick thumb has moved on within the frame
 }
 
+// Called in each frame: finds a region for each new finger, and tells the regions what their fingers do.
 void TouchRegion::ReadAll() {
     for (const Touch& touch : Input::Touches()) {
-        const auto isIt = [&](const auto& finger) { return finger.first == touch.finger; };
-        if (touch.began || (!touch.ended && std::ranges::none_of(fingers, isIt))) Take(touch);
-        for (const auto& [finger, region] : std::vector(fingers)) {
-            if (finger != touch.finger || !region) continue;
-            if (touch.began || !touch.ended) region->Moved(touch.position);
-            if (touch.ended) region->Release();
-        }
+        const bool isTaken =
+            std::ranges::any_of(fingers, [&](const auto& finger) { return finger.first == touch.finger; });
+        const bool isLate = !isTaken && !touch.ended; // it was down before there was a region for it
+        if (touch.began || isLate) Take(touch);
+        PassOn(touch);
     }
-    std::erase_if(fingers, [](const auto& finger) { return !finger.second; });
+    std::erase_if(fingers, [](const auto& finger) { return !finger.second; }); // the region was destroyed
+}
+
+// Tells the region that has the finger where it is, and whether it is gone.
+void TouchRegion::PassOn(const Touch& touch) {
+    const bool isThere = touch.began || !touch.ended;           // also one that only tapped within the frame
+    for (const auto& [finger, region] : std::vector(fingers)) { // a copy, because a region that lets go leaves the list
+        if (finger != touch.finger || !region) continue;
+        if (isThere) region->Moved(touch.position);
+        if (touch.ended) region->Release();
+    }
 }
 
 void TouchButton::Moved(Vec2) {

@@ -25,6 +25,7 @@ protected:
 
 private:
     static void Take(const Touch& touch);
+    static void PassOn(const Touch& touch);
     void Release();
     bool Contains(Vec2 point) const;
     bool isHeld_ = false;

@@ -2,6 +2,24 @@
 
 #include "engine/physics/world.h"
 
+namespace {
+// Returns whether the solver finds out only in the next step how hard the body is to turn.
+bool WaitsToBeWeighed(const Body& body) {
+    const bool isTurnedBySolver = PhysicsWorld::IsLive(body) && body.isSimulated && !body.isSwept && !body.isKinematic;
+    if (!isTurnedBySolver) return false;
+    const auto& state = PhysicsWorld::StateOf(body);
+    // One that was upright until now has been weighed as a body that can't turn.
+    const bool isWeighed = state.isWeighed && state.solved && !state.solved->IsFixedRotation();
+    return !isWeighed;
+}
+
+float ResistanceToTurning(const Body& body) {
+    const b2Body* solved = PhysicsWorld::IsLive(body) ? PhysicsWorld::StateOf(body).solved : nullptr;
+    const float inertia = solved ? InertiaOf(*solved) : 0;
+    return inertia > 0 ? inertia : body.mass; // nothing else is known of one that the solver doesn't turn
+}
+}
+
 Body::Body() = default;
 Body::~Body() = default;
 
@@ -13,21 +31,13 @@ void Body::GoDark() {
     if (PhysicsWorld::current && state_) PhysicsWorld::current->Remove(*this);
 }
 
-// The solver knows how hard a body is to turn only after it has weighed it.
+// A new body gets it in the next step, because how far it turns depends on its weight.
 void Body::AddTorque(float impulse) {
     if (isUpright) return;
-    const bool isSolved = state_ && state_->isLive && isSimulated && !isSwept && !isKinematic;
-    if (isSolved) {
-        // A body that was upright until now has been weighed as one that can't turn.
-        const bool isWeighed = state_->isWeighed && state_->solved && !state_->solved->IsFixedRotation();
-        if (!isWeighed) {
-            state_->kick += impulse; // it gets it in the next step
-            return;
-        }
-    }
-    const float inertia = state_ && state_->solved ? InertiaOf(*state_->solved) : 0;
-    const float resistance = inertia > 0 ? inertia : mass; // nothing else is known of one that the solver doesn't turn
-    angularVelocity += impulse / resistance;
+    if (WaitsToBeWeighed(*this))
+        state_->waitingTorque += impulse;
+    else
+        angularVelocity += impulse / ResistanceToTurning(*this);
 }
 
 void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {

@@ -21,37 +21,34 @@ void Collider::GoLive() {
     if (PhysicsWorld::current) PhysicsWorld::current->Add(*this);
 }
 
+// Called when the collider is switched off or destroyed.
 void Collider::GoDark() {
+    ForgetIgnored();
+    if (PhysicsWorld::current && state_) PhysicsWorld::current->Remove(*this);
+}
+
+// Ends every Ignore between this collider and others. Each of the two lists the other one.
+void Collider::ForgetIgnored() {
     for (const Ref<Collider>& other : ignored_)
         if (other) std::erase(other->ignored_, Ref<Collider>(*this));
     ignored_.clear();
-    if (PhysicsWorld::current && state_) PhysicsWorld::current->Remove(*this);
 }
 
 void Collider::Apply() {
     if (PhysicsWorld::current && state_) PhysicsWorld::current->Changed(*this);
 }
 
-// Returns the shape in the world as the object and the fields are at this moment, whether or not the collider is live.
+// Returns the shape in the world as the object and the fields are at this moment. The physics keeps it up to date for
+// live colliders. For others it is built here, for each question.
 const Shape& Collider::ShapeNow() const {
-    if (!state_ || !state_->isLive) return BuildApart();
-    const bool wereFieldsWritten = state_->stamp != Stamp();
-    if (wereFieldsWritten)
-        PhysicsWorld::current->Changed(const_cast<Collider&>(*this)); // which leaves the fields alone
-    PhysicsWorld::current->BringUpToDate();
+    if (!state_) state_ = std::make_unique<State>();
+    if (state_->isLive) {
+        PhysicsWorld::current->BringUpToDate(*this);
+    } else {
+        Build(state_->shape);
+        state_->shape.Finish();
+    }
     return state_->shape;
-}
-
-// Returns the shape of a collider that isn't live: the physics keeps none. It lasts until the call after the next one,
-// because Touches compares two.
-const Shape& Collider::BuildApart() const {
-    static Shape shapes[2];
-    static size_t latest = 0;
-    latest = 1 - latest;
-    Shape& shape = shapes[latest];
-    Build(shape);
-    shape.Finish();
-    return shape;
 }
 
 Rect Collider::Bounds() const {
@@ -94,9 +91,10 @@ bool Collider::Ignores(const Collider& other) const {
     return false;
 }
 
-// The physics knows the body of a live collider, but not after its object got another parent.
+// The physics remembers which body moves a live collider, and looks for it again when objects got other parents.
 Ref<Body> Collider::GetBody() const {
-    if (!state_ || !state_->isLive) return Object().GetComponentInParent<Body>(kInactiveToo);
+    const bool isLive = state_ && state_->isLive;
+    if (!isLive) return Object().GetComponentInParent<Body>(kInactiveToo);
     if (state_->MustFindBody()) PhysicsWorld::current->BringUpToDate();
     return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
 }

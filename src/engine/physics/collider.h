@@ -60,8 +60,8 @@ private:
     friend class PhysicsWorld;
     struct State;
     const Shape& ShapeNow() const;
-    const Shape& BuildApart() const;
-    std::unique_ptr<State> state_; // created when the collider first goes live
+    void ForgetIgnored();
+    mutable std::unique_ptr<State> state_; // what the physics knows of it; created when that is first needed
     std::vector<Ref<Collider>> ignored_;
 };
 

@@ -8,17 +8,66 @@ namespace {
 constexpr float kCell = 0.5f; // finer than any gap that a flyer fits through
 constexpr float kSight = 6;   // units: farther than the way out of any slot
 constexpr float kAnyDistance = std::numeric_limits<float>::max();
-constexpr float kStraight = 10, kDiagonal = 14;
-constexpr int kFree = -1; // a cell that has no region yet
+constexpr float kStraight = 10, kDiagonal = 14; // the costs of a step
+constexpr int kNoRegionYet = -1;
 
 Ref<FlightMap> current;
 
-// Goes along one axis of a line through cells that are 1 wide. Returns which part of the line lies in the first cell.
-float PartInFirstCell(float start, float length) {
-    const float inCell = start - std::floor(start);
-    const float untilNext = length > 0 ? 1 - inCell : inCell;
-    return untilNext / std::abs(length);
+// How a line through cells that are 1 wide gets on along one axis.
+struct LineAxis {
+    int cellsLeft;       // that it has still to enter
+    int step;            // to the next cell, in the map's list
+    float partToNext;    // of the whole line, from its start to the next cell
+    float partInOneCell; // of the whole line
+
+    LineAxis(float start, float length, int cells, int stepForward)
+        : cellsLeft(cells), step(length > 0 ? stepForward : -stepForward), partInOneCell(1 / std::abs(length)) {
+        const float inFirstCell = start - std::floor(start);
+        const float untilNext = length > 0 ? 1 - inFirstCell : inFirstCell;
+        partToNext = untilNext / std::abs(length); // means nothing for a line that stays in its cell, and isn't used
+    }
+    void EnterNextCell() {
+        --cellsLeft;
+        partToNext += partInOneCell;
+    }
+};
+
+// Calls `visit(x, y)` for all places on a square ring around the middle, row by row. Ring 0 is the middle itself.
+template <class Visit> void VisitRing(int middleX, int middleY, int ring, const Visit& visit) {
+    const int left = middleX - ring, right = middleX + ring;
+    for (int y = middleY - ring; y <= middleY + ring; ++y) {
+        const bool isTopOrBottom = std::abs(y - middleY) == ring;
+        if (isTopOrBottom) {
+            for (int x = left; x <= right; ++x) visit(x, y);
+        } else {
+            visit(left, y);
+            visit(right, y);
+        }
+    }
 }
+
+// What a search for a way remembers. One is kept, so that the next search needs no new memory.
+struct WaySearch {
+    struct Candidate {
+        float wholeCost; // of a way through this cell, as estimated
+        int cell;
+        bool operator<(const Candidate& other) const { return wholeCost > other.wholeCost; } // the cheapest is on top
+    };
+    std::vector<float> costs;    // by cell: of the shortest way known from there to the end
+    std::vector<int> nextCells;  // by cell: the one that follows on that way
+    std::vector<Candidate> open; // a heap of cells from which the search goes on
+
+    void Add(const Candidate& candidate) {
+        open.push_back(candidate);
+        std::push_heap(open.begin(), open.end());
+    }
+    Candidate TakeCheapest() {
+        std::pop_heap(open.begin(), open.end());
+        const Candidate cheapest = open.back();
+        open.pop_back();
+        return cheapest;
+    }
+};
 
 Shape ShapeOf(const std::vector<Vec2>& points, Shape::Kind kind) {
     Shape shape;
@@ -29,6 +78,7 @@ Shape ShapeOf(const std::vector<Vec2>& points, Shape::Kind kind) {
 }
 }
 
+// Divides the room into cells and finds out which of them hang together, and which lie in rock or too near to it.
 void FlightMap::Generate() {
     regions_.clear();
     width_ = height_ = 0;
@@ -36,23 +86,18 @@ void FlightMap::Generate() {
     std::vector<Shape> walls{ShapeOf(outline, Shape::Outside)};
     for (const std::vector<Vec2>& obstacle : obstacles)
         if (obstacle.size() >= 3) walls.push_back(ShapeOf(obstacle, Shape::Area));
-    Box box = walls[0].Bounds();
-    corner_ = box.min;
-    width_ = int((box.max.x - box.min.x) / kCell) + 1;
-    height_ = int((box.max.y - box.min.y) / kCell) + 1;
-    regions_.assign(size_t(width_) * size_t(height_), kFree);
+
+    LayCells(walls[0].Bounds());
     for (const Shape& wall : walls)
         for (size_t edge = 0; edge < wall.EdgeCount(); ++edge) BlockNear(wall.EdgeStart(edge), wall.EdgeEnd(edge));
+    NumberRegions(walls);
+}
 
-    int regions = 0;
-    for (size_t start = 0; start < regions_.size(); ++start) {
-        if (regions_[start] != kFree) continue;
-        // No region reaches across an edge, so one cell tells whether all of it lies in the rock.
-        const Vec2 center = CenterOf(int(start));
-        const bool isRock = std::ranges::any_of(walls, [&](const Shape& wall) { return wall.Contains(center); });
-        regions_[start] = isRock ? 0 : ++regions;
-        Spread(int(start));
-    }
+void FlightMap::LayCells(const Box& area) {
+    corner_ = area.min;
+    width_ = int((area.max.x - area.min.x) / kCell) + 1;
+    height_ = int((area.max.y - area.min.y) / kCell) + 1;
+    regions_.assign(size_t(width_) * size_t(height_), kNoRegionYet);
 }
 
 // Walking along the edges is far cheaper than asking every cell for its nearest one.
@@ -63,22 +108,36 @@ void FlightMap::BlockNear(Vec2 a, Vec2 b) {
     for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
         for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
             const Vec2 center = CenterOf(y * width_ + x);
-            if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = 0;
+            if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = kBlocked;
         }
 }
 
-// Gives the region of a cell to all free ones that hang together with it.
-void FlightMap::Spread(int start) {
+// Gives each connected part of the cells beside the blocked ones a number, or blocks it if it lies in the rock.
+void FlightMap::NumberRegions(const std::vector<Shape>& walls) {
+    int regionCount = 0;
+    for (int cell = 0; cell < int(regions_.size()); ++cell) {
+        if (regions_[size_t(cell)] != kNoRegionYet) continue;
+        // The cells along all edges are blocked by now. So no part reaches across an edge, and one cell speaks for all.
+        const Vec2 center = CenterOf(cell);
+        const bool isRock = std::ranges::any_of(walls, [&](const Shape& wall) { return wall.Contains(center); });
+        if (!isRock) ++regionCount;
+        FillRegion(cell, isRock ? kBlocked : regionCount);
+    }
+}
+
+// Gives a cell this region, and so all that hang together with it and have none yet.
+void FlightMap::FillRegion(int start, int region) {
+    regions_[size_t(start)] = region;
     std::vector<int> open{start};
     while (!open.empty()) {
-        const int cell = open.back(), x = cell % width_, y = cell / width_;
+        const int x = open.back() % width_, y = open.back() / width_;
         open.pop_back();
         for (auto [nextX, nextY] : {std::pair(x - 1, y), {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
             if (nextX < 0 || nextY < 0 || nextX >= width_ || nextY >= height_) continue;
-            int& region = regions_[size_t(nextY * width_ + nextX)];
-            if (region != kFree) continue;
-            region = regions_[size_t(start)];
-            open.push_back(nextY * width_ + nextX);
+            const int next = nextY * width_ + nextX;
+            if (regions_[size_t(next)] != kNoRegionYet) continue;
+            regions_[size_t(next)] = region;
+            open.push_back(next);
         }
     }
 }
@@ -106,20 +165,19 @@ template <class Accept> int FlightMap::NearestCell(Vec2 point, float within, con
     const int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = kNoCell;
     float least = within;
-    // Searches ring by ring around the point, until no farther ring can hold a nearer cell.
-    for (int ring = 0; ring < std::max(width_, height_) && float(ring - 1) * kCell < least; ++ring)
-        for (int y = std::max(middleY - ring, 0); y <= std::min(middleY + ring, height_ - 1); ++y) {
-            const bool isTopOrBottom = std::abs(y - middleY) == ring;
-            const int step = isTopOrBottom ? 1 : 2 * ring; // rows between have only their two ends on the ring
-            for (int x = middleX - ring; x <= middleX + ring; x += step) {
-                if (x < 0 || x >= width_) continue;
-                const int cell = y * width_ + x;
-                const float distance = (CenterOf(cell) - point).Length();
-                if (distance >= least || !accept(cell)) continue;
-                least = distance;
-                nearest = cell;
-            }
-        }
+    for (int ring = 0; ring < std::max(width_, height_); ++ring) {
+        const bool mayHoldNearer = float(ring - 1) * kCell < least;
+        if (!mayHoldNearer) break; // and no farther ring does
+        VisitRing(middleX, middleY, ring, [&](int x, int y) {
+            const bool isOnMap = x >= 0 && y >= 0 && x < width_ && y < height_;
+            if (!isOnMap) return;
+            const int cell = y * width_ + x;
+            const float distance = (CenterOf(cell) - point).Length();
+            if (distance >= least || !accept(cell)) return;
+            least = distance;
+            nearest = cell;
+        });
+    }
     return nearest;
 }
 
@@ -158,26 +216,20 @@ bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
     const int start = CellAt(from), end = CellAt(to);
     if (start == kNoCell || end == kNoCell) return false;
     const Vec2 at = (from - corner_) / kCell, way = (to - from) / kCell;
-    int columnsLeft = std::abs(end % width_ - start % width_), rowsLeft = std::abs(end / width_ - start / width_);
-    // Which part of the line lies before the next column, and before the next row.
-    float nextColumn = PartInFirstCell(at.x, way.x), nextRow = PartInFirstCell(at.y, way.y);
-    int cell = start;
-    while (IsFree(cell)) {
-        if (columnsLeft == 0 && rowsLeft == 0) return true;
-        const bool entersColumn = rowsLeft == 0 || (columnsLeft > 0 && nextColumn < nextRow);
-        if (entersColumn) {
-            cell += way.x > 0 ? 1 : -1;
-            --columnsLeft;
-            nextColumn += 1 / std::abs(way.x);
-        } else {
-            cell += way.y > 0 ? width_ : -width_;
-            --rowsLeft;
-            nextRow += 1 / std::abs(way.y);
-        }
+    LineAxis columns(at.x, way.x, std::abs(end % width_ - start % width_), 1);
+    LineAxis rows(at.y, way.y, std::abs(end / width_ - start / width_), width_);
+    for (int cell = start; IsFree(cell);) {
+        if (columns.cellsLeft == 0 && rows.cellsLeft == 0) return true;
+        const bool entersColumn =
+            rows.cellsLeft == 0 || (columns.cellsLeft > 0 && columns.partToNext < rows.partToNext);
+        LineAxis& entered = entersColumn ? columns : rows;
+        cell += entered.step;
+        entered.EnterNextCell();
     }
     return false;
 }
 
+// Fills in the corners of the shortest way, the target last. Returns false when there is none.
 bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) const {
     corners.clear();
     const bool hasMap = !regions_.empty();
@@ -186,15 +238,17 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
         return true;
     }
     const int start = StartFrom(from), end = CellAt(target);
-    if (start == kNoCell || end == kNoCell || regions_[size_t(end)] != regions_[size_t(start)]) return false;
+    const bool isReachable = start != kNoCell && end != kNoCell && regions_[size_t(end)] == regions_[size_t(start)];
+    if (!isReachable) return false;
 
     // Pulls the way tight: a cell is a corner only when the one after it can't be seen from the last corner.
     const std::vector<int>& nextCells = FindNextCells(start, end);
-    Vec2 corner = start == CellAt(from) ? from : CenterOf(start);
+    const bool isAtWall = start != CellAt(from); // there no line is clear, so the way begins in the nearest free cell
+    Vec2 corner = isAtWall ? CenterOf(start) : from;
     for (int cell = nextCells[size_t(start)]; cell != kNoCell && cell != end; cell = nextCells[size_t(cell)]) {
         const int next = nextCells[size_t(cell)];
-        const bool isNextSeen = IsClear(corner, next == end ? target : CenterOf(next));
-        if (isNextSeen) continue;
+        const Vec2 nextPoint = next == end ? target : CenterOf(next);
+        if (IsClear(corner, nextPoint)) continue;
         corner = CenterOf(cell);
         corners.push_back(corner);
     }
@@ -203,48 +257,41 @@ bool FlightMap::FindWay(Vec2 from, Vec2 target, std::vector<Vec2>& corners) cons
 }
 
 // Finds the shortest way from cell to cell. The result has for each cell on it the one that follows, and is valid until
-// the next call. It is the usual search with an estimate (A*), from the end back, so that the way comes out in flying
-// order.
+// the next call. It is the usual search with an estimate (A*), but from the end back to the start, so that the way
+// comes out in flying order.
 const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
-    struct Candidate {
-        float wholeCost; // of a way through this cell, as estimated
-        int cell;
-        bool operator<(const Candidate& other) const { return wholeCost > other.wholeCost; } // the cheapest is on top
-    };
-    static std::vector<float> costs; // from each cell to the end; these lists are kept for their memory
-    static std::vector<int> nextCells;
-    static std::vector<Candidate> open;
-    costs.assign(regions_.size(), std::numeric_limits<float>::max());
-    nextCells.assign(regions_.size(), kNoCell);
-    open.clear();
-    const auto estimateFromStart = [&](int cell) {
-        const auto columns = float(std::abs(cell % width_ - start % width_));
-        const auto rows = float(std::abs(cell / width_ - start / width_));
-        return kStraight * std::max(columns, rows) + (kDiagonal - kStraight) * std::min(columns, rows);
-    };
+    static WaySearch search;
+    search.costs.assign(regions_.size(), kAnyDistance);
+    search.nextCells.assign(regions_.size(), kNoCell);
+    search.open.clear();
 
-    costs[size_t(end)] = 0;
-    open.push_back({estimateFromStart(end), end});
-    while (!open.empty() && open.front().cell != start) {
-        std::pop_heap(open.begin(), open.end());
-        const auto [wholeCost, cell] = open.back();
-        open.pop_back();
-        const bool isOutdated = wholeCost > costs[size_t(cell)] + estimateFromStart(cell);
+    search.costs[size_t(end)] = 0;
+    search.Add({EstimateCost(end, start), end});
+    while (!search.open.empty() && search.open.front().cell != start) {
+        const auto [wholeCost, cell] = search.TakeCheapest();
+        const float costToEnd = search.costs[size_t(cell)];
+        const bool isOutdated = wholeCost > costToEnd + EstimateCost(cell, start);
         if (isOutdated) continue; // a shorter way to it was found meanwhile
         for (int up = -1; up <= 1; ++up)
             for (int right = -1; right <= 1; ++right) {
                 if (!MayStep(cell, right, up)) continue;
                 const int neighbour = cell + up * width_ + right;
                 const bool isDiagonal = right != 0 && up != 0;
-                const float cost = costs[size_t(cell)] + (isDiagonal ? kDiagonal : kStraight);
-                if (cost >= costs[size_t(neighbour)]) continue;
-                costs[size_t(neighbour)] = cost;
-                nextCells[size_t(neighbour)] = cell;
-                open.push_back({cost + estimateFromStart(neighbour), neighbour});
-                std::push_heap(open.begin(), open.end());
+                const float cost = costToEnd + (isDiagonal ? kDiagonal : kStraight);
+                if (cost >= search.costs[size_t(neighbour)]) continue;
+                search.costs[size_t(neighbour)] = cost;
+                search.nextCells[size_t(neighbour)] = cell;
+                search.Add({cost + EstimateCost(neighbour, start), neighbour});
             }
     }
-    return nextCells;
+    return search.nextCells;
+}
+
+// Returns what the way between two cells costs when no wall is between: diagonally, and then straight.
+float FlightMap::EstimateCost(int from, int to) const {
+    const auto columns = float(std::abs(from % width_ - to % width_));
+    const auto rows = float(std::abs(from / width_ - to / width_));
+    return kStraight * std::max(columns, rows) + (kDiagonal - kStraight) * std::min(columns, rows);
 }
 
 // A diagonal step must not cut the corner of a wall, so the cells on both sides of it have to be free as well.

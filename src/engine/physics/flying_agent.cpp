@@ -14,19 +14,22 @@ constexpr float kFramesPerSecond = 60; // for which masses are meant
 }
 
 // May be called in every frame, with a destination that moves. A way around walls is searched for at once only when
-// that is new or has jumped. Until the next search the end of the old way moves along.
+// that is new or has jumped. Until the next search the old way just ends at the new place.
 void FlyingAgent::SetDestination(Vec2 destination) {
-    if (hasGoal_ && destination == destination_) return;
+    const bool isKnown = hasGoal_ && destination == destination_;
+    if (isKnown) return;
+    const Ref<FlightMap> map = FlightMap::Current();
     const Vec2 oldGoal = goal_;
-    destination_ = goal_ = destination;
-    if (const Ref<FlightMap> map = FlightMap::Current()) {
-        goal_ = map->NearestReachable(Position(), destination);
-        if (goal_ != destination && !closestIfUnreachable) return Stop();
-    }
-    const bool needsNewWay = !hasGoal_ || (goal_ - oldGoal).Length() > kMoved;
+    destination_ = destination;
+    goal_ = map ? map->NearestReachable(Position(), destination) : destination;
+    const bool isReachable = goal_ == destination;
+    if (!isReachable && !closestIfUnreachable) return Stop();
+
+    const bool hasJumped = (goal_ - oldGoal).Length() > kMoved;
+    const bool needsNewWay = !hasGoal_ || hasJumped;
     if (needsNewWay) untilNextLook_ = 0;
-    hasGoal_ = true;
     if (!way_.empty()) way_.back() = goal_;
+    hasGoal_ = true;
 }
 
 void FlyingAgent::Stop() {
@@ -109,16 +112,21 @@ void FlyingAgent::Arrived() {
     if (wasMoving) whenArrived.Call();
 }
 
-// Changes the velocity toward the next corner. Near the goal it slows down.
+// Changes the velocity toward the next corner: the heavier the flyer, the less. Near the goal it slows down.
 void FlyingAgent::Accelerate(float seconds) {
     const Vec2 next = way_.front();
-    const bool slowsDown = way_.size() == 1 && (next - Vec2(Position())).Length() < slowingDistance;
-    const float weight = std::max(slowsDown ? std::min(mass, kArrivingMass) : mass, 1.f);
+    const bool isLastCorner = way_.size() == 1;
+    const bool slowsDown = isLastCorner && (next - Vec2(Position())).Length() < slowingDistance;
+    const float usedMass = std::max(slowsDown ? std::min(mass, kArrivingMass) : mass, 1.f);
+    const Vec2 pushInOneFrame = (slowsDown ? Arrive(next) : Seek(next)) / usedMass;
+    const float frames = kFramesPerSecond * seconds;
+
+    // It counts up to 1, when the flyer may reach its top speed.
     acceleration = std::min(acceleration + accelerationRate * seconds, 1.f);
-    const Vec2 push = (slowsDown ? Arrive(next) : Seek(next)) / weight;
-    velocity_ = Truncate(velocity_ + push * (kFramesPerSecond * seconds), maxSpeed * acceleration);
+    velocity_ = Truncate(velocity_ + pushInOneFrame * frames, maxSpeed * acceleration);
 }
 
+// Changes a velocity that would lead the flyer into a wall, or that leaves it in one.
 void FlyingAgent::AvoidWalls(const FlightMap& map, float seconds) {
     const Vec2 position = Position();
     const auto staysClear = [&] { return map.IsClear(position, position + velocity_ * seconds); };

@@ -1,6 +1,9 @@
 #pragma once
 #include "engine/objects/event.h"
 
+struct Box;
+struct Shape;
+
 // Where flyers and crawlers of a room can go. Made from the room's terrain once and kept with the room.
 class FlightMap : public Component {
 public:
@@ -23,17 +26,21 @@ public:
 
 private:
     static constexpr int kNoCell = -1;
-    bool IsFree(int cell) const { return regions_[size_t(cell)] != 0; }
+    static constexpr int kBlocked = 0; // the region of all cells in rock or too near to a wall
+    bool IsFree(int cell) const { return regions_[size_t(cell)] != kBlocked; }
     int CellAt(Vec2 point) const; // kNoCell outside of the map
     Vec2 CenterOf(int cell) const;
     template <class Accept> int NearestCell(Vec2 point, float within, const Accept& accept) const;
     int NearestFree(Vec2 point) const;
     int StartFrom(Vec2 point) const;
+    void LayCells(const Box& area);
     void BlockNear(Vec2 a, Vec2 b);
-    void Spread(int start);
+    void NumberRegions(const std::vector<Shape>& walls);
+    void FillRegion(int start, int region);
     const std::vector<int>& FindNextCells(int start, int end) const;
+    float EstimateCost(int from, int to) const;
     bool MayStep(int cell, int right, int up) const;
-    std::vector<int> regions_; // by cell: the number of its connected region; 0 is blocked
+    std::vector<int> regions_; // by cell: the number of its connected region, or kBlocked
     Vec2 corner_;
     int width_ = 0, height_ = 0;
 };

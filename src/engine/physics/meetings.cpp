@@ -25,16 +25,16 @@ template <class Call> void TellObject(SceneObject& object, const char* event, co
     }
 }
 
-// Tells the object with the collider, then the one with its body. A collider that has just been hung on the body of the
-// other one is no news to that body.
+// Tells the object with the collider, then the one with its body.
 template <class Call> void Tell(Collider& collider, const Ref<Collider>& other, const char* event, const Call& call) {
+    // Both are asked for now, because whoever is told may destroy the colliders.
     const Ref<Body> body = collider.GetBody();
     const SceneObject* otherObject = &other->Object();
     TellObject(collider.Object(), event, call);
     if (!body) return;
-    const bool isSameObject = &body->Object() == &collider.Object();
-    const bool isOtherObject = &body->Object() == otherObject;
-    if (!isSameObject && !isOtherObject) TellObject(body->Object(), event, call);
+    const bool wasTold = &body->Object() == &collider.Object();
+    const bool isItself = &body->Object() == otherObject; // the collider has just been hung on what it touched
+    if (!wasTold && !isItself) TellObject(body->Object(), event, call);
 }
 
 void TellEntered(Collider& collider, const Ref<Collider>& other) {
@@ -81,6 +81,18 @@ Sweep LeadingCircle(const Shape& shape, Vec2 way) {
     return {front, way, radius};
 }
 
+void FallAndSpin(Body& projectile, float seconds) {
+    if (!projectile.isKinematic) projectile.velocity.y -= Physics::kGravity * projectile.gravityScale * seconds;
+    if (projectile.angularVelocity == 0) return;
+    SceneObject& object = projectile.Object();
+    object.SetWorldRotation(Rotation(object.World().rotation + projectile.angularVelocity * seconds));
+}
+
+void MoveBy(Body& projectile, Vec2 way) {
+    SceneObject& object = projectile.Object();
+    if (way != Vec2()) object.SetPosition(object.Position() + Vec3(way));
+}
+
 // Returns which part of its way a projectile flies until it is a little inside what it hits.
 float PartUntilInside(float partUntilHit, float wayLength) {
     return std::min(partUntilHit + kDepth / std::max(wayLength, kDepth), 1.f);
@@ -104,37 +116,45 @@ bool PhysicsWorld::IsThere(const Ref<Collider>& collider) {
     return collider && StateOf(*collider).isPresent && !collider->Object().IsDoomed();
 }
 
-// The pair begins now. Whoever is told may end it at once, or destroy one of the two.
+// Makes two colliders a pair and tells both. Whoever is told may end the pair at once, or destroy one of the two.
 void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     StateOf(a).touching.push_back(&b);
     StateOf(b).touching.push_back(&a);
     const Ref<Collider> first = a, second = b;
-    untold_ = {&b, &a}; // so nobody tells b that it left a before it knows that they met
+
+    // Should the pair end while `a` is told, EndPair sees here that `b` doesn't know of it yet.
+    untold_ = {.receiver = &b, .met = &a};
     TellEntered(a, second);
     untold_ = {};
     if (!first || !second) return;
+
     // A bullet that ends at its first touch still is news to what it hit, which is then told at once that it left.
-    const bool isOver = !Has(StateOf(a).touching, b);
+    const bool hasEnded = !Has(StateOf(a).touching, b);
     TellEntered(b, first);
-    if (isOver && first && second) TellLeft(b, first);
+    if (hasEnded && first && second) TellLeft(b, first);
 }
 
-// The pair ends now. Who hasn't been told yet that it began isn't told that it ended.
+// Parts two colliders and tells both, but for one that BeginPair has not told yet that they met.
 void PhysicsWorld::EndPair(Collider& a, Collider& b) {
     std::erase(StateOf(a).touching, &b);
     std::erase(StateOf(b).touching, &a);
     const Ref<Collider> first = a, second = b;
-    const auto wasTold = [&](Collider& one, Collider& other) { return untold_ != std::pair(&one, &other); };
-    if (wasTold(a, b)) TellLeft(a, second);
-    if (first && second && wasTold(b, a)) TellLeft(b, first);
+    const bool knowsFirst = untold_ != News{.receiver = &a, .met = &b};
+    if (knowsFirst) TellLeft(a, second);
+    if (!first || !second) return; // whoever was told has destroyed one
+    const bool knowsSecond = untold_ != News{.receiver = &b, .met = &a};
+    if (knowsSecond) TellLeft(b, first);
 }
 
-void PhysicsWorld::EndPairs(Collider& collider, Pairs which) {
+// Ends the pairs of a collider with all others, or only with solid ones.
+void PhysicsWorld::EndPairs(Collider& collider, Partners partners) {
     const std::vector<Collider*>& touching = StateOf(collider).touching;
+    // Backwards, because each pair that ends leaves the list. Whoever is told may end further ones.
     for (size_t count = touching.size(); count > 0; --count) {
-        if (count > touching.size()) continue; // whoever was told ended others
+        if (count > touching.size()) continue;
         Collider& other = *touching[count - 1];
-        if (which == Pairs::All || !IsTrigger(other)) EndPair(collider, other);
+        const bool isMeant = partners == Partners::All || !IsTrigger(other);
+        if (isMeant) EndPair(collider, other);
     }
 }
 
@@ -149,15 +169,12 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
 // Finds the trigger pairs that end and begin with this step, and only then tells of them: whoever is told may move and
 // remove anything.
 void PhysicsWorld::CheckPairs() {
-    checking_.swap(toCheck_);
-    for (Collider* collider : checking_) {
+    for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
         StateOf(*collider).checksPairs = false;
-        ++search;
-        FindEntered(*collider);
-        FindParted(*collider);
+        NoteChangedPairs(*collider);
     }
-    checking_.clear();
+    toCheck_.clear();
 
     for (const auto& [a, b] : parted_) {
         const bool isPair = a && b && Has(StateOf(*a).touching, *b);
@@ -171,35 +188,40 @@ void PhysicsWorld::CheckPairs() {
     entered_.clear();
 }
 
-// Finds all that makes a pair with the collider now, marks it as found by this search, and notes what is new.
-void PhysicsWorld::FindEntered(Collider& collider) {
+// Compares whom the collider touches now with its pairs. Notes in `entered_` who is new, and in `parted_` who has left.
+void PhysicsWorld::NoteChangedPairs(Collider& collider) {
     const Collider::State& state = StateOf(collider);
-    if (!state.isPresent || IsFlyingCircle(collider)) return; // its flight has met everything ahead of such a circle
-    const auto isWanted = [&](const Collider& other) {
-        return StateOf(other).foundBy != search && MayPair(collider, other);
-    };
-    const auto found = [&](Collider& other) {
-        StateOf(other).foundBy = search;
-        if (!Has(state.touching, other)) entered_.push_back({collider, other});
-    };
-    Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
-        if (isWanted(*proxy.collider) && Touches(state.shape, proxy)) found(*proxy.collider);
-    });
-    // What lies deep inside a long outline is near none of its edges.
-    for (Collider* outline : longOnes)
-        if (isWanted(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) found(*outline);
-}
-
-// Notes which pairs of the collider are over: those that FindEntered has not found again just now.
-void PhysicsWorld::FindParted(Collider& collider) {
-    for (Collider* other : StateOf(collider).touching) {
-        const bool wasFound = StateOf(*other).foundBy == search;
-        if (!wasFound && !IsStillNear(collider, *other)) parted_.push_back({collider, *other});
+    BeginSearch();
+    const bool isMetInFlight = IsFlyingCircle(collider); // all that such a circle touches, its flight has met already
+    if (state.isPresent && !isMetInFlight)
+        FindPartners(collider, [&](Collider& other) {
+            if (!Has(state.touching, other)) entered_.push_back({collider, other});
+        });
+    for (Collider* other : state.touching) {
+        const bool hasLeft = !WasFound(*other) && !IsFlightStillNear(collider, *other);
+        if (hasLeft) parted_.push_back({collider, *other});
     }
 }
 
-// A flying circle barely touches what it has hit. So their pair only ends when there is a gap between them.
-bool PhysicsWorld::IsStillNear(const Collider& a, const Collider& b) {
+// Calls `found(other)` once for each collider that touches this one and may make a trigger pair with it.
+template <class Found> void PhysicsWorld::FindPartners(const Collider& collider, const Found& found) {
+    const Collider::State& state = StateOf(collider);
+    const auto isWanted = [&](const Collider& other) { return !WasFound(other) && MayPair(collider, other); };
+    const auto take = [&](Collider& other) {
+        MarkFound(other);
+        found(other);
+    };
+    Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
+        if (isWanted(*proxy.collider) && Touches(state.shape, proxy)) take(*proxy.collider);
+    });
+    // What lies deep inside a long outline is near none of its edges.
+    for (Collider* outline : longOnes)
+        if (isWanted(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) take(*outline);
+}
+
+// Returns whether one of the two is a flying circle with hardly a gap to the other. Such a circle barely touches what
+// it has hit, so it would seem to have left it at once.
+bool PhysicsWorld::IsFlightStillNear(const Collider& a, const Collider& b) {
     if (!MayPair(a, b)) return false;
     if (IsFlyingCircle(a)) return IsNear(StateOf(a).shape, StateOf(b).shape);
     if (IsFlyingCircle(b)) return IsNear(StateOf(b).shape, StateOf(a).shape);
@@ -233,28 +255,27 @@ bool PhysicsWorld::IsFlying(const Ref<Body>& body) {
 // Moves a projectile from hit to hit until the step is over. Whoever is told of a hit may turn it, stop it or remove
 // it: the rest of the step is flown with the velocity that it has then.
 void PhysicsWorld::Fly(Body& body, float seconds) {
-    SceneObject& object = body.Object();
-    if (!body.isKinematic) body.velocity.y -= Physics::kGravity * body.gravityScale * seconds;
-    if (body.angularVelocity != 0)
-        object.SetWorldRotation(Rotation(object.World().rotation + body.angularVelocity * seconds));
-
+    FallAndSpin(body, seconds);
     const Ref<Body> self = body;
     float secondsLeft = seconds;
     for (int hits = 0; hits < kMostHits && IsFlying(self); ++hits) {
-        BringUpToDate();
+        BringUpToDate(); // whoever was told of the last hit may have moved things
         const Vec2 way = body.velocity * secondsLeft;
-        const float length = way.Length();
         const Hit hit = FirstHit(body, way);
-        const float part = hit.other ? PartUntilInside(hit.part, length) : 1;
-        if (length > 0) object.SetPosition(object.Position() + Vec3(way * part));
-        if (!hit.other) return;
-
+        if (!hit.other) return MoveBy(body, way);
+        MoveBy(body, way * PartUntilInside(hit.part, way.Length()));
         secondsLeft *= 1 - hit.part;
-        BringUpToDate();
-        const bool isBackAtIt = Has(StateOf(*hit.own).touching, *hit.other); // after it left it within this step
-        if (isBackAtIt) EndPair(*hit.own, *hit.other);
-        if (IsFlying(self) && IsThere(hit.own) && IsThere(hit.other)) BeginPair(*hit.own, *hit.other);
+        TellHit(self, hit);
     }
+}
+
+// Makes a projectile and what it has just hit a pair, which tells both sides.
+void PhysicsWorld::TellHit(const Ref<Body>& projectile, const Hit& hit) {
+    BringUpToDate();
+    const bool isBackAtIt = Has(StateOf(*hit.own).touching, *hit.other); // after it left it within this step
+    if (isBackAtIt) EndPair(*hit.own, *hit.other);
+    const bool areStillThere = IsFlying(projectile) && IsThere(hit.own) && IsThere(hit.other);
+    if (areStillThere) BeginPair(*hit.own, *hit.other);
 }
 
 // Returns what the projectile meets first on its way, with any of its colliders.
@@ -262,7 +283,8 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
     Hit first;
     for (Collider* collider : StateOf(body).colliders) {
         const Collider::State& state = StateOf(*collider);
-        const bool rests = way == Vec2() && !state.checksPairs; // then others have to come to it
+        const bool hasChanged = state.checksPairs;
+        const bool rests = way == Vec2() && !hasChanged; // then others have to come to it
         if (state.isPresent && !rests) first = NearerHit(*collider, way, first);
     }
     return first;
@@ -270,107 +292,121 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
 
 // Returns what one collider of a projectile meets on its way, or `firstSoFar` when that comes before.
 PhysicsWorld::Hit PhysicsWorld::NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar) {
-    const Sweep sweep = LeadingCircle(StateOf(own).shape, way);
-    Flight flight{own, sweep, kSameMoment / std::max(way.Length(), kSameMoment), firstSoFar};
-    const Box nearWay = Box::Of(sweep.from, sweep.from + way).Grown(sweep.radius);
-    ++search;
-    // A flight that starts deep inside a long outline is near none of its edges.
-    for (Collider* outline : longOnes) {
-        const Shape& shape = StateOf(*outline).shape;
-        const bool mayContainStart = shape.kind == Shape::Outside || shape.Bounds().Meets(nearWay);
-        if (mayContainStart) MeetAtStart(flight, *outline);
-    }
-    faces_.clear();
-    Near(nearWay, Layers::TouchedBy(StateOf(own).layer), [&](const Proxy& proxy) {
-        Collider& other = *proxy.collider;
-        MeetAtStart(flight, other);
-        if (!StateOf(other).isAhead) return;
-        if (StateOf(other).shape.kind == Shape::Circle)
-            MeetCircle(flight, other);
-        else
-            AddFaces(proxy, nearWay);
-    });
-    MeetFacesAtStart(flight);
-    MeetFacesAhead(flight);
+    const float sameMoment = kSameMoment / std::max(way.Length(), kSameMoment);
+    Flight flight{own, LeadingCircle(StateOf(own).shape, way), sameMoment, firstSoFar};
+    ListObstacles(flight);
+    // What is met at the start comes first: of several hits at the same moment the earlier one in this order counts.
+    for (const Obstacle& obstacle : obstacles_) MeetWhole(flight, obstacle);
+    for (const Face& face : faces_) MeetFaceAtStart(flight, face);
+    for (const Face& face : faces_) MeetFaceAhead(flight, face);
     return flight.first;
 }
 
-// Meets the other one at once if the flight starts inside it. Notes in `isAhead` whether it may be met on the way.
-void PhysicsWorld::MeetAtStart(Flight& flight, Collider& other) const {
+// Fills `obstacles_` with the colliders that the flight may meet, and `faces_` with their edges near its way.
+void PhysicsWorld::ListObstacles(const Flight& flight) {
+    const Sweep& sweep = flight.sweep;
+    const Box nearWay = Box::Of(sweep.from, sweep.from + sweep.way).Grown(sweep.radius);
+    obstacles_.clear();
+    faces_.clear();
+    BeginSearch();
+    // A flight that starts deep inside a long outline is near none of its edges.
+    for (Collider* outline : longOnes) {
+        const Shape& shape = StateOf(*outline).shape;
+        const bool mayHoldStart = shape.kind == Shape::Outside || shape.Bounds().Meets(nearWay);
+        if (mayHoldStart) ObstacleOf(flight, *outline);
+    }
+    Near(nearWay, Layers::TouchedBy(StateOf(flight.own).layer), [&](const Proxy& proxy) {
+        const Obstacle& obstacle = ObstacleOf(flight, *proxy.collider);
+        if (obstacle.isAhead) AddFaces(proxy, nearWay);
+    });
+}
+
+// Returns the collider's entry in `obstacles_`, which is made when the flight's search first comes upon it.
+const PhysicsWorld::Obstacle& PhysicsWorld::ObstacleOf(const Flight& flight, Collider& other) {
     Collider::State& its = StateOf(other);
-    if (its.foundBy == search) return; // by another edge, and all of this is known
-    its.foundBy = search;
-    its.isAhead = false;
-    if (!MayTouch(flight.own, other)) return;
-
-    its.isTouched = Has(StateOf(flight.own).touching, other);
-    const bool startsInside = its.shape.Contains(flight.sweep.from);
-    if (startsInside && !its.isTouched) Offer(flight, other, 0);
-    its.isAhead = !startsInside;
+    if (!WasFound(other)) {
+        MarkFound(other);
+        its.obstacle = obstacles_.size();
+        obstacles_.push_back(SeenFromStart(flight, other));
+    }
+    return obstacles_[its.obstacle];
 }
 
-void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
-    const Collider::State& its = StateOf(other);
-    if (its.isTouched) return;
-    const float reach = flight.sweep.radius + its.shape.radius;
-    const bool touchesAtStart = (flight.sweep.from - its.shape.center).LengthSquared() <= reach * reach;
-    if (touchesAtStart) return Offer(flight, other, 0);
-    Sweep ahead = flight.sweep;
-    if (ahead.StopAtCircle(its.shape.center, its.shape.radius)) Offer(flight, other, ahead.part);
+PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collider& other) {
+    Obstacle obstacle{&other};
+    if (!MayTouch(flight.own, other)) return obstacle; // it is neither around the start nor ahead
+    obstacle.isTouched = Has(StateOf(flight.own).touching, other);
+    obstacle.holdsStart = StateOf(other).shape.Contains(flight.sweep.from);
+    obstacle.isAhead = !obstacle.holdsStart;
+    return obstacle;
 }
 
-// Adds the edges near the way to `faces_`. The proxy stands for all edges of a collider, or for one.
+// Adds the edges near the way to `faces_`. The proxy stands for all edges of an obstacle, or for one. A circle has
+// none.
 void PhysicsWorld::AddFaces(const Proxy& proxy, const Box& nearWay) {
-    const Shape& shape = StateOf(*proxy.collider).shape;
+    const Collider::State& its = StateOf(*proxy.collider);
+    const Shape& shape = its.shape;
     const bool isWhole = proxy.edge == Proxy::kWhole;
     const size_t from = isWhole ? 0 : proxy.edge;
     const size_t to = isWhole ? shape.EdgeCount() : proxy.edge + 1;
     for (size_t i = from; i < to; ++i) {
         const Vec2 start = shape.EdgeStart(i), end = shape.EdgeEnd(i);
         if (!Box::Of(start, end).Meets(nearWay)) continue;
-        faces_.push_back({proxy.collider, start, end});
-        if (shape.kind == Shape::Line) faces_.push_back({proxy.collider, end, start}); // it has two sides
+        faces_.push_back({its.obstacle, start, end});
+        if (shape.kind == Shape::Line) faces_.push_back({its.obstacle, end, start}); // it has two sides
     }
 }
 
-// Meets the walls that the shape touches when its flight starts. One that it touched before isn't met again, unless the
+// Meets an obstacle inside which the flight starts, or a circle. All others are met face by face.
+void PhysicsWorld::MeetWhole(Flight& flight, const Obstacle& obstacle) {
+    if (obstacle.isTouched) return; // it isn't met again
+    if (obstacle.holdsStart) return KeepIfFirst(flight, *obstacle.collider, 0);
+    const bool isCircle = StateOf(*obstacle.collider).shape.kind == Shape::Circle;
+    if (obstacle.isAhead && isCircle) MeetCircle(flight, *obstacle.collider);
+}
+
+void PhysicsWorld::MeetCircle(Flight& flight, Collider& other) {
+    const Shape& circle = StateOf(other).shape;
+    const float reach = flight.sweep.radius + circle.radius;
+    const bool touchesAtStart = (flight.sweep.from - circle.center).LengthSquared() <= reach * reach;
+    if (touchesAtStart) return KeepIfFirst(flight, other, 0);
+    Sweep ahead = flight.sweep;
+    if (ahead.StopAtCircle(circle.center, circle.radius)) KeepIfFirst(flight, other, ahead.part);
+}
+
+// Meets a wall that the shape touches when its flight starts. One that it touched before isn't met again, unless the
 // way leads off from this side of it: then another side may still be ahead.
-void PhysicsWorld::MeetFacesAtStart(Flight& flight) const {
+void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
+    Obstacle& wall = obstacles_[face.obstacle];
     const Sweep& sweep = flight.sweep;
-    for (const Face& face : faces_) {
-        Collider::State& its = StateOf(*face.collider);
-        const Vec2 off = NearestOnEdge(sweep.from, face.start, face.end) - sweep.from;
-        const bool isAway = off.LengthSquared() > sweep.radius * sweep.radius;
-        if (!its.isAhead || isAway) continue;
-        if (!its.isTouched) {
-            Offer(flight, *face.collider, 0);
-            its.isAhead = false;
-            continue;
-        }
+    const Vec2 toFace = NearestOnEdge(sweep.from, face.start, face.end) - sweep.from;
+    const bool isAtFace = toFace.LengthSquared() <= sweep.radius * sweep.radius;
+    if (!wall.isAhead || !isAtFace) return;
+
+    if (wall.isTouched) {
         const Vec2 edge = face.end - face.start, outward{edge.y, -edge.x};
-        const bool staysAtWall = sweep.way.Dot(outward) <= kAlongWall * sweep.way.Length() * edge.Length();
-        if (staysAtWall) its.isAhead = false;
+        const bool leadsOff = sweep.way.Dot(outward) > kAlongWall * sweep.way.Length() * edge.Length();
+        wall.isAhead = leadsOff;
+    } else {
+        KeepIfFirst(flight, *wall.collider, 0);
+        wall.isAhead = false;
     }
 }
 
-void PhysicsWorld::MeetFacesAhead(Flight& flight) const {
-    for (const Face& face : faces_) {
-        if (!StateOf(*face.collider).isAhead) continue;
-        Sweep ahead = flight.sweep;
-        if (ahead.StopAtEdge(face.start, face.end)) Offer(flight, *face.collider, ahead.part);
-    }
+void PhysicsWorld::MeetFaceAhead(Flight& flight, const Face& face) const {
+    const Obstacle& wall = obstacles_[face.obstacle];
+    if (!wall.isAhead) return;
+    Sweep ahead = flight.sweep;
+    if (ahead.StopAtEdge(face.start, face.end)) KeepIfFirst(flight, *wall.collider, ahead.part);
 }
 
-// Takes a hit for the flight's first one, unless another comes before. At the same moment markers come before the wall
-// that they lie on.
-void PhysicsWorld::Offer(Flight& flight, Collider& other, float part) {
+// Makes this the flight's first hit, unless another comes before. `part` says how much of the way lies before the hit.
+// At the same moment markers come before the wall that they lie on.
+void PhysicsWorld::KeepIfFirst(Flight& flight, Collider& other, float part) {
     if (other.Object().IsDoomed()) return;
     const Hit& first = flight.first;
-    if (first.other) {
-        const bool isEarlier = !(part > first.part - flight.moment);
-        const bool isAtSameMoment = !isEarlier && part < first.part + flight.moment;
-        const bool isMarkerOnWall = IsTrigger(other) && !IsTrigger(*first.other);
-        if (!isEarlier && !(isAtSameMoment && isMarkerOnWall)) return;
-    }
-    flight.first = {&flight.own, &other, part};
+    const bool isEarlier = !first.other || part <= first.part - flight.moment;
+    const bool isAtSameMoment = !isEarlier && part < first.part + flight.moment;
+    const bool isMarkerOnWall = isAtSameMoment && IsTrigger(other) && !IsTrigger(*first.other);
+    if (isEarlier || isMarkerOnWall) flight.first = {&flight.own, &other, part};
 }

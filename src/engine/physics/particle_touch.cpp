@@ -5,40 +5,58 @@
 #include "engine/time.h"
 
 namespace {
-constexpr int kPuffs = 5; // in the air at a time
+constexpr int kPuffs = 5;           // in the air at a time
+constexpr size_t kMostTouched = 16; // by one puff in a frame
 }
 
+// Moves the puffs that stand for the stream, and tells of all that they touch.
 void ParticleTouch::Update() {
-    float delta = Time::Delta();
+    const float delta = Time::Delta();
     if (delta == 0) return;
     untilNext_ -= delta;
-    if (isEmitting && untilNext_ <= 0) {
-        untilNext_ = lifetime / kPuffs;
-        Vec2 ahead = Object().World().xAxis.Unit();
-        puffs_.push_back({Position(), ahead * speed});
-    }
+    if (isEmitting && untilNext_ <= 0) Emit();
 
     Scratch<Ref<Collider>> touched;
-    std::array<Ref<Collider>, 16> found;
     for (Puff& puff : puffs_) {
-        puff.age += delta;
-        Vec2 way = puff.velocity * delta;
-        // Whatever stops a flame also ends it there.
-        RayHit wall = Physics::Ray(puff.position, way, way.Length(), kWalls & layers);
-        puff.position += way.Unit() * (wall ? wall.distance : way.Length());
-        if (wall) puff.age = lifetime;
-        int count = Physics::InCircle(puff.position, radius * std::min(puff.age / lifetime, 1.f), layers, found);
-        for (int i = 0; i < count; ++i)
-            if (!found[i]->isTrigger && std::find(touched.begin(), touched.end(), found[i]) == touched.end())
-                touched.push_back(found[i]);
+        Move(puff, delta);
+        AddTouched(puff, touched);
     }
     std::erase_if(puffs_, [&](const Puff& puff) { return puff.age >= lifetime; });
+    Tell(touched);
+}
 
+void ParticleTouch::Emit() {
+    untilNext_ = lifetime / kPuffs;
+    const Vec2 ahead = Object().World().xAxis.Unit();
+    puffs_.push_back({Position(), ahead * speed});
+}
+
+// Whatever stops a flame also ends it there.
+void ParticleTouch::Move(Puff& puff, float seconds) const {
+    const Vec2 way = puff.velocity * seconds;
+    const RayHit wall = Physics::Ray(puff.position, way, way.Length(), kWalls & layers);
+    puff.position += way.Unit() * (wall ? wall.distance : way.Length());
+    puff.age = wall ? lifetime : puff.age + seconds;
+}
+
+// Adds the solid colliders in a puff to the list, unless another puff has touched them in this frame.
+void ParticleTouch::AddTouched(const Puff& puff, std::vector<Ref<Collider>>& touched) const {
+    const float grownRadius = radius * std::min(puff.age / lifetime, 1.f);
+    std::array<Ref<Collider>, kMostTouched> found;
+    const int count = Physics::InCircle(puff.position, grownRadius, layers, found);
+    for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
+        const bool isNew = std::ranges::count(touched, collider) == 0;
+        if (isNew && !collider->isTrigger) touched.push_back(collider);
+    }
+}
+
+// Whoever is told may destroy components and colliders.
+void ParticleTouch::Tell(const std::vector<Ref<Collider>>& touched) const {
     Scratch<Ref<Component>> listeners;
     Object().VisitComponents<Component>([&](Component& component) { listeners.emplace_back(component); });
     for (const Ref<Collider>& collider : touched)
-        for (const Ref<Component>& component : listeners)
-            if (component && collider) component->ParticlesTouched(collider);
+        for (const Ref<Component>& listener : listeners)
+            if (listener && collider) listener->ParticlesTouched(collider);
 }
 
 void ParticleTouch::Disabled() {

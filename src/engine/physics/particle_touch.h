@@ -21,6 +21,10 @@ private:
         Vec2 position, velocity;
         float age = 0;
     };
+    void Emit();
+    void Move(Puff& puff, float seconds) const;
+    void AddTouched(const Puff& puff, std::vector<Ref<Collider>>& touched) const;
+    void Tell(const std::vector<Ref<Collider>>& touched) const;
     std::vector<Puff> puffs_;
     float untilNext_ = 0;
 };

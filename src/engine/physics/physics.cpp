@@ -84,37 +84,34 @@ const std::vector<RayHit>& FindAllOnWay(Vec2 from, Vec2 way, LayerMask layers) {
     if (!PhysicsWorld::current || way == Vec2()) return hits;
     PhysicsWorld& world = *PhysicsWorld::current;
     world.BringUpToDate();
-    ++world.search;
+    world.BeginSearch();
     const float length = way.Length();
     RayWalk(from, way, layers).Run([&](Collider& collider, float part, Vec2 normal) {
         const RayHit hit{collider, from + way * part, normal, part * length};
-        uint32_t& foundBy = PhysicsWorld::StateOf(collider).foundBy;
-        const bool isNew = foundBy != world.search;
-        foundBy = world.search;
-        if (isNew) {
+        if (!world.WasFound(collider)) {
+            world.MarkFound(collider);
             hits.push_back(hit);
         } else { // by another of its edges
             const auto known = std::ranges::find(hits, Ref<Collider>(collider), &RayHit::collider);
             if (hit.distance < known->distance) *known = hit;
         }
-        return kWholeWay;
+        return kWholeWay; // the ray goes on behind it
     });
     std::ranges::sort(hits, {}, &RayHit::distance);
     return hits;
 }
 
-// Calls `found(collider)` once for each collider on these layers that the area touches.
+// Calls `found(collider)` once for each collider on these layers that the area touches. `found` must not search itself.
 template <class Found> void FindIn(const Shape& area, LayerMask layers, const Found& found) {
     if (!PhysicsWorld::current) return;
     PhysicsWorld& world = *PhysicsWorld::current;
     world.BringUpToDate();
-    ++world.search;
+    world.BeginSearch();
     const auto isWanted = [&](const Collider& collider) {
-        const auto& state = PhysicsWorld::StateOf(collider);
-        return state.foundBy != world.search && layers.Has(state.layer);
+        return !world.WasFound(collider) && layers.Has(PhysicsWorld::StateOf(collider).layer);
     };
     const auto take = [&](Collider& collider) {
-        PhysicsWorld::StateOf(collider).foundBy = world.search;
+        world.MarkFound(collider);
         found(collider);
     };
     // What lies deep inside a long outline is near none of its edges.

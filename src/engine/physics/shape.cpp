@@ -26,25 +26,33 @@ float Shape::SignedArea() const {
     return area / 2;
 }
 
-// Called after the points were filled in: works out what the questions to a shape rely on, and orders the points so
-// that the solid side is to the left of each edge.
+// Called when the shape is filled in: works out what the questions to it rely on.
 void Shape::Finish() {
     bandStarts_.clear();
-    if (kind == Circle) {
-        bounds_ = Box::Around(center, radius);
-        return;
-    }
-    if (points.empty()) points.emplace_back();
-    bounds_ = {points[0], points[0]};
-    for (Vec2 p : points) {
-        bounds_.min = {std::min(bounds_.min.x, p.x), std::min(bounds_.min.y, p.y)};
-        bounds_.max = {std::max(bounds_.max.x, p.x), std::max(bounds_.max.y, p.y)};
-    }
-    if (kind == Line) return; // it has no inside
-
-    const bool isClockwise = SignedArea() < 0, shallBeClockwise = kind == Outside;
-    if (isClockwise != shallBeClockwise) std::reverse(points.begin(), points.end());
+    const bool isEmpty = kind != Circle && points.empty();
+    if (isEmpty) points.emplace_back(); // a shape is always somewhere
+    bounds_ = FindBounds();
+    const bool hasInside = kind == Area || kind == Outside;
+    if (!hasInside) return;
+    PutSolidSideLeft();
     if (points.size() > kFewEdges) SortEdgesIntoBands();
+}
+
+Box Shape::FindBounds() const {
+    if (kind == Circle) return Box::Around(center, radius);
+    Box bounds{points[0], points[0]};
+    for (Vec2 p : points) {
+        bounds.min = {std::min(bounds.min.x, p.x), std::min(bounds.min.y, p.y)};
+        bounds.max = {std::max(bounds.max.x, p.x), std::max(bounds.max.y, p.y)};
+    }
+    return bounds;
+}
+
+// Orders the points so that the solid side is to the left of each edge.
+void Shape::PutSolidSideLeft() {
+    const bool isClockwise = SignedArea() < 0;
+    const bool shallBeClockwise = kind == Outside;
+    if (isClockwise != shallBeClockwise) std::reverse(points.begin(), points.end());
 }
 
 // Returns the band of a height that lies within the bounds.
@@ -53,25 +61,31 @@ size_t Shape::BandOf(float y) const {
     return std::min(size_t((y - bounds_.min.y) * bandsPerUnit_), bands - 1);
 }
 
-// There are as many bands as edges. An edge is in each band that it passes through.
-void Shape::SortEdgesIntoBands() {
-    const size_t bands = points.size();
-    bandsPerUnit_ = float(bands) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
-    const auto visitBands = [&](size_t edge, auto visit) {
-        const float startY = EdgeStart(edge).y, endY = EdgeEnd(edge).y;
-        const size_t last = BandOf(std::max(startY, endY));
-        for (size_t band = BandOf(std::min(startY, endY)); band <= last; ++band) visit(band);
-    };
+// Calls `visit(band)` for each band that an edge passes through.
+template <class Visit> void Shape::VisitBands(size_t edge, const Visit& visit) const {
+    const float startY = EdgeStart(edge).y, endY = EdgeEnd(edge).y;
+    const size_t lowest = BandOf(std::min(startY, endY)), highest = BandOf(std::max(startY, endY));
+    for (size_t band = lowest; band <= highest; ++band) visit(band);
+}
 
-    bandStarts_.assign(bands + 1, 0);
-    for (size_t edge = 0; edge < points.size(); ++edge)
-        visitBands(edge, [&](size_t band) { ++bandStarts_[band]; }); // first the number of edges in each band,
-    for (size_t band = 1; band <= bands; ++band) bandStarts_[band] += bandStarts_[band - 1]; // then where it ends,
-    bandEdges_.resize(bandStarts_[bands]);
-    for (size_t edge = 0; edge < points.size(); ++edge)
-        visitBands(edge, [&](size_t band) {
-            --bandStarts_[band]; // and with its last edge filled in, where it begins
-            bandEdges_[bandStarts_[band]] = uint32_t(edge);
+// Lists the edges band by band, so that a question about a point only looks at those at its height. There are as many
+// bands as edges.
+void Shape::SortEdgesIntoBands() {
+    const size_t bandCount = points.size(), edgeCount = points.size();
+    bandsPerUnit_ = float(bandCount) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
+
+    thread_local std::vector<uint32_t> sizes; // how many edges each band has; kept for its memory
+    sizes.assign(bandCount, 0);
+    for (size_t edge = 0; edge < edgeCount; ++edge) VisitBands(edge, [&](size_t band) { ++sizes[band]; });
+
+    bandStarts_.assign(1, 0);
+    for (size_t band = 0; band < bandCount; ++band) bandStarts_.push_back(bandStarts_[band] + sizes[band]);
+
+    bandEdges_.resize(bandStarts_.back());
+    for (size_t edge = 0; edge < edgeCount; ++edge)
+        VisitBands(edge, [&](size_t band) {
+            --sizes[band]; // now counts the places of the band that are still free
+            bandEdges_[bandStarts_[band] + sizes[band]] = uint32_t(edge);
         });
 }
 
@@ -160,21 +174,22 @@ bool Sweep::StopAtEdge(Vec2 a, Vec2 b) {
     const float length = edge.Length();
     if (length == 0) return false;
     const Vec2 outward = Vec2{edge.y, -edge.x} / length;
-    const float approach = -way.Dot(outward);
+    const float approach = -way.Dot(outward); // how far the way leads toward the edge's line
     if (approach > 0) {
         const float height = (from - a).Dot(outward);
         const float at = (height - radius) / approach;
         const float along = (from + way * at - a).Dot(edge) / length;
-        const bool comesDownOnEdge = along >= 0 && along <= length;
+        const bool comesDownOnEdge = along >= 0 && along <= length; // so it gets to neither end before
         if (comesDownOnEdge) {
-            if (at < 0 || at > part) return false;
+            const bool isOnWay = at >= 0 && at <= part;
+            if (!isOnWay) return false;
             part = at;
             normal = outward;
             return true;
         }
     }
     const bool isRay = radius == 0;
-    if (isRay) return false;
+    if (isRay) return false; // it passes the ends
     const bool stopsAtStart = StopAtCircle(a, 0);
     const bool stopsAtEnd = StopAtCircle(b, 0); // only if that comes first
     return stopsAtStart || stopsAtEnd;

@@ -41,7 +41,10 @@ struct Shape {
     float SignedArea() const;            // positive when listed counter-clockwise
 
 private:
+    Box FindBounds() const;
+    void PutSolidSideLeft();
     size_t BandOf(float y) const;
+    template <class Visit> void VisitBands(size_t edge, const Visit& visit) const;
     void SortEdgesIntoBands();
     bool IsInsideOutline(Vec2 point) const;
 

@@ -6,21 +6,25 @@ namespace {
 constexpr int kVelocityRounds = 8, kPositionRounds = 3; // of the solver: more are more exact, and take longer
 constexpr float kLightest = 1e-4f;
 constexpr float kLeastTurn = 1e-3f; // degrees; less is the solver's rounding
+
+void StopIfNotANumber(Body& body) {
+    const bool isNumber = std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity);
+    if (isNumber) return;
+    LogError(body.Object().Path(), ": the velocity of its Body is not a number");
+    body.velocity = {};
+    body.angularVelocity = 0;
+}
 }
 
 // Whoever is told of something on the way may move, change and remove anything. So all is brought up to date before
 // each part that relies on it.
 void PhysicsWorld::Step(float seconds) {
     BringUpToDate();
-    NoticeWrittenFields();
+    // By number, because whoever is told that a pair ends may switch colliders on and off.
+    for (size_t i = 0; i < live_.size(); ++i) ApplyWrittenFields(*live_[i]);
     for (Body* body : bodies_) Prepare(*body, seconds);
     BringUpToDate(); // gives new bodies their fixtures, by which they are weighed
-    for (Body* body : bodies_) {
-        const Body::State& state = StateOf(*body);
-        if (!state.solved || state.isWeighed) continue;
-        Weigh(*body);
-        if (!body->isKinematic) GiveKick(*body);
-    }
+    WeighNewBodies();
 
     world_.Step(seconds, kVelocityRounds, kPositionRounds);
     for (Body* body : bodies_) ReadBack(*body);
@@ -32,54 +36,52 @@ void PhysicsWorld::Step(float seconds) {
     CheckPairs();
 }
 
-// Finds the colliders whose layer, shape or isTrigger the game has written since the last step.
-void PhysicsWorld::NoticeWrittenFields() {
-    // By number, because whoever is told that a pair ends may switch colliders on and off.
-    for (size_t i = 0; i < live_.size(); ++i) {
-        Collider& collider = *live_[i];
-        Collider::State& state = StateOf(collider);
-        if (state.layer != collider.Object().layer) {
-            state.layer = collider.Object().layer;
-            Changed(collider);
-            FilterChanged(collider);
-        }
-        if (state.stamp != collider.Stamp()) Changed(collider);
-        if (state.wasTrigger != collider.isTrigger) {
-            state.wasTrigger = collider.isTrigger;
-            Changed(collider);
-            EndPairs(collider, collider.isTrigger ? Pairs::All : Pairs::WithSolidOnes);
-        }
+// Lets the layer, the shape and isTrigger act that the game has written to a collider since the last step.
+void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
+    Collider::State& state = StateOf(collider);
+    const bool hasNewLayer = state.layer != collider.Object().layer;
+    const bool hasNewShape = state.stamp != collider.Stamp();
+    const bool hasNewKind = state.wasTrigger != collider.isTrigger;
+    if (hasNewLayer || hasNewShape || hasNewKind) Changed(collider);
+    if (hasNewLayer) {
+        state.layer = collider.Object().layer;
+        FilterChanged(collider);
+    }
+    if (hasNewKind) {
+        state.wasTrigger = collider.isTrigger;
+        // Two solid ones don't make a pair. A solid one that becomes a trigger begins all of its pairs anew.
+        EndPairs(collider, collider.isTrigger ? Partners::All : Partners::SolidOnes);
     }
 }
 
 // Hands the solver what the game has written to the body since the last step.
 void PhysicsWorld::Prepare(Body& body, float seconds) {
-    ChooseSolver(body);
+    CreateOrRemoveCounterpart(body);
     if (!StateOf(body).solved) return;
     PassProperties(body);
     PassVelocity(body, seconds);
 }
 
-// Gives a body its counterpart in the solver, or takes it away while the body is swept or not simulated.
-void PhysicsWorld::ChooseSolver(Body& body) {
+// The solver has a counterpart of each body, except while that is swept or not simulated.
+void PhysicsWorld::CreateOrRemoveCounterpart(Body& body) {
     Body::State& state = StateOf(body);
-    const bool needsSolver = body.isSimulated && !body.isSwept && IsNumber(body.Object().World());
-    const bool hasSolver = state.solved != nullptr;
+    const bool needsCounterpart = body.isSimulated && !body.isSwept && IsNumber(body.Object().World());
+    const bool hasCounterpart = state.solved != nullptr;
     const bool isAsBefore = state.isSwept == body.isSwept && state.isSimulated == body.isSimulated;
-    if (isAsBefore && needsSolver == hasSolver) return;
+    if (isAsBefore && needsCounterpart == hasCounterpart) return;
 
     state.isSwept = body.isSwept;
     state.isSimulated = body.isSimulated;
     for (Collider* collider : state.colliders) {
-        DropFixtures(*collider);
-        Changed(*collider);
+        DropFixtures(*collider); // they hang on the old counterpart
+        Changed(*collider);      // so it gets new ones, if it still needs any
     }
     if (state.solved) world_.DestroyBody(state.solved);
     state.solved = nullptr;
-    if (needsSolver) CreateSolved(body);
+    if (needsCounterpart) CreateCounterpart(body);
 }
 
-void PhysicsWorld::CreateSolved(Body& body) {
+void PhysicsWorld::CreateCounterpart(Body& body) {
     Body::State& state = StateOf(body);
     b2BodyDef definition;
     definition.type = b2_dynamicBody;
@@ -116,47 +118,60 @@ void PhysicsWorld::PassProperties(Body& body) {
     }
 }
 
-// A body that was told to MoveTo somewhere flies there in this one step, and ReadBack gives it its velocity again.
+// A body that was told to MoveTo somewhere flies there in this one step, straight and with whatever speed it takes.
+// Afterwards ReadBack gives it its own velocity and gravity again.
 void PhysicsWorld::PassVelocity(Body& body, float seconds) {
+    StopIfNotANumber(body);
     const Body::State& state = StateOf(body);
-    if (!std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity)) {
-        LogError(body.Object().Path(), ": the velocity of its Body is not a number");
-        body.velocity = {};
-        body.angularVelocity = 0;
-    }
+    b2Body& solved = *state.solved;
     if (state.hasTarget) {
-        state.solved->SetGravityScale(0);
-        state.solved->SetLinearVelocity(ToBox2D((state.target - state.position) / seconds));
+        const Vec2 speedToTarget = (state.target - state.position) / seconds;
+        solved.SetGravityScale(0);
+        solved.SetLinearVelocity(ToBox2D(speedToTarget));
     } else if (state.velocity != body.velocity) {
-        state.solved->SetLinearVelocity(ToBox2D(body.velocity));
+        solved.SetLinearVelocity(ToBox2D(body.velocity));
     }
     const bool isSpinNew = state.angularVelocity != body.angularVelocity;
-    if (isSpinNew) state.solved->SetAngularVelocity(body.angularVelocity * kDegrees);
+    if (isSpinNew) solved.SetAngularVelocity(body.angularVelocity * kDegrees);
 }
 
-// Tells the solver how heavy a body is. How hard it is to turn follows from that and from the shapes of its colliders.
+void PhysicsWorld::WeighNewBodies() {
+    for (Body* body : bodies_) {
+        const Body::State& state = StateOf(*body);
+        if (!state.solved || state.isWeighed) continue;
+        Weigh(*body);
+        if (!body->isKinematic) GiveWaitingTorque(*body);
+    }
+}
+
+// Tells the solver how heavy a body is, and how hard to turn: that follows from its mass and from the shapes of its
+// colliders.
 void PhysicsWorld::Weigh(Body& body) {
     Body::State& state = StateOf(body);
     state.isWeighed = true;
     state.mass = body.mass;
-    state.solved->ResetMassData();
-    if (body.isKinematic) return; // nothing pushes it
+    state.solved->ResetMassData(); // as if all shapes had the same density
+    if (body.isKinematic) return;  // nothing pushes it, so it needs no mass
+
     b2MassData data;
     state.solved->GetMassData(&data);
     const float mass = std::max(body.mass, kLightest);
-    const bool hasSolidShape = data.I > 0;
-    data.I = hasSolidShape ? data.I * mass / data.mass : mass * kScale * kScale; // else as a small ball
+    const bool hasSolidShape = data.I > 0; // I says how hard it is to turn
+    if (hasSolidShape)
+        data.I = data.I * mass / data.mass; // twice as heavy is twice as hard to turn
+    else
+        data.I = mass * kScale * kScale; // like a small ball
     data.mass = mass;
     state.solved->SetMassData(&data);
 }
 
 // Turns a body by the AddTorque that it got before it was weighed.
-void PhysicsWorld::GiveKick(Body& body) {
+void PhysicsWorld::GiveWaitingTorque(Body& body) {
     Body::State& state = StateOf(body);
-    const float kick = state.kick;
-    state.kick = 0;
-    if (kick == 0 || body.isUpright) return;
-    const float spin = kick / InertiaOf(*state.solved); // degrees a second
+    const float torque = state.waitingTorque;
+    state.waitingTorque = 0;
+    if (torque == 0 || body.isUpright) return;
+    const float spin = torque / InertiaOf(*state.solved); // degrees a second
     state.solved->SetAngularVelocity(state.solved->GetAngularVelocity() + spin * kDegrees);
 }
 
@@ -177,6 +192,7 @@ void PhysicsWorld::ReadBack(Body& body) {
     if (solved.IsAwake()) ReadPlace(body);
 }
 
+// Puts the body's object where the solver has moved it.
 void PhysicsWorld::ReadPlace(Body& body) {
     Body::State& state = StateOf(body);
     b2Body& solved = *state.solved;
@@ -190,7 +206,9 @@ void PhysicsWorld::ReadPlace(Body& body) {
     if (hasTurned) object.SetWorldRotation(Rotation(degrees));
     state.position = object.World().position;
     state.rotation = object.World().rotation;
-    // The object counts its angle from 0 to 360: after a full turn the solver's starts anew too.
+
+    // The object counts its angle from 0 to 360, the solver on and on. After a full turn it starts anew like the
+    // object.
     const bool isFullTurnApart = std::abs(degrees - state.rotation) > 1;
     if (isFullTurnApart) solved.SetTransform(solved.GetPosition(), state.rotation * kDegrees);
 }
@@ -198,33 +216,38 @@ void PhysicsWorld::ReadPlace(Body& body) {
 // Finds the solid colliders that touch since this step. Two colliders may touch with several fixtures, and are told
 // once.
 void PhysicsWorld::FindNewContacts() {
+    oldTouches_.swap(touches_);
     ListTouches();
     newContacts_.clear();
     pointsTowardA_.clear();
     pointsTowardB_.clear();
     for (size_t from = 0, to = 0; from < touches_.size(); from = to) {
-        const auto pair = touches_[from].Pair();
-        while (to < touches_.size() && touches_[to].Pair() == pair) ++to;
-        const bool touchedBefore = std::ranges::binary_search(oldTouches_, pair, {}, &Touch::Pair);
+        const SolidPair pair = touches_[from].pair;
+        while (to < touches_.size() && touches_[to].pair == pair) ++to;
+        const bool touchedBefore = std::ranges::binary_search(oldTouches_, pair, {}, &Touch::pair);
         if (!touchedBefore) AddNewContact(std::span(touches_).subspan(from, to - from));
     }
 }
 
-// Lists what touches now, ordered by pairs. The solver's own order may change when a fixture is made anew.
+// Fills `touches_` with what touches now, ordered by pairs. The solver's own order may change when a fixture is made
+// anew.
 void PhysicsWorld::ListTouches() {
-    oldTouches_.swap(touches_);
     touches_.clear();
     for (b2Contact* contact = world_.GetContactList(); contact; contact = contact->GetNext()) {
-        if (!contact->IsTouching() || !contact->IsEnabled()) continue;
-        Collider *a = &ColliderOf(contact->GetFixtureA()), *b = &ColliderOf(contact->GetFixtureB());
-        const bool isTurned = a->Slot() > b->Slot();
-        if (isTurned) std::swap(a, b);
-        const uint64_t slots = uint64_t(a->Slot()) << 32 | b->Slot();
-        const uint64_t lives = uint64_t(StateOf(*a).lives) << 32 | StateOf(*b).lives;
-        touches_.push_back({slots, lives, touches_.size(), a, b, contact, isTurned});
+        const bool isTouching = contact->IsTouching() && contact->IsEnabled();
+        if (isTouching) touches_.push_back(TouchOf(*contact, touches_.size()));
     }
     // The places keep the touches of a pair in order. std::stable_sort would do so too, but asks for memory.
-    std::ranges::sort(touches_, {}, [](const Touch& touch) { return std::pair(touch.Pair(), touch.place); });
+    std::ranges::sort(touches_, {}, [](const Touch& touch) { return std::pair(touch.pair, touch.place); });
+}
+
+// Describes a touch so that the same two colliders always come in the same order.
+PhysicsWorld::Touch PhysicsWorld::TouchOf(b2Contact& contact, size_t place) {
+    Collider *a = &ColliderOf(contact.GetFixtureA()), *b = &ColliderOf(contact.GetFixtureB());
+    const bool isTurned = a->Slot() > b->Slot();
+    if (isTurned) std::swap(a, b);
+    const SolidPair pair{a->Slot(), b->Slot(), StateOf(*a).lives, StateOf(*b).lives};
+    return {pair, place, a, b, &contact, isTurned};
 }
 
 // Notes where two colliders touch, to be told after the step. These are all touches of one pair.

@@ -42,17 +42,13 @@ b2AABB BoundsOf(const Proxy& proxy) {
     return {{box.min.x, box.min.y}, {box.max.x, box.max.y}};
 }
 
-// Fills in the shape's corners as seen from the object that holds it. A circle has its centre there, and then its
-// radius in place of a second corner.
+// Fills in the shape's corners as seen from the object that holds it. A circle has only its centre there.
 void ListCorners(const Shape& shape, const Placement& holder, std::vector<Vec2>& corners) {
-    const Vec2 origin = holder.position;
     const float angle = holder.rotation * kDegrees;
+    const auto add = [&](Vec2 corner) { corners.push_back(Turn(corner - Vec2(holder.position), -angle)); };
     corners.clear();
-    if (shape.kind == Shape::Circle) {
-        corners.push_back(Turn(shape.center - origin, -angle));
-        corners.push_back({shape.radius, 0});
-    }
-    for (Vec2 point : shape.points) corners.push_back(Turn(point - origin, -angle));
+    if (shape.kind == Shape::Circle) add(shape.center);
+    for (Vec2 corner : shape.points) add(corner);
 }
 
 // Shapes without an inside stop nothing, and Box2D ends the program over such polygons.
@@ -126,15 +122,16 @@ void PhysicsWorld::Remove(Collider& collider) {
     if (!state.isLive) return;
     state.isLive = state.isPresent = false;
     Unlist(live_, collider);
+    // Whoever walks these two lists skips the empty places.
     if (state.hasChanged) std::ranges::replace(changed_, &collider, nullptr);
     if (state.checksPairs) std::ranges::replace(toCheck_, &collider, nullptr);
     state.hasChanged = state.checksPairs = false;
     TakeFromTree(collider);
     DropFixtures(collider);
-    if (state.post) world_.DestroyBody(state.post);
-    state.post = nullptr;
-    EndPairs(collider, Pairs::All);
-    LeaveBody(collider);
+    DropPost(collider);
+
+    EndPairs(collider, Partners::All);
+    LeaveBody(collider); // only now, because the body's object is told, too
 }
 
 void PhysicsWorld::Add(Body& body) {
@@ -173,7 +170,7 @@ void PhysicsWorld::Remove(Body& body) {
     if (state.solved) world_.DestroyBody(state.solved);
     state.solved = nullptr;
     state.isWeighed = false;
-    state.kick = 0;
+    state.waitingTorque = 0;
     body.velocity = {};
     body.angularVelocity = 0;
 }
@@ -212,17 +209,30 @@ void PhysicsWorld::BringUpToDate() {
     rebuilding_.clear();
 }
 
+// Also follows what the game has just written to the fields of this live collider. Those of all others are only looked
+// at in the next step.
+void PhysicsWorld::BringUpToDate(const Collider& asked) {
+    const Collider::State& state = StateOf(asked);
+    const bool wereFieldsWritten = state.stamp != asked.Stamp();
+    if (wereFieldsWritten) Changed(*live_[state.listed]);
+    BringUpToDate();
+}
+
 // Works out anew all that the physics knows of a collider that has come, moved or changed.
 void PhysicsWorld::Rebuild(Collider& collider) {
     Collider::State& state = StateOf(collider);
     state.hasChanged = false;
     if (state.MustFindBody()) JoinBody(collider);
-    if (!state.isPresent) state.layer = collider.Object().layer; // later ones count from the next step
+    const bool wasPresent = state.isPresent;
     state.isPresent = !state.body || state.body->isSimulated;
+    // A new layer of one that was there before acts from the next step.
+    if (!wasPresent) state.layer = collider.Object().layer;
 
     state.stamp = collider.Stamp();
     collider.Build(state.shape);
     state.shape.Finish();
+
+    // Queries find it in the tree, and its fixtures stop bodies.
     if (state.isPresent)
         PlaceInTree(collider);
     else
@@ -302,26 +312,34 @@ void PhysicsWorld::TakeFromTree(Collider& collider) {
     state.tree = nullptr;
 }
 
-// Brings the solver's picture of a collider up to date: its fixtures, which are what stops others. Triggers have none.
+// Gives a collider the fixtures that fit its shape now: they are what stops others in the solver. Triggers have none.
 void PhysicsWorld::UpdateFixtures(Collider& collider) {
     Collider::State& state = StateOf(collider);
-    const Placement& at = (state.body ? state.body->Object() : collider.Object()).World();
-    const bool isSolid = state.isPresent && !IsTrigger(collider) && IsNumber(at);
+    const Placement& place = (state.body ? state.body->Object() : collider.Object()).World();
+    const bool isSolid = state.isPresent && !IsTrigger(collider) && IsNumber(place);
     if (!isSolid) return DropFixtures(collider);
-
-    if (!state.body) PlacePost(collider);
-    b2Body* holder = state.body ? StateOf(*state.body).solved : state.post;
+    b2Body* holder = HolderOf(collider);
     if (!holder) return; // a new body comes to the solver in the next step
 
-    ListCorners(state.shape, at, corners_);
-    const bool isUnchanged = !state.fixtures.empty() && IsSame(corners_, state.fixtureCorners);
-    if (isUnchanged) return;
+    ListCorners(state.shape, place, corners_);
+    const bool hasSameShape =
+        IsSame(corners_, state.fixtureCorners) && std::abs(state.shape.radius - state.fixtureRadius) < kSameCorner;
+    if (hasSameShape && !state.fixtures.empty()) return;
     MakeFixtures(collider, *holder, corners_);
     state.fixtureCorners = corners_;
+    state.fixtureRadius = state.shape.radius;
     if (state.body) StateOf(*state.body).isWeighed = false;
 }
 
-// In the solver, a solid collider without a body hangs on a post, which stands where the collider's object is.
+// Returns what the collider hangs on in the solver: its body's counterpart, which may be missing, or a post of its own.
+b2Body* PhysicsWorld::HolderOf(Collider& collider) {
+    const Collider::State& state = StateOf(collider);
+    if (state.body) return StateOf(*state.body).solved;
+    PlacePost(collider);
+    return state.post;
+}
+
+// A post holds a solid collider without a body in the solver. It stands where the collider's object is.
 void PhysicsWorld::PlacePost(Collider& collider) {
     Collider::State& state = StateOf(collider);
     const Placement& at = collider.Object().World();
@@ -340,14 +358,24 @@ void PhysicsWorld::PlacePost(Collider& collider) {
     Wake(*state.post, state.shape.Bounds());
 }
 
+void PhysicsWorld::DropPost(Collider& collider) {
+    Collider::State& state = StateOf(collider);
+    if (state.post) world_.DestroyBody(state.post);
+    state.post = nullptr;
+}
+
 // Makes what stops others out of a collider's shape. The corners are as ListCorners gives them.
 void PhysicsWorld::MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
     const Collider::State& state = StateOf(collider);
     const Shape& shape = state.shape;
     if (IsTooThin(shape)) return DropFixtures(collider);
-    if (shape.kind == Shape::Circle) return MakeOneFixture(collider, holder, CircleAround(corners[0], shape.radius));
-    const bool isGround = shape.kind != Shape::Area || (!state.body && !dynamic_cast<BoxCollider*>(&collider));
-    if (!isGround) return MakeOneFixture(collider, holder, PolygonAround(corners));
+    if (shape.kind == Shape::Circle) {
+        const Vec2 center = corners[0];
+        return MakeOneFixture(collider, holder, CircleAround(center, shape.radius));
+    }
+    const bool isBox = dynamic_cast<BoxCollider*>(&collider) != nullptr;
+    const bool isBlock = shape.kind == Shape::Area && (state.body || isBox); // all else is ground to walk on
+    if (isBlock) return MakeOneFixture(collider, holder, PolygonAround(corners));
     DropFixtures(collider);
     MakeGround(collider, holder, corners);
 }
@@ -362,29 +390,46 @@ template <class Kind> void PhysicsWorld::MakeOneFixture(Collider& collider, b2Bo
         AddFixture(collider, holder, shape);
         return;
     }
-    *static_cast<Kind*>(state.fixtures[0]->GetShape()) = shape;
-    holder.SetTransform(holder.GetPosition(), holder.GetAngle()); // or the solver would keep to the old size
+    Kind& oldShape = *static_cast<Kind*>(state.fixtures[0]->GetShape());
+    oldShape = shape;
+    // The solver only notices the new size when the holder is placed anew, even at the same place.
+    holder.SetTransform(holder.GetPosition(), holder.GetAngle());
     Wake(holder, state.shape.Bounds());
 }
 
-// Ground is a chain: on anything else figures stumble over the joints.
+// Ground is a chain of edges: on anything else figures stumble over the joints.
 void PhysicsWorld::MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners) {
     std::vector<b2Vec2> chain;
-    for (Vec2 corner : corners)
-        if (chain.empty() || (ToBox2D(corner) - chain.back()).Length() > kCrowded * kScale)
-            chain.push_back(ToBox2D(corner));
-    if (StateOf(collider).shape.kind != Shape::Line) {
-        while (chain.size() > 1 && (chain.front() - chain.back()).Length() <= kCrowded * kScale) chain.pop_back();
-        if (chain.size() < 3) return;
-        b2ChainShape loop;
-        loop.CreateLoop(chain.data(), int(chain.size()));
-        return AddFixture(collider, holder, loop);
+    for (Vec2 corner : corners) {
+        const b2Vec2 next = ToBox2D(corner);
+        const bool isApart = chain.empty() || (next - chain.back()).Length() > kCrowded * kScale;
+        if (isApart) chain.push_back(next);
     }
+    const bool isOpen = StateOf(collider).shape.kind == Shape::Line;
+    if (isOpen)
+        MakeLine(collider, holder, std::move(chain));
+    else
+        MakeClosedGround(collider, holder, std::move(chain));
+}
+
+void PhysicsWorld::MakeClosedGround(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain) {
+    const auto isEndAtStart = [&] { return (chain.front() - chain.back()).Length() <= kCrowded * kScale; };
+    while (chain.size() > 1 && isEndAtStart()) chain.pop_back();
+    if (chain.size() < 3) return; // it has no inside
+    b2ChainShape loop;
+    loop.CreateLoop(chain.data(), int(chain.size()));
+    AddFixture(collider, holder, loop);
+}
+
+// Box2D's chains are solid from one side only, so a line is made of two that run in opposite directions.
+void PhysicsWorld::MakeLine(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain) {
     if (chain.size() < 2) return;
-    for (int side = 0; side < 2; ++side) { // each is solid from one side
+    for (int side = 0; side < 2; ++side) {
+        // It also wants to know how the line would go on at both ends.
+        const size_t last = chain.size() - 1;
+        const b2Vec2 before = 2 * chain[0] - chain[1], after = 2 * chain[last] - chain[last - 1];
         b2ChainShape line;
-        size_t last = chain.size() - 1;
-        line.CreateChain(chain.data(), int(chain.size()), 2 * chain[0] - chain[1], 2 * chain[last] - chain[last - 1]);
+        line.CreateChain(chain.data(), int(chain.size()), before, after);
         AddFixture(collider, holder, line);
         std::reverse(chain.begin(), chain.end());
     }

@@ -57,15 +57,13 @@ struct Collider::State {
     b2Body* post = nullptr; // holds the fixtures of solid things without a body
     std::vector<b2Fixture*> fixtures;
     std::vector<Vec2> fixtureCorners; // as the fixtures were made, seen from the body
+    float fixtureRadius = 0;          // the same, of a circle
 
     std::vector<Collider*> touching; // the other halves of its trigger pairs
     size_t listed = 0;               // its place in the list of live ones
     uint32_t lives = 0;              // how often it went live
     uint32_t foundBy = 0;            // the number of the last search that found it
-
-    // For the flight that is being searched now, of another shape.
-    bool isTouched = false; // the flying shape touches this one already
-    bool isAhead = false;   // the flying shape may still meet this one
+    size_t obstacle = 0;             // its place among the obstacles of the flight that found it
 
     bool IsLong() const { return shape.kind == Shape::Outside || shape.points.size() > 12; }
     bool MustFindBody() const { return !isBodyKnown || parentChangesThen != parentChanges; }
@@ -80,9 +78,9 @@ struct Body::State {
     Vec2 position, velocity;
     float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
     bool isSwept = false, isSimulated = true;
-    bool isWeighed = false; // the solver knows how heavy it is, and how hard to turn
-    float kick = 0;         // to its spin, for when it is weighed
-    Vec2 target;            // of MoveTo
+    bool isWeighed = false;  // the solver knows how heavy it is, and how hard to turn
+    float waitingTorque = 0; // which it got before it was weighed
+    Vec2 target;             // of MoveTo
     bool hasTarget = false;
 };
 
@@ -101,6 +99,7 @@ public:
     void FilterChanged(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it
+    void BringUpToDate(const Collider& asked);
     void Step(float seconds);
 
     // Calls `visit(const b2DynamicTree&)` for the tree of each of these layers. Walls come first: they end most rays.
@@ -129,8 +128,12 @@ public:
     // Live outlines that are in their tree edge by edge. What lies deep inside one is near none of its edges, so every
     // search asks these, too.
     std::vector<Collider*> longOnes;
-    // The number of the present search. A collider that has it in `foundBy` was found already, by another edge.
-    uint32_t search = 0;
+
+    // A search marks whom it has found, because a long outline comes up once for each of its edges. Only one search
+    // runs at a time.
+    void BeginSearch() { ++search_; }
+    bool WasFound(const Collider& collider) const { return StateOf(collider).foundBy == search_; }
+    void MarkFound(const Collider& collider) { StateOf(collider).foundBy = search_; }
 
     static Collider::State& StateOf(const Collider& collider) { return *collider.state_; }
     static Body::State& StateOf(const Body& body) { return *body.state_; }
@@ -139,24 +142,28 @@ public:
     static bool Touches(const Shape& area, const Proxy& proxy);
 
 private:
-    struct Touch {             // of two solid fixtures
-        uint64_t slots, lives; // of both colliders: one that was switched off and on again makes a new contact
-        size_t place;          // in the solver's list
+    struct SolidPair { // names two colliders that touch
+        uint32_t slotOfA, slotOfB;
+        uint32_t livesOfA, livesOfB; // one that was switched off and on again makes a new contact
+        auto operator<=>(const SolidPair&) const = default;
+    };
+    struct Touch { // of two solid fixtures
+        SolidPair pair;
+        size_t place; // in the solver's list
         Collider *a, *b;
         b2Contact* contact;
         bool isTurned; // the solver has b first
-        std::pair<uint64_t, uint64_t> Pair() const { return {slots, lives}; }
     };
     struct Meeting {
         Ref<Collider> a, b;
     };
+    struct News { // that one collider has met another
+        const Collider *receiver = nullptr, *met = nullptr;
+        bool operator==(const News&) const = default;
+    };
     struct NewContact {
         Ref<Collider> a, b;
         size_t firstPoint, pointCount; // in the two lists of points
-    };
-    struct Face { // an edge on the way of a flying shape
-        Collider* collider;
-        Vec2 start, end;
     };
     struct Hit {
         Collider *own = nullptr, *other = nullptr;
@@ -168,7 +175,17 @@ private:
         float moment; // the part of the way in which hits count as one
         Hit first;    // of this shape or another one of its body
     };
-    enum class Pairs { All, WithSolidOnes };
+    struct Obstacle { // a collider near the way of a flight
+        Collider* collider;
+        bool isTouched = false;  // the two are a pair already
+        bool holdsStart = false; // the flight starts inside it
+        bool isAhead = false;    // it may still be met on the way
+    };
+    struct Face { // an edge of an obstacle, near the way
+        size_t obstacle;
+        Vec2 start, end;
+    };
+    enum class Partners { All, SolidOnes };
 
     // Upkeep, in world.cpp
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
@@ -180,28 +197,34 @@ private:
     static void MoveInTree(Collider& collider);
     void TakeFromTree(Collider& collider);
     void UpdateFixtures(Collider& collider);
+    b2Body* HolderOf(Collider& collider);
     void PlacePost(Collider& collider);
+    void DropPost(Collider& collider);
     void MakeFixtures(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
     template <class Kind> void MakeOneFixture(Collider& collider, b2Body& holder, const Kind& shape);
     static void MakeGround(Collider& collider, b2Body& holder, const std::vector<Vec2>& corners);
+    static void MakeClosedGround(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain);
+    static void MakeLine(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain);
     static void AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape);
     static void DropFixtures(Collider& collider);
     void Wake(b2Body& holder, const Box& near);
     static void NoticeMove(Body& body);
 
     // One step, in step.cpp
-    void NoticeWrittenFields();
+    void ApplyWrittenFields(Collider& collider);
     void Prepare(Body& body, float seconds);
-    void ChooseSolver(Body& body);
-    void CreateSolved(Body& body);
+    void CreateOrRemoveCounterpart(Body& body);
+    void CreateCounterpart(Body& body);
     static void PassProperties(Body& body);
     static void PassVelocity(Body& body, float seconds);
+    void WeighNewBodies();
     static void Weigh(Body& body);
-    static void GiveKick(Body& body);
+    static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
     static void ReadPlace(Body& body);
     void FindNewContacts();
     void ListTouches();
+    static Touch TouchOf(b2Contact& contact, size_t place);
     void AddNewContact(std::span<const Touch> touches);
     void TellContacts();
 
@@ -209,14 +232,18 @@ private:
     void FlyAll(float seconds);
     void Fly(Body& body, float seconds);
     static bool IsFlying(const Ref<Body>& body);
+    void TellHit(const Ref<Body>& projectile, const Hit& hit);
     Hit FirstHit(const Body& body, Vec2 way);
     Hit NearerHit(Collider& own, Vec2 way, const Hit& firstSoFar);
-    void MeetAtStart(Flight& flight, Collider& other) const;
-    static void MeetCircle(Flight& flight, Collider& other);
+    void ListObstacles(const Flight& flight);
+    const Obstacle& ObstacleOf(const Flight& flight, Collider& other);
+    static Obstacle SeenFromStart(const Flight& flight, Collider& other);
     void AddFaces(const Proxy& proxy, const Box& nearWay);
-    void MeetFacesAtStart(Flight& flight) const;
-    void MeetFacesAhead(Flight& flight) const;
-    static void Offer(Flight& flight, Collider& other, float part);
+    static void MeetWhole(Flight& flight, const Obstacle& obstacle);
+    static void MeetCircle(Flight& flight, Collider& other);
+    void MeetFaceAtStart(Flight& flight, const Face& face);
+    void MeetFaceAhead(Flight& flight, const Face& face) const;
+    static void KeepIfFirst(Flight& flight, Collider& other, float part);
 
     // Trigger pairs, in meetings.cpp: two colliders that touch, at least one of them a trigger
     static bool IsThere(const Ref<Collider>& collider);
@@ -224,12 +251,12 @@ private:
     static bool MayPair(const Collider& a, const Collider& b);
     void CheckPairsLater(Collider& collider);
     void CheckPairs();
-    void FindEntered(Collider& collider);
-    void FindParted(Collider& collider);
-    static bool IsStillNear(const Collider& a, const Collider& b);
+    void NoteChangedPairs(Collider& collider);
+    template <class Found> void FindPartners(const Collider& collider, const Found& found);
+    static bool IsFlightStillNear(const Collider& a, const Collider& b);
     void BeginPair(Collider& a, Collider& b);
     void EndPair(Collider& a, Collider& b);
-    void EndPairs(Collider& collider, Pairs which);
+    void EndPairs(Collider& collider, Partners partners);
 
     b2World world_;
     std::vector<Body*> bodies_;
@@ -242,8 +269,10 @@ private:
     std::vector<NewContact> newContacts_;
     std::vector<Collision::Contact> pointsTowardA_, pointsTowardB_; // the same points, with opposite normals
     std::vector<Ref<Body>> flying_;
-    std::vector<Face> faces_; // what the flight that is being searched may meet
-    std::vector<Collider*> toCheck_, checking_;
+    std::vector<Obstacle> obstacles_; // what the flight that is being searched may meet
+    std::vector<Face> faces_;
+    std::vector<Collider*> toCheck_;
     std::vector<Meeting> parted_, entered_;
-    std::pair<Collider*, Collider*> untold_; // the first collider has not yet been told that it met the second
+    News untold_;         // is still to be told
+    uint32_t search_ = 0; // the number of the present search
 };

@@ -51,8 +51,8 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
                                               const std::function<void(SceneObject&)>& beforeFields) {
     Links links;
     std::vector<SceneObject*> roots;
-    const Json& list = graph.at("objects");
-    for (const Json& entry : list) {
+    std::vector<UnreadFields> unread; // until all objects exist to which fields may refer
+    for (const Json& entry : graph.at("objects")) {
         std::unique_ptr<SceneObject> owned = MakeObject(entry);
         SceneObject& object = *owned;
         object.scene_ = &scene;
@@ -64,12 +64,12 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
             roots.push_back(&object);
         }
         links.objects.push_back(&object);
-        AttachComponents(entry, object);
+        AttachComponents(entry, object, unread);
     }
     LifeCycle::NumberObjects(scene);
     if (beforeFields)
         for (SceneObject* root : roots) beforeFields(*root);
-    for (size_t i = 0; i < list.size(); ++i) ReadFields(list[i], *links.objects[i], links);
+    for (const auto& [component, fields] : unread) ReadValues(*fields, *component, links);
     return roots;
 }
 
@@ -84,30 +84,19 @@ std::unique_ptr<SceneObject> GraphBuilder::MakeObject(const Json& entry) {
     return object;
 }
 
-void GraphBuilder::AttachComponents(const Json& entry, SceneObject& object) {
+// Adds the components of an entry to its object. Their fields are only noted in `unread`.
+void GraphBuilder::AttachComponents(const Json& entry, SceneObject& object, std::vector<UnreadFields>& unread) {
     const auto components = entry.find("components");
     if (components == entry.end()) return;
     for (const Json& part : *components) {
         const std::string name = part.at("class");
         const ClassInfo* info = ClassInfo::Find(name);
-        if (info && info->make)
-            object.Attach(info->make()).enabled_ = part.value("enabled", true);
-        else
+        if (!info || !info->make) {
             LogError(object.Path(), ": there is no component class '", name, "'");
-    }
-}
-
-// Fills in the fields of the components that AttachComponents has made of the same entry, in the same order.
-void GraphBuilder::ReadFields(const Json& entry, SceneObject& object, const ContentLinks& links) {
-    const auto parts = entry.find("components");
-    if (parts == entry.end()) return;
-    auto next = object.components_.begin();
-    for (const Json& part : *parts) {
-        if (next == object.components_.end()) return;
-        Component& component = **next;
-        const bool wasMade = component.Class().name == part.at("class").get<std::string>();
-        if (!wasMade) continue; // there is no such class
-        ++next;
-        if (const auto fields = part.find("fields"); fields != part.end()) ReadValues(*fields, component, links);
+            continue;
+        }
+        Component& component = object.Attach(info->make());
+        component.enabled_ = part.value("enabled", true);
+        if (const auto fields = part.find("fields"); fields != part.end()) unread.push_back({&component, &*fields});
     }
 }

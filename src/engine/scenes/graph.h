@@ -21,7 +21,10 @@ public:
                                            const std::function<void(SceneObject&)>& beforeFields = nullptr);
 
 private:
+    struct UnreadFields {
+        Component* component;
+        const Json* fields;
+    };
     static std::unique_ptr<SceneObject> MakeObject(const Json& entry);
-    static void AttachComponents(const Json& entry, SceneObject& object);
-    static void ReadFields(const Json& entry, SceneObject& object, const ContentLinks& links);
+    static void AttachComponents(const Json& entry, SceneObject& object, std::vector<UnreadFields>& unread);
 };

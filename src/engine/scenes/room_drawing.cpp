@@ -64,29 +64,48 @@ struct Corner {
     bool isOutside = false; // at the far end of an opening
 };
 
-Grid Read(std::string_view text) {
-    Grid grid;
+// Returns the lines without blanks at their ends.
+std::vector<std::string> SplitLines(std::string_view text) {
+    std::vector<std::string> lines;
     for (size_t from = 0; from < text.size();) {
-        size_t to = std::min(text.find('\n', from), text.size());
-        std::string row(text.substr(from, to - from));
-        while (!row.empty() && (row.back() == ' ' || row.back() == '\r')) row.pop_back();
-        grid.rows.push_back(std::move(row));
-        from = to + 1;
+        const size_t end = std::min(text.find('\n', from), text.size());
+        std::string line(text.substr(from, end - from));
+        while (!line.empty() && (line.back() == ' ' || line.back() == '\r')) line.pop_back();
+        lines.push_back(std::move(line));
+        from = end + 1;
     }
-    while (!grid.rows.empty() && grid.rows.front().empty()) grid.rows.erase(grid.rows.begin());
-    while (!grid.rows.empty() && grid.rows.back().empty()) grid.rows.pop_back();
-    if (grid.rows.empty()) throw RoomDrawing::Fault(0, "the drawing is empty");
+    return lines;
+}
+
+void RemoveEmptyLinesAround(std::vector<std::string>& lines) {
+    while (!lines.empty() && lines.front().empty()) lines.erase(lines.begin());
+    while (!lines.empty() && lines.back().empty()) lines.pop_back();
+}
+
+void RemoveIndent(std::vector<std::string>& lines) {
     size_t indent = std::string::npos;
-    for (const std::string& row : grid.rows) indent = std::min(indent, row.find_first_not_of(' '));
-    for (std::string& row : grid.rows) row.erase(0, indent);
-    grid.width = int(grid.rows[0].size());
-    for (size_t y = 0; y < grid.rows.size(); ++y)
-        if (int(grid.rows[y].size()) > grid.width)
-            throw RoomDrawing::Fault(int(y), Join("this line is ", grid.rows[y].size(),
-                                                  " characters wide, the first one only ", grid.width));
-    grid.height = int(grid.rows.size());
-    for (std::string& row : grid.rows) row.resize(size_t(grid.width), ' ');
-    return grid;
+    for (const std::string& line : lines) indent = std::min(indent, line.find_first_not_of(' '));
+    for (std::string& line : lines) line.erase(0, indent);
+}
+
+// Makes all lines as long as the first one, which is the room's upper edge.
+void FillUpLines(std::vector<std::string>& lines) {
+    const size_t width = lines[0].size();
+    for (size_t y = 0; y < lines.size(); ++y)
+        if (lines[y].size() > width)
+            throw RoomDrawing::Fault(
+                int(y), Join("this line is ", lines[y].size(), " characters wide, the first one only ", width));
+    for (std::string& line : lines) line.resize(width, ' ');
+}
+
+Grid Read(std::string_view text) {
+    std::vector<std::string> lines = SplitLines(text);
+    RemoveEmptyLinesAround(lines);
+    if (lines.empty()) throw RoomDrawing::Fault(0, "the drawing is empty");
+    RemoveIndent(lines);
+    FillUpLines(lines);
+    const int width = int(lines[0].size()), height = int(lines.size());
+    return {std::move(lines), width, height};
 }
 
 // Returns a character by its place along an edge and its depth from there.
@@ -103,13 +122,18 @@ int Thickness(const Grid& grid, Side side, int along) {
     return depth;
 }
 
+// Throws when there is rock in a gap. The edge itself is free there, so this begins one character further in, and looks
+// at that one also when the wall is thinner.
 void ExpectWayThrough(const Grid& grid, const Gap& gap) {
+    const int end = std::max(gap.depth, 2);
     for (int along = gap.from; along < gap.to; ++along)
-        for (int depth = 1; depth < std::max(gap.depth, 2); ++depth)
-            if (const Point at = FromEdge(grid, gap.side, along, depth); grid.Rock(at))
-                throw RoomDrawing::Fault(at.y,
-                                         Join("the edge has a hole that leads nowhere",
-                                              IsUpright(gap.side) ? ": is this line as long as the first one?" : ""));
+        for (int depth = 1; depth < end; ++depth) {
+            const Point at = FromEdge(grid, gap.side, along, depth);
+            if (!grid.Rock(at)) continue;
+            // At the sides a line that ends too early makes such a hole.
+            const char* hint = IsUpright(gap.side) ? ": is this line as long as the first one?" : "";
+            throw RoomDrawing::Fault(at.y, Join("the edge has a hole that leads nowhere", hint));
+        }
 }
 
 void ExpectSolidCorners(const Grid& grid) {
@@ -121,11 +145,16 @@ void ExpectSolidCorners(const Grid& grid) {
 // Describes the gap between two places along an edge. Its wall is as thick as the thinner one of those beside it.
 Gap MakeGap(const Grid& grid, Side side, int from, int to) {
     const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
-    const int right = grid.width - depth, bottom = grid.height - depth;
-    if (side == Side::Left) return {side, from, to, depth, {depth, to}, {depth, from}};
-    if (side == Side::Right) return {side, from, to, depth, {right, from}, {right, to}};
-    if (side == Side::Up) return {side, from, to, depth, {from, depth}, {to, depth}};
-    return {side, from, to, depth, {to, bottom}, {from, bottom}};
+    const int left = depth, top = depth, right = grid.width - depth, bottom = grid.height - depth;
+    Gap gap{side, from, to, depth, {}, {}};
+    // The outline runs clockwise: up on the left, to the right above, down on the right, and back below.
+    switch (side) {
+    case Side::Left: gap.first = {left, to}, gap.second = {left, from}; break;
+    case Side::Up: gap.first = {from, top}, gap.second = {to, top}; break;
+    case Side::Right: gap.first = {right, from}, gap.second = {right, to}; break;
+    case Side::Down: gap.first = {to, bottom}, gap.second = {from, bottom}; break;
+    }
+    return gap;
 }
 
 std::vector<Gap> FindGaps(const Grid& grid) {
@@ -241,33 +270,60 @@ void AddCornersOutside(const Grid& grid, const Gap& gap, int number, std::vector
         corners.push_back({.at = OutsideOf(grid, gap.side, end), .gap = number, .keep = true, .isOutside = true});
 }
 
+// A point of a loop, as the outline passes it.
+struct Passage {
+    Point point;
+    bool isStraight;
+    bool isSoft;          // the edge that starts here is a hillside
+    bool isEndOfHillside; // or its beginning
+};
+
+Passage PassageAt(const Loop& loop, size_t i) {
+    const size_t count = loop.corners.size(), previous = (i + count - 1) % count, next = (i + 1) % count;
+    const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[next];
+    const bool isUpright = before.x == point.x && point.x == after.x;
+    const bool isLevel = before.y == point.y && point.y == after.y;
+    return {point, isUpright || isLevel, loop.soft[i], loop.soft[previous] != loop.soft[i]};
+}
+
+// Adds the corner at which the outline comes back from an opening. In a corner of the room that one is enough.
+void AddReturn(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
+    for (int number = 0; number < int(gaps.size()); ++number) {
+        const bool comesBack = gaps[size_t(number)].second == passage.point;
+        if (comesBack && passage.isStraight)
+            corners.push_back({.at = grid.Place(passage.point), .gap = number, .keep = true, .soft = passage.isSoft});
+    }
+}
+
+// Adds a corner of the room. It belongs to no opening, so that it stays when the opening beside it is walled up.
+void AddOwnCorner(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps,
+                  std::vector<Corner>& corners) {
+    const bool isAtGap = std::ranges::any_of(
+        gaps, [&](const Gap& gap) { return gap.first == passage.point || gap.second == passage.point; });
+    const bool isCorner = !passage.isStraight || (passage.isEndOfHillside && !isAtGap);
+    if (isCorner) corners.push_back({.at = grid.Place(passage.point), .keep = isAtGap, .soft = passage.isSoft});
+}
+
+// Leads the outline out through the opening that begins here, if one does. In a corner of the room that one is enough.
+void AddWayOut(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
+    for (int number = 0; number < int(gaps.size()); ++number) {
+        const Gap& gap = gaps[size_t(number)];
+        const bool leaves = gap.first == passage.point;
+        if (!leaves) continue;
+        if (passage.isStraight) corners.push_back({.at = grid.Place(passage.point), .gap = number, .keep = true});
+        AddCornersOutside(grid, gap, number, corners);
+    }
+}
+
 // Returns the loop's corners without those on straight lines, but with those of the openings.
 std::vector<Corner> Corners(const Grid& grid, const Loop& loop, const std::vector<Gap>& gaps) {
     std::vector<Corner> corners;
-    const size_t count = loop.corners.size();
-    for (size_t i = 0; i < count; ++i) {
-        const size_t previous = (i + count - 1) % count;
-        const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[(i + 1) % count];
-        const bool isStraight =
-            (before.x == point.x && point.x == after.x) || (before.y == point.y && point.y == after.y);
-        const bool isSoft = loop.soft[i], isEndOfHillside = loop.soft[previous] != isSoft;
-        const bool isAtGap =
-            std::ranges::any_of(gaps, [&](const Gap& gap) { return gap.first == point || gap.second == point; });
-        const Vec2 at = grid.Place(point);
-
-        // In this order: the outline comes back from an opening, passes its own corner, and leaves through an opening.
-        for (int gap = 0; gap < int(gaps.size()); ++gap) {
-            const bool comesBack = gaps[size_t(gap)].second == point;
-            if (comesBack && isStraight) corners.push_back({.at = at, .gap = gap, .keep = true, .soft = isSoft});
-        }
-        // A corner of the room belongs to no opening, so that it stays when the opening beside it is walled up.
-        const bool isOwnCorner = !isStraight || (isEndOfHillside && !isAtGap);
-        if (isOwnCorner) corners.push_back({.at = at, .keep = isAtGap, .soft = isSoft});
-        for (int gap = 0; gap < int(gaps.size()); ++gap) {
-            const bool leaves = gaps[size_t(gap)].first == point;
-            if (leaves && isStraight) corners.push_back({.at = at, .gap = gap, .keep = true});
-            if (leaves) AddCornersOutside(grid, gaps[size_t(gap)], gap, corners);
-        }
+    for (size_t i = 0; i < loop.corners.size(); ++i) {
+        const Passage passage = PassageAt(loop, i);
+        // In the order in which the outline passes them.
+        AddReturn(grid, passage, gaps, corners);
+        AddOwnCorner(grid, passage, gaps, corners);
+        AddWayOut(grid, passage, gaps, corners);
     }
     return corners;
 }
@@ -278,25 +334,41 @@ float Chance(Vec2 at) {
     return value - std::floor(value);
 }
 
-// Cuts a corner off, unevenly as by hand, unless it has to stay sharp. Between the steps of a hillside it is left out.
-void InkCorner(const Corner& before, const Corner& corner, const Corner& after, std::vector<Corner>& line) {
+enum class CornerLook { Sharp, Cut, LeftOut };
+
+CornerLook LookOf(const Corner& before, const Corner& corner, const Corner& after) {
+    const Vec2 in = corner.at - before.at, out = after.at - corner.at;
+    const float turn = in.Cross(out); // below 0 in the room's corners, above 0 around rock that juts out
+    const bool isStraight = turn == 0;
+    if (corner.keep || isStraight) return CornerLook::Sharp;
+    const bool isBetweenSteps = before.soft && corner.soft; // of a hillside, which melt
+    if (isBetweenSteps) return CornerLook::LeftOut;
+
+    // Heroes stand in the corners of a floor, which runs to the left here.
+    const bool isFloorBefore = in.x * (1 / in.Length()) < -0.9f, isFloorAfter = out.x * (1 / out.Length()) < -0.9f;
+    const bool isCornerOfFloor = turn < 0 && (isFloorBefore || isFloorAfter);
+    const bool isBesideHillside = before.soft || corner.soft;
+    return isCornerOfFloor && !isBesideHillside ? CornerLook::Sharp : CornerLook::Cut;
+}
+
+// Cuts a corner off, unevenly as by hand.
+void CutCorner(const Corner& before, const Corner& corner, const Corner& after, std::vector<Corner>& line) {
     const Vec2 in = corner.at - before.at, out = after.at - corner.at;
     const float inLength = in.Length(), outLength = out.Length();
-    const Vec2 back = in * (-1 / inLength), on = out * (1 / outLength);
-    const bool isStraight = in.Cross(out) == 0;
-    const bool isBetweenSteps = before.soft && corner.soft, isBesideHillside = before.soft || corner.soft;
-    // Heroes stand in the corners of a floor.
-    const bool meetsFloor = in.Cross(out) < 0 && (back.x > 0.9f || on.x < -0.9f);
-    if (corner.keep || isStraight || (meetsFloor && !isBesideHillside)) {
-        line.push_back(corner);
-        return;
-    }
-    if (isBetweenSteps) return;
     const float size = kCorner + kCorner * Chance(corner.at);
-    const Vec2 toStart = back * std::min(size, inLength / 3), toEnd = on * std::min(size * 0.8f, outLength / 3);
+    const Vec2 toStart = in * (-1 / inLength) * std::min(size, inLength / 3); // a third leaves room for the next cut
+    const Vec2 toEnd = out * (1 / outLength) * std::min(size * 0.8f, outLength / 3);
     line.push_back({corner.at + toStart});
     line.push_back({corner.at + (toStart + toEnd) * 0.3f}); // so that the cut is round
     line.push_back({corner.at + toEnd});
+}
+
+void InkCorner(const Corner& before, const Corner& corner, const Corner& after, std::vector<Corner>& line) {
+    switch (LookOf(before, corner, after)) {
+    case CornerLook::Sharp: return line.push_back(corner);
+    case CornerLook::Cut: return CutCorner(before, corner, after, line);
+    case CornerLook::LeftOut: return;
+    }
 }
 
 // Draws a step of a hillside by its middle alone, so that the steps melt. Long ones keep their level.
@@ -348,14 +420,18 @@ std::vector<Corner> Ink(const std::vector<Corner>& corners) {
     return line;
 }
 
-std::vector<Vec2> Take(const std::vector<Corner>& line, std::vector<RoomDrawing::Opening>& openings,
-                       std::vector<int> RoomDrawing::Opening::*list) {
-    std::vector<Vec2> vertices;
-    for (const Corner& corner : line) {
-        if (corner.gap >= 0) (openings[size_t(corner.gap)].*list).push_back(int(vertices.size()));
-        vertices.push_back(corner.at);
-    }
-    return vertices;
+std::vector<Vec2> PlacesOf(const std::vector<Corner>& line) {
+    std::vector<Vec2> places;
+    for (const Corner& corner : line) places.push_back(corner.at);
+    return places;
+}
+
+// Returns which corners of a line belong to an opening.
+std::vector<int> CornersOfOpening(int number, const std::vector<Corner>& line) {
+    std::vector<int> found;
+    for (int i = 0; i < int(line.size()); ++i)
+        if (line[size_t(i)].gap == number) found.push_back(i);
+    return found;
 }
 
 // Rock that is seen behind the front: it reaches one character further in from the walls and from above.
@@ -419,9 +495,8 @@ void Mirror(Grid& grid) {
 }
 
 std::vector<Vec2> Island(const Grid& grid, const Loop& loop) {
-    std::vector<Vec2> island;
-    for (const Corner& corner : Ink(Corners(grid, loop, {}))) island.push_back(corner.at);
-    std::ranges::reverse(island);
+    std::vector<Vec2> island = PlacesOf(Ink(Corners(grid, loop, {})));
+    std::ranges::reverse(island); // to run clockwise
     return island;
 }
 
@@ -432,36 +507,47 @@ template <class Sign> Grid Redrawn(Grid grid, const Sign& sign) {
     return grid;
 }
 
-// Returns the outlines of a piece of rock, whose places have the letter. They reach one character into the room's own
+bool IsBeside(const Grid& grid, int x, int y, char letter) {
+    return grid.At(x - 1, y) == letter || grid.At(x + 1, y) == letter || grid.At(x, y - 1) == letter ||
+           grid.At(x, y + 1) == letter;
+}
+
+// Draws the outlines of a piece of rock, whose places have the letter. They reach one character into the room's own
 // rock, so that no gap is seen between the two. `rock` is the sign for the kind of rock, '#' or '~'.
-std::vector<std::vector<Vec2>> ReadBlocks(const Grid& grid, char letter, char rock) {
-    const Grid alone = Redrawn(grid, [&](int x, int y) {
-        const bool isBesidePiece = grid.At(x - 1, y) == letter || grid.At(x + 1, y) == letter ||
-                                   grid.At(x, y - 1) == letter || grid.At(x, y + 1) == letter;
+std::vector<std::vector<Vec2>> DrawBlocks(const Grid& grid, char letter, char rock) {
+    const Grid pieceAlone = Redrawn(grid, [&](int x, int y) {
         const bool isOnEdge = x == 0 || y == 0 || x + 1 == grid.width || y + 1 == grid.height;
-        const bool isPiece = grid.At(x, y) == letter || (isBesidePiece && grid.Rock(x, y));
+        const bool isOverlap = grid.Rock(x, y) && IsBeside(grid, x, y, letter);
+        const bool isPiece = grid.At(x, y) == letter || isOverlap;
         return isPiece && !isOnEdge ? rock : ' ';
     });
     std::vector<std::vector<Vec2>> blocks;
-    for (const Loop& loop : Trace(alone))
-        if (!loop.IsAroundAir()) blocks.push_back(Island(alone, loop));
+    for (const Loop& loop : Trace(pieceAlone))
+        if (!loop.IsAroundAir()) blocks.push_back(Island(pieceAlone, loop));
     return blocks;
+}
+
+// Returns the line in which the lowest column of a piece ends. The columns stand in line `y`; lines count downward.
+int LineOfLowestTop(const Grid& grid, char letter, int from, int to, int y) {
+    int lowest = 0;
+    for (int x = from; x < to; ++x) {
+        int top = y;
+        while (grid.At(x, top - 1) == letter) --top;
+        lowest = std::max(lowest, top);
+    }
+    return lowest;
 }
 
 // Returns a rectangle over the ground's edge where a piece of rock stands on it, from one column of a line to before
 // another. It hides the seam, and leaves the piece its own edge above and its outline at the sides.
 std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) {
-    int lowestTop = 0; // the line in which the piece's lowest column ends
-    for (int x = from; x < to; ++x) {
-        int top = y;
-        while (grid.At(x, top - 1) == letter) --top;
-        lowestTop = std::max(lowestTop, top);
-    }
-    const float ground = grid.Place({from, y + 1}).y, roof = grid.Place({from, lowestTop}).y;
+    const float ground = grid.Place({from, y + 1}).y;
+    const float roof = grid.Place({from, LineOfLowestTop(grid, letter, from, to, y)}).y;
     const float low = ground - kEdgeDepth, high = std::min(ground + kGrowthHeight, roof - kEdgeDepth);
-    const bool hasRockOnLeft = grid.Rock(from - 1, y), hasRockOnRight = grid.Rock(to, y); // and no outline there
-    const float left = grid.Place({from, y}).x + (hasRockOnLeft ? 0 : kOutline);
-    const float right = grid.Place({to, y}).x - (hasRockOnRight ? 0 : kOutline);
+
+    // Where the room's rock goes on beside the piece, that has no outline.
+    const float leftOutline = grid.Rock(from - 1, y) ? 0 : kOutline, rightOutline = grid.Rock(to, y) ? 0 : kOutline;
+    const float left = grid.Place({from, y}).x + leftOutline, right = grid.Place({to, y}).x - rightOutline;
     return {{left, low}, {left, high}, {right, high}, {right, low}};
 }
 
@@ -483,18 +569,19 @@ RoomDrawing::Piece ReadPiece(const Grid& grid, char letter, char sign, const std
     RoomDrawing::Piece piece;
     const bool isRock = sign == '#' || sign == '~';
     if (isRock) {
-        piece.islands = ReadBlocks(grid, letter, sign);
+        piece.islands = DrawBlocks(grid, letter, sign);
         piece.joints = ReadJoints(grid, letter);
         return piece;
     }
-    // Spikes may stand on the room's rock, and on other pieces of rock.
-    const Grid alone = Redrawn(grid, [&](int x, int y) {
-        if (grid.At(x, y) == letter) return sign;
-        const auto other = signs.find(grid.At(x, y));
-        const bool isOtherRock = other != signs.end() && other->second == '#';
+    // A drawing of this piece alone, with the rock on which its spikes may stand: the room's own, and other pieces.
+    const Grid pieceAndRock = Redrawn(grid, [&](int x, int y) {
+        const char drawn = grid.At(x, y);
+        if (drawn == letter) return sign;
+        const auto otherPiece = signs.find(drawn);
+        const bool isOtherRock = otherPiece != signs.end() && otherPiece->second == '#';
         return isOtherRock || grid.Rock(x, y) ? '#' : ' ';
     });
-    ReadStrips(alone, piece);
+    ReadStrips(pieceAndRock, piece);
     return piece;
 }
 
@@ -504,13 +591,16 @@ bool LiesIn(const RoomDrawing::Strip& floor, const Gap& gap, const Grid& grid) {
 }
 
 // A melted slope rises into the character above its step. What stands there would begin inside the rock, and fall out
-// of the room. `floorsRun` is 1 where the outline's floors run to the right, and -1 where they run to the left.
-void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, float floorsRun) {
+// of the room. `floorsRun` says to which side the outline runs along its floors.
+void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun) {
     for (size_t i = 0; i < outline.size(); ++i) {
         const Vec2 from = outline[i], way = outline[(i + 1) % outline.size()] - from;
-        if (way.x * floorsRun <= 0) continue;
+        const bool isFloor = floorsRun == Side::Right ? way.x > 0 : way.x < 0;
+        if (!isFloor) continue;
         const float along = (place.x - from.x) / way.x, ground = from.y + along * way.y;
-        if (along >= 0 && along <= 1 && ground > place.y && ground < place.y + RoomDrawing::kRow) place.y = ground;
+        const bool isBelowPlace = along >= 0 && along <= 1;
+        const bool isInSlope = ground > place.y && ground < place.y + RoomDrawing::kRow;
+        if (isBelowPlace && isInSlope) place.y = ground;
     }
 }
 
@@ -535,38 +625,44 @@ void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
     room.openings.push_back({gap.side, place, {}, {}});
 }
 
+// Draws the outline around the room's air, and the islands of rock in it.
 void DrawFront(const Grid& grid, const std::vector<Gap>& gaps, RoomDrawing& room) {
+    bool hasOutline = false;
     for (const Loop& loop : Trace(grid)) {
-        if (loop.IsAroundAir() && !room.walls.empty())
+        if (!loop.IsAroundAir()) {
+            room.islands.push_back(Island(grid, loop));
+            continue;
+        }
+        if (hasOutline)
             throw RoomDrawing::Fault(loop.corners.front().y,
                                      "nobody gets into this hollow: open a way or fill it with '#'");
-        if (loop.IsAroundAir())
-            room.walls = Take(Ink(Corners(grid, loop, gaps)), room.openings, &RoomDrawing::Opening::vertices);
-        else
-            room.islands.push_back(Island(grid, loop));
+        hasOutline = true;
+        const std::vector<Corner> line = Ink(Corners(grid, loop, gaps));
+        room.walls = PlacesOf(line);
+        for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].vertices = CornersOfOpening(i, line);
     }
-    if (room.walls.empty()) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
+    if (!hasOutline) throw RoomDrawing::Fault(0, "the drawing has no room in it: leave some air");
 }
 
-// Moves a gap's corners to where the rock behind the front has them: one character further in from the walls and from
-// above, as Thicker draws it. A wide opening is narrower there.
+// Moves a gap's corners to where the rock behind the front has them, as Thicker draws it: one character further in from
+// the walls and from above, but not from below. A wide opening is narrower there.
 void MoveBehind(Gap& gap) {
     const bool isWide = gap.to - gap.from > 2;
     const int inset = isWide ? 1 : 0;
     switch (gap.side) {
-    case Side::Left:
+    case Side::Left: // from its floor to its ceiling
         gap.first = gap.first + Point{1, 0};
         gap.second = gap.second + Point{1, inset};
         break;
-    case Side::Right:
+    case Side::Right: // from its ceiling to its floor
         gap.first = gap.first + Point{-1, inset};
         gap.second = gap.second + Point{-1, 0};
         break;
-    case Side::Up:
+    case Side::Up: // from left to right
         gap.first = gap.first + Point{inset, 1};
         gap.second = gap.second + Point{-inset, 1};
         break;
-    case Side::Down:
+    case Side::Down: // from right to left
         gap.first = gap.first + Point{-inset, 0};
         gap.second = gap.second + Point{inset, 0};
         break;
@@ -580,13 +676,16 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
     const std::vector<Loop> loops = Trace(grid);
     const auto widest = std::ranges::max_element(loops, {}, &Loop::area);
     if (widest == loops.end() || !widest->IsAroundAir()) return;
+
     const auto isOnOutline = [&](Point corner) { return std::ranges::count(widest->corners, corner) > 0; };
     for (Gap& gap : gaps) {
         MoveBehind(gap);
         const bool leadsToWidest = isOnOutline(gap.first) && isOnOutline(gap.second);
         if (!leadsToWidest) gap.first = gap.second = kNowhere; // so the rock behind has no such opening
     }
-    room.back = Take(Ink(Corners(grid, *widest, gaps)), room.openings, &RoomDrawing::Opening::backVertices);
+    const std::vector<Corner> line = Ink(Corners(grid, *widest, gaps));
+    room.back = PlacesOf(line);
+    for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].backVertices = CornersOfOpening(i, line);
 }
 }
 
@@ -606,8 +705,9 @@ RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& grou
     DrawFront(grid, gaps, *this);
     DrawBack(grid, gaps, *this);
 
+    // Both outlines run clockwise: the room's along its floor to the left, an island's along its top to the right.
     for (Mark& mark : marks) {
-        LiftOntoSlope(mark.position, walls, -1);
-        for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, 1);
+        LiftOntoSlope(mark.position, walls, Side::Left);
+        for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, Side::Right);
     }
 }

@@ -85,41 +85,83 @@ void MakeActiveIfWanted(Scene& scene) {
     state.activeWish.clear();
 }
 
-// Adds a scene to the running ones: builds its objects, then runs their Created and Enabled steps. `load` is the
-// background load that has read it, or nullptr.
-Scene& Place(std::string_view name, const Json& graph, SceneLoad* load = nullptr) {
-    Scene& scene = NewScene(std::string(name));
-    scene.buildIndex = BuildIndexOf(name);
-    std::vector<SceneObject*> roots;
+// Fills a new scene with the objects of its file, and returns those without a parent.
+std::vector<SceneObject*> BuildObjects(const Json& graph, Scene& scene) {
     try {
-        roots = GraphBuilder::Build(graph, scene);
+        return GraphBuilder::Build(graph, scene);
     } catch (...) {
         Scenes::Unload(scene); // what there is of it
         throw;
     }
+}
+
+// Adds a scene that has been read to the running ones, complete with its Created and Enabled steps.
+Scene& Place(SceneLoad& load, const Json& graph) {
+    Scene& scene = NewScene(load.name);
+    scene.buildIndex = BuildIndexOf(load.name);
+    std::vector<SceneObject*> roots = BuildObjects(graph, scene);
     MakeActiveIfWanted(scene);
 
-    if (load) load->scene = scene;
+    // Whoever listens may still change the scene before anything in it runs.
+    load.scene = scene;
     TheState().placing.Call(scene);
-    if (load && load->placing) Guard(nullptr, "placing a scene", [&] { load->placing(scene); });
-    // Others are switched off in the content, or by these listeners.
+    if (load.placing) Guard(nullptr, "placing a scene", [&] { load.placing(scene); });
+
+    // Some objects are switched off in the content, others by these listeners.
     std::erase_if(roots, [](SceneObject* root) { return !root->IsActiveSelf() || root->IsDoomed(); });
     LifeCycle::Activate(roots);
-    if (load && load->loaded) Guard(nullptr, "a loaded scene", [&] { load->loaded(scene); });
+    if (load.loaded) Guard(nullptr, "a loaded scene", [&] { load.loaded(scene); });
     return scene;
+}
+
+Scene& Place(std::string_view name, const Json& graph) {
+    SceneLoad load; // nobody waits for it
+    load.name = name;
+    return Place(load, graph);
 }
 
 // Places the scene that a load has read, if there is one.
 void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
     load.isDone = true;
     load.progress = 1;
-    if (graph) Guard(nullptr, "a scene", [&] { Place(load.name, *graph, &load); });
+    if (graph) Guard(nullptr, "a scene", [&] { Place(load, *graph); });
     const bool isPlaced = bool(load.scene);
     if (isPlaced) return;
     load.progress = kProgressWhenRead;
     load.failed = true;
     LogError("The scene '", load.name, "' could not be loaded.");
     if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
+}
+
+Ref<SceneObject> LoadTemplate(std::string_view name) {
+    const std::optional<Json> graph = Bundles::ReadJson("template", name);
+    if (!graph) {
+        if (FirstTime(Join("template ", name))) LogError("There is no template '", name, "'.");
+        return {};
+    }
+    // Templates may refer to each other. So each is listed before its fields are read.
+    State& state = TheState();
+    const auto list = [&](SceneObject& root) { state.templatesByName[std::string(name)] = root; };
+    const std::vector<SceneObject*> roots = GraphBuilder::Build(*graph, *state.templates, list);
+    SceneObject& made = *roots.at(0);
+    LifeCycle::Refresh(made);
+    return made;
+}
+
+void RemoveUnloadedScenes() {
+    std::vector<Ref<Scene>> leaving;
+    leaving.swap(TheState().leaving); // what is told of its end may unload others, which then go a frame later
+    for (const Ref<Scene>& scene : leaving)
+        if (scene) Remove(*scene);
+}
+
+// Puts a scene in the place of all others. If it can't be read, these go on.
+void ReplaceAllBy(const std::string& name) {
+    const std::optional<Json> graph = Bundles::ReadJson("scene", name);
+    if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
+    CancelLoads();
+    while (!TheState().scenes.empty()) Remove(*TheState().scenes.back());
+    Guard(nullptr, "a scene", [&] { Place(name, *graph); });
 }
 }
 
@@ -147,7 +189,7 @@ void Scene::SetRootsActive(bool active) {
         if (root) root->SetActive(active);
 }
 
-// The scene is loaded at the end of the frame, by ChangeIfAsked.
+// The scene is loaded at the end of the frame, by UnloadAndLoadAsAsked.
 void Scenes::Load(std::string_view name) {
     if (!Bundles::Has("scene", name)) throw GameError(Join("there is no scene '", name, "'"));
     TheState().next = name;
@@ -195,22 +237,12 @@ void Scenes::PlaceFinishedLoads() {
     std::erase_if(TheState().background, [](const auto& background) { return background->load->isDone; });
 }
 
-// Called at the end of each frame: removes the scenes that were unloaded, and carries out the last call of Load.
-void Scenes::ChangeIfAsked() {
-    State& state = TheState();
-    std::vector<Ref<Scene>> leaving;
-    leaving.swap(state.leaving); // what is told of its end may unload others
-    for (const Ref<Scene>& scene : leaving)
-        if (scene) Remove(*scene);
-
-    if (!state.next) return;
-    const std::string name = *state.next;
-    state.next.reset();
-    const std::optional<Json> graph = Bundles::ReadJson("scene", name);
-    if (!graph) return LogError("The scene '", name, "' could not be loaded; the present one goes on.");
-    CancelLoads();
-    while (!state.scenes.empty()) Remove(*state.scenes.back());
-    Guard(nullptr, "a scene", [&] { Place(name, *graph); });
+// Called at the end of each frame, when nothing runs that a leaving scene could miss.
+void Scenes::UnloadAndLoadAsAsked() {
+    RemoveUnloadedScenes();
+    const std::optional<std::string> next = TheState().next;
+    TheState().next.reset();
+    if (next) ReplaceAllBy(*next);
 }
 
 Scene& Scenes::Active() {
@@ -269,20 +301,11 @@ void Scenes::Clear() {
     state.buildList.clear();
 }
 
+// Returns an empty reference, and logs that once, for a template that doesn't exist.
 Ref<SceneObject> Templates::Find(std::string_view name) {
-    State& state = TheState();
-    auto known = state.templatesByName.find(std::string(name));
-    if (known != state.templatesByName.end() && known->second) return known->second;
-    std::optional<Json> graph = Bundles::ReadJson("template", name);
-    if (!graph) {
-        if (FirstTime(Join("template ", name))) LogError("There is no template '", name, "'.");
-        return {};
-    }
-    // The template is known before its fields are read, because templates may refer to each other.
-    std::vector<SceneObject*> roots = GraphBuilder::Build(
-        *graph, *state.templates, [&](SceneObject& root) { state.templatesByName[std::string(name)] = root; });
-    LifeCycle::Refresh(*roots.at(0));
-    return *roots.at(0);
+    const auto known = TheState().templatesByName.find(std::string(name));
+    const bool isLoaded = known != TheState().templatesByName.end() && known->second;
+    return isLoaded ? known->second : LoadTemplate(name);
 }
 
 bool Templates::Has(std::string_view name) {

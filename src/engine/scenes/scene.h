@@ -65,7 +65,7 @@ public:
     // For the engine.
     static Scene& Kept();
     static void PlaceFinishedLoads();
-    static void ChangeIfAsked();
+    static void UnloadAndLoadAsAsked();
     static void Clear(); // destroys all scenes and templates; used between tests
 };
 

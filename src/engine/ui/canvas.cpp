@@ -116,14 +116,17 @@ float Canvas::ScaleFactor() const {
     return std::pow(width, 1 - matchHeight) * std::pow(height, matchHeight);
 }
 
+// Makes the canvas cover the whole screen. One inside another canvas is only a part of that, and one in the world has
+// its own version of this.
 void Canvas::FitScreen() {
     if (Above()) return;
-    Vec2 screen{float(Renderer::Width()), float(Renderer::Height())};
-    float scale = ScaleFactor();
+    const Vec2 screen{float(Renderer::Width()), float(Renderer::Height())};
+    const float pixelsPerUnit = ScaleFactor();
+    const Vec2 size = screen / pixelsPerUnit;
     UiRect& rect = RectOf(*this);
-    if (rect.Size() != screen / scale) rect.SetSize(screen / scale);
-    Object().SetLocalScale({scale, scale, 1});
-    Object().SetPosition(screen * rect.Pivot());
+    if (rect.Size() != size) rect.SetSize(size);
+    Object().SetLocalScale({pixelsPerUnit, pixelsPerUnit, 1});
+    Object().SetPosition(screen * rect.Pivot()); // an object stands where its pivot is
 }
 
 void Canvas::Arrange() {

@@ -15,7 +15,6 @@ constexpr double kRepeat = 0.12;
 constexpr double kNever = std::numeric_limits<double>::infinity();
 constexpr float kSideways = 1.5f; // how much farther sideways than up a stick must be pushed to leave up or down
 constexpr float kDragStart = 12;  // pixels a finger may slip and still click
-constexpr int kNoDirection = -1, kAnyDirection = -2;
 constexpr int64_t kMouse = INT64_MIN;
 
 std::vector<EventSystem*> liveSystems;
@@ -79,8 +78,8 @@ bool WasSubmitted(const EventSystem& events) {
 }
 
 // A stick that is held between two directions must not choose each of them in turn, so up and down are kept longer.
-Direction4 DirectionOf(Vec2 push, int heldDirection) {
-    const bool wasUpright = heldDirection == int(Direction4::Up) || heldDirection == int(Direction4::Down);
+Direction4 DirectionOf(Vec2 push, std::optional<Direction4> held) {
+    const bool wasUpright = held == Direction4::Up || held == Direction4::Down;
     const bool isSideways = std::abs(push.x) > std::abs(push.y) * (wasUpright ? kSideways : 1);
     if (isSideways) return push.x < 0 ? Direction4::Left : Direction4::Right;
     return push.y < 0 ? Direction4::Down : Direction4::Up;
@@ -89,7 +88,7 @@ Direction4 DirectionOf(Vec2 push, int heldDirection) {
 
 void EventSystem::GoLive() {
     liveSystems.push_back(this);
-    held_ = kAnyDirection; // what is held as it opens, as by a running hero, counts for nothing
+    IgnoreHeld(); // as by a hero who was running when it opened
 }
 
 void EventSystem::GoDark() {
@@ -119,7 +118,8 @@ void EventSystem::Select(const Ref<SceneObject>& object) {
     clickedAway_ = nullptr;
     if (object == selected_) return;
     isSelecting_ = true;
-    Ref<SceneObject> before = std::exchange(selected_, object);
+    const Ref<SceneObject> before = selected_;
+    selected_ = object;
     Tell<SelectHandler>(before, "Deselected", [](SelectHandler& handler) { handler.Deselected(); });
     Tell<SelectHandler>(object, "Selected", [](SelectHandler& handler) { handler.Selected(); });
     isSelecting_ = false;
@@ -140,32 +140,39 @@ void EventSystem::Enabled() {
 
 void EventSystem::Update() {
     if (selected_ && !Selected()) Select(nullptr);
-    ReadPointers();
+    ReadFingers();
+    ReadMouse();
     if (sendsNavigation) Navigate();
 }
 
-// Brings fingers and the mouse to the widgets. While a finger is down, the mouse does nothing.
-void EventSystem::ReadPointers() {
-    const auto findTrack = [this](int64_t finger) { return std::ranges::find(tracks_, finger, &Track::finger); };
+EventSystem::Track* EventSystem::FindTrack(int64_t finger) {
+    const auto found = std::ranges::find(tracks_, finger, &Track::finger);
+    return found == tracks_.end() ? nullptr : &*found;
+}
+
+// Brings fingers to the widgets.
+void EventSystem::ReadFingers() {
     for (const Touch& touch : Input::Touches()) {
-        auto track = findTrack(touch.finger);
-        if (track == tracks_.end()) {
-            // It was put down before there was a menu, or before that could be read.
-            const bool isMeantForMenu = touch.began && !ReadingTime::IsRunning();
-            if (!isMeantForMenu) continue;
-            track = tracks_.insert(track, Track{touch.finger});
-        }
-        Follow(*track, touch.position, touch.began, touch.ended);
+        Track* track = FindTrack(touch.finger);
+        // Others were put down before there was a menu, or before that could be read.
+        const bool isMeantForMenu = touch.began && !ReadingTime::IsRunning();
+        if (!track && isMeantForMenu) track = &tracks_.emplace_back(Track{touch.finger});
+        if (track) Follow(*track, touch.position, touch.began, touch.ended);
     }
     std::erase_if(tracks_, [](const Track& track) { return track.finger != kMouse && !track.isDown; });
+}
 
-    auto mouse = findTrack(kMouse);
-    if (mouse == tracks_.end()) {
-        mouse = tracks_.insert(mouse, Track{kMouse});
+// Brings the mouse to the widgets. It does nothing while a finger is down, or while a player has it who isn't listened
+// to.
+void EventSystem::ReadMouse() {
+    Track* mouse = FindTrack(kMouse);
+    if (!mouse) {
+        mouse = &tracks_.emplace_back(Track{kMouse});
         mouse->pointer.position = Input::Pointer();
     }
-    if (!Input::Touches().empty()) {
-        mouse->pointer.position = Input::Pointer(); // carried along by a finger, which isn't moving the mouse
+    const bool isFingerDown = !Input::Touches().empty();
+    if (isFingerDown) {
+        mouse->pointer.position = Input::Pointer(); // carried along by the finger, which isn't moving the mouse
     } else if (IsMouseOfSomebodyElse(players)) {
         Hover(*mouse, {});
     } else {
@@ -180,14 +187,7 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
     const bool hasMoved = track.pointer.moved != Vec2();
-
-    // A mouse that lies still must not take the selection on a page that has come up under it.
-    const bool isInUse = pressed || released || track.isDown || hasMoved;
-    const bool isOverHiddenWidget = track.pointer.over && !track.pointer.over->IsActive();
-    if (isInUse && !ReadingTime::IsOpening())
-        Hover(track, HitAt(position));
-    else if (isOverHiddenWidget)
-        Hover(track, {});
+    FindHovered(track, pressed || released || track.isDown || hasMoved);
 
     if (pressed)
         PressDown(track);
@@ -197,6 +197,16 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
 
     const float notches = Input::Scroll().y;
     if (isMouse && notches != 0) ScrollWidgetAt(position, notches);
+}
+
+// Finds the widget under a pointer. A mouse that lies still must not take the selection on a page that has come up
+// under it, and nothing may while a page opens.
+void EventSystem::FindHovered(Track& track, bool isInUse) {
+    const bool isOverHiddenWidget = track.pointer.over && !track.pointer.over->IsActive();
+    if (isInUse && !ReadingTime::IsOpening())
+        Hover(track, HitAt(track.pointer.position));
+    else if (isOverHiddenWidget)
+        Hover(track, {});
 }
 
 // A widget counts as entered while the pointer is on it or on anything below it.
@@ -269,8 +279,7 @@ void EventSystem::Release(Track& track) {
     if (isClick) Tell<ClickHandler>(clickable, "Clicked", [&](ClickHandler& handler) { handler.Clicked(pointer); });
 }
 
-// Lets pads and keys submit the selected widget and step to its neighbours. A direction that is held steps again and
-// again.
+// Lets pads and keys submit the selected widget and step to its neighbours.
 void EventSystem::Navigate() {
     const Vec2 push = StrongestPush(*this);
     const bool isPushed = std::max(std::abs(push.x), std::abs(push.y)) >= kStick;
@@ -278,23 +287,26 @@ void EventSystem::Navigate() {
 
     const bool bringsSelectionBack = (isSubmitted || isPushed) && clickedAway_ && clickedAway_->IsActive();
     if (bringsSelectionBack) {
-        const Ref<SceneObject> lastSelected = clickedAway_;
+        const Ref<SceneObject> lastSelected = clickedAway_; // which Select forgets
         Select(lastSelected);
-        held_ = kAnyDirection; // the press that brings the selection back does nothing else
+        IgnoreHeld(); // the press that brings the selection back does nothing else
         return;
     }
     if (isSubmitted) Tell<SubmitHandler>(Selected(), "Submitted", [](SubmitHandler& handler) { handler.Submitted(); });
+    if (isPushed)
+        StepAsPushed(push);
+    else
+        SetHeld({});
+}
 
-    if (!isPushed) {
-        held_ = kNoDirection;
-        return;
-    }
-    if (ReadingTime::IsOpening()) held_ = kAnyDirection;
+// Steps to the neighbour on that side. A direction that is held steps again and again, but one that was held before the
+// menu could be read never does.
+void EventSystem::StepAsPushed(Vec2 push) {
+    if (ReadingTime::IsOpening()) IgnoreHeld();
     const Direction4 direction = DirectionOf(push, held_);
-    const bool wasHeldBefore = held_ == kAnyDirection; // such a push does nothing until it is let go or turned
-    const bool isNew = !wasHeldBefore && held_ != int(direction);
-    held_ = int(direction);
-    if (wasHeldBefore) {
+    const bool isIgnored = ignoresHeld_, isNew = held_ != direction;
+    SetHeld(direction);
+    if (isIgnored) {
         nextStep_ = kNever;
     } else if (isNew) {
         nextStep_ = Time::Now() + kFirstRepeat;
@@ -303,6 +315,17 @@ void EventSystem::Navigate() {
         nextStep_ = Time::Now() + kRepeat;
         Step(direction);
     }
+}
+
+void EventSystem::SetHeld(std::optional<Direction4> direction) {
+    held_ = direction;
+    ignoresHeld_ = false;
+}
+
+// What is pushed now, in whatever direction, does nothing until it is let go or turned.
+void EventSystem::IgnoreHeld() {
+    held_.reset();
+    ignoresHeld_ = true;
 }
 
 void EventSystem::Step(Direction4 direction) {

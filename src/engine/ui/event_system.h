@@ -39,19 +39,26 @@ private:
         Vec2 start;
         bool isDown = false;
     };
-    void ReadPointers();
+    Track* FindTrack(int64_t finger);
+    void ReadFingers();
+    void ReadMouse();
     void Follow(Track& track, Vec2 position, bool pressed, bool released);
+    void FindHovered(Track& track, bool isInUse);
     void Hover(Track& track, const Ref<SceneObject>& over);
     void PressDown(Track& track);
     void Release(Track& track);
     void Drag(Track& track);
     void Navigate();
+    void StepAsPushed(Vec2 push);
     void Step(Direction4 direction);
+    void SetHeld(std::optional<Direction4> direction);
+    void IgnoreHeld();
 
     std::vector<Track> tracks_;
     Ref<SceneObject> selected_;
-    Ref<SceneObject> clickedAway_; // lost its selection to a click beside it; the next key or push brings it back
-    bool isSelecting_ = false;     // during Select, when nested calls are ignored
-    int held_ = -1;                // a Direction4, none or any
+    Ref<SceneObject> clickedAway_;   // lost its selection to a click beside it; the next key or push brings it back
+    bool isSelecting_ = false;       // during Select, when nested calls are ignored
+    std::optional<Direction4> held_; // in which direction players push now
+    bool ignoresHeld_ = false;       // what is pushed now does nothing until it is let go or turned
     double nextStep_ = 0;
 };

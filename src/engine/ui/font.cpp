@@ -184,10 +184,12 @@ void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
                            Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face_->unit});
 }
 
-// Each picture is drawn once, and then known.
+// Each picture is drawn once, and then known. `ink` is the width of an outline in pixels; 0 draws the letter itself.
 Font::Picture Font::Draw(uint32_t glyph, int pixels, float ink) const {
     if (!face_->face) return {};
-    const uint64_t key = face_->number << 48 | uint64_t(ink * 16) << 32 | uint64_t(pixels) << 16 | glyph;
+    // Each of the four has 16 bits, and needs fewer.
+    const auto sixteenths = uint64_t(ink * 16);
+    const uint64_t key = face_->number << 48 | sixteenths << 32 | uint64_t(pixels) << 16 | glyph;
     if (const auto known = pictures.find(key); known != pictures.end()) return known->second;
 
     Picture& picture = pictures[key]; // stays empty for what can't be drawn, so that nobody tries again

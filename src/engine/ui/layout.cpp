@@ -56,12 +56,15 @@ void LayoutGroup::Fit(Vec2 content) const {
     if (fitSize) SetSizeOf(RectOf(*this), content + Vec2{padding.x + padding.width, padding.y + padding.height});
 }
 
-// Sizes the children, then places them one behind the other, to the right or downward.
 void LineLayout::Arrange() {
-    const int along = Axis(), across = 1 - along;
-    const bool isDownward = along == 1;
-    const float gap = On(spacing, along);
+    const Vec2 content = SizeChildren();
+    Fit(content);
+    PlaceChildren(content);
+}
 
+// Gives each child its size. Returns the room that all of them take, one behind the other.
+Vec2 LineLayout::SizeChildren() const {
+    const int along = Axis(), across = 1 - along;
     Vec2 content;
     float gapBefore = 0; // none before the first child
     EachMember(*this, [&](UiRect& child) {
@@ -70,14 +73,19 @@ void LineLayout::Arrange() {
         const Vec2 size = Scaled(child, child.Size());
         On(content, along) += On(size, along) + gapBefore;
         On(content, across) = std::max(On(content, across), On(size, across));
-        gapBefore = gap;
+        gapBefore = On(spacing, along);
     });
-    Fit(content);
+    return content;
+}
 
+// Places the children one behind the other, to the right or downward. `content` is the room that they take.
+void LineLayout::PlaceChildren(Vec2 content) const {
+    const int along = Axis(), across = 1 - along;
+    const bool isDownward = along == 1;
     const Rect inside = Inside();
     const Vec2 room{inside.width, inside.height};
     Vec2 next = inside.Min() + (room - content) * align; // where the next child begins
-    if (isDownward) next.y += content.y;
+    if (isDownward) next.y += content.y;                 // at the top
     EachMember(*this, [&](UiRect& child) {
         const Vec2 size = Scaled(child, child.Size());
         Vec2 corner = next; // the lower left one
@@ -85,7 +93,7 @@ void LineLayout::Arrange() {
         On(corner, across) = On(inside.Min(), across) + (On(room, across) - On(size, across)) * On(align, across);
         Put(child, corner);
 
-        const float step = On(size, along) + gap;
+        const float step = On(size, along) + On(spacing, along);
         On(next, along) += isDownward ? -step : step;
     });
 }

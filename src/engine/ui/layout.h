@@ -27,6 +27,8 @@ public:
 
 private:
     virtual int Axis() const = 0; // 0 to the right, 1 downward
+    Vec2 SizeChildren() const;
+    void PlaceChildren(Vec2 content) const;
     Vec2 WishOf(const UiRect& child) const;
 };
 class HorizontalLayout : public LineLayout {

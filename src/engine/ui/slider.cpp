@@ -32,6 +32,13 @@ bool IsAlong(Direction4 direction, bool isVertical) {
 bool IsForward(Direction4 direction) {
     return direction == Direction4::Right || direction == Direction4::Up;
 }
+
+// Shows on a scrollbar how much of the content's length is seen, and which part of it.
+void ShowOn(Scrollbar& bar, float seen, float hidden, float part) {
+    const float whole = seen + hidden;
+    bar.size = whole > 0 ? seen / whole : 1;
+    bar.SetValue(part);
+}
 }
 
 void Slider::SetValue(float newValue) {
@@ -129,11 +136,14 @@ Vec2 ScrollView::Room() const {
     return {std::max(0.f, more.x), std::max(0.f, more.y)};
 }
 
+// Returns how far the view has been scrolled: from 0 to 1 on each axis, from the lower left corner of the content.
 Vec2 ScrollView::Part() const {
-    Rect view = RectOf(*this).Local(), inside = ContentArea();
-    Vec2 room = Room();
-    return {room.x > 0 ? std::clamp((view.x - inside.x) / room.x, 0.f, 1.f) : 0,
-            room.y > 0 ? std::clamp((view.y - inside.y) / room.y, 0.f, 1.f) : 1};
+    const Rect view = RectOf(*this).Local(), inside = ContentArea();
+    const Vec2 room = Room();
+    Vec2 part{0, 1}; // content that fits the view stays at its upper left corner
+    if (room.x > 0) part.x = std::clamp((view.x - inside.x) / room.x, 0.f, 1.f);
+    if (room.y > 0) part.y = std::clamp((view.y - inside.y) / room.y, 0.f, 1.f);
+    return part;
 }
 
 // Returns the content's area in the units of this widget.
@@ -183,26 +193,25 @@ void ScrollView::Start() {
 
 void ScrollView::LateUpdate() {
     if (!content) return;
-    Ref<EventSystem> events = EventSystem::Current();
-    Ref<SceneObject> selected = events ? events->Selected() : nullptr;
-    if (selected != revealed_) {
-        revealed_ = selected;
-        if (selected && selected->IsBelow(content->Object()))
-            if (Ref<UiRect> rect = selected->GetComponent<UiRect>()) {
-                // A list that was filled in this frame has not given its rows their places yet.
-                if (Ref<Canvas> canvas = GetComponentInParent<Canvas>()) canvas->Arrange();
-                Reveal(*rect);
-            }
-    }
+    RevealSelected();
     MoveTo(ContentArea().Min()); // back into the view, should the content have shrunk
-    Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
-    auto show = [](const Ref<Scrollbar>& bar, float seen, float hidden, float value) {
-        if (!bar) return;
-        bar->size = seen + hidden > 0 ? seen / (seen + hidden) : 1;
-        bar->SetValue(value);
-    };
-    show(horizontalBar, view.x, room.x, part.x);
-    show(verticalBar, view.y, room.y, part.y);
+    const Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
+    if (horizontalBar) ShowOn(*horizontalBar, view.x, room.x, part.x);
+    if (verticalBar) ShowOn(*verticalBar, view.y, room.y, part.y);
+}
+
+// Scrolls to a widget of the content once when it gets selected. After that the player may scroll away from it.
+void ScrollView::RevealSelected() {
+    const Ref<EventSystem> events = EventSystem::Current();
+    const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
+    if (selected == revealed_) return;
+    revealed_ = selected;
+    const bool isInContent = selected && selected->IsBelow(content->Object());
+    const Ref<UiRect> rect = isInContent ? selected->GetComponent<UiRect>() : nullptr;
+    if (!rect) return;
+    // A list that was filled in this frame has not given its rows their places yet.
+    if (const Ref<Canvas> canvas = GetComponentInParent<Canvas>()) canvas->Arrange();
+    Reveal(*rect);
 }
 
 void ScrollView::Dragged(const Pointer& pointer) {

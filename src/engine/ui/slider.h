@@ -80,5 +80,6 @@ private:
     Vec2 Room() const;
     Rect ContentArea() const;
     void MoveTo(Vec2 lowerLeft);
-    Ref<SceneObject> revealed_;
+    void RevealSelected();
+    Ref<SceneObject> revealed_; // the widget that was selected last
 };

@@ -80,7 +80,7 @@ void WorldText::GoLive() {
     Object().AddComponent<WorldCanvas>();
 }
 
-// Lays the text out, unless it is as it was.
+// Lays the text out, unless it is as it was. Each step works on what the one before has made.
 const TextLayout& Label::Layout() const {
     const uint64_t print = Fingerprint();
     const bool isUpToDate = layout_ && layout_->print == print;
@@ -91,17 +91,11 @@ const TextLayout& Label::Layout() const {
     made.print = print;
     made.Read(text, font ? *font.Get() : *Font::Find("text"), spriteSheet);
 
-    FitsAt(fontSize, kEndless, made); // breaks it only where the text itself does
+    BreakAt(fontSize, kEndless, made); // only to learn how wide it would like to be
     made.naturalWidth = made.size.x;
     ChooseSize(made);
     if (wrap) EvenOut(made);
-    if (truncate) {
-        const float room = GetRect().Size().y + TextLayout::kSlack;
-        while (made.lines.size() > 1 && made.size.y > room) {
-            made.lines.pop_back();
-            made.size.y = HeightOf(made);
-        }
-    }
+    if (truncate) CutOffLines(made);
     PlaceMarks(made);
     return made;
 }
@@ -125,36 +119,46 @@ float Label::HeightOf(const TextLayout& made) const {
     return total;
 }
 
-// Breaks the text at that font size. Returns false when it is too large for the rectangle, or a word had to be cut.
-bool Label::FitsAt(float size, float width, TextLayout& made) const {
-    const Vec2 room = GetRect().Size();
+void Label::BreakAt(float size, float width, TextLayout& made) const {
     made.fontSize = size;
-    const bool isWhole = made.BreakIntoLines(width);
+    made.BreakIntoLines(width);
     made.size = {made.WidestLine(), HeightOf(made)};
-    return isWhole && made.size.x <= room.x + TextLayout::kSlack && made.size.y <= room.y + TextLayout::kSlack;
+}
+
+// Returns whether the text is small enough for the rectangle as it has been broken, with no word cut in two.
+bool Label::Fits(const TextLayout& made) const {
+    const Vec2 room = GetRect().Size();
+    return made.areWordsWhole && made.size.x <= room.x + TextLayout::kSlack &&
+           made.size.y <= room.y + TextLayout::kSlack;
 }
 
 // Breaks the text into lines at its font size. With `bestFit` that is the largest one that fits, found by halving.
 void Label::ChooseSize(TextLayout& made) const {
     const float width = wrap ? GetRect().Size().x : kEndless;
-    if (!bestFit) {
-        FitsAt(fontSize, width, made);
-        return;
-    }
-    const bool fitsAtLargest = FitsAt(maxSize, width, made);
-    if (fitsAtLargest) return;
+    if (!bestFit) return BreakAt(fontSize, width, made);
+    BreakAt(maxSize, width, made);
+    if (Fits(made)) return;
 
     float fitting = minSize, tooLarge = maxSize;
     while (tooLarge - fitting > 1) {
         const float middle = std::floor((fitting + tooLarge) / 2);
-        const bool fits = FitsAt(middle, width, made);
-        if (fits)
+        BreakAt(middle, width, made);
+        if (Fits(made))
             fitting = middle;
         else
             tooLarge = middle;
         if (middle <= minSize) break; // rounded down to where it began, it would go on forever
     }
-    FitsAt(fitting, width, made); // the last one tried may have been too large
+    BreakAt(fitting, width, made); // the last one tried may have been too large
+}
+
+// Leaves out the last lines until the others fit the height. One line always stays.
+void Label::CutOffLines(TextLayout& made) const {
+    const float room = GetRect().Size().y + TextLayout::kSlack;
+    while (made.lines.size() > 1 && made.size.y > room) {
+        made.lines.pop_back();
+        made.size.y = HeightOf(made);
+    }
 }
 
 // Makes the lines as even as they can be, so that no single word is left for the last one.
@@ -166,14 +170,14 @@ void Label::EvenOut(TextLayout& made) const {
     float tooNarrow = 0, wideEnough = room;
     while (wideEnough - tooNarrow > room / 100) {
         const float middle = (wideEnough + tooNarrow) / 2;
-        const bool areWordsWhole = made.BreakIntoLines(middle);
-        const bool needsNoFurtherLine = areWordsWhole && made.lines.size() == lineCount;
+        made.BreakIntoLines(middle);
+        const bool needsNoFurtherLine = made.areWordsWhole && made.lines.size() == lineCount;
         if (needsNoFurtherLine)
             wideEnough = middle;
         else
             tooNarrow = middle;
     }
-    FitsAt(made.fontSize, wideEnough, made);
+    BreakAt(made.fontSize, wideEnough, made);
 }
 
 void Label::PlaceMarks(TextLayout& made) const {

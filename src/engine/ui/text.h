@@ -46,9 +46,11 @@ private:
     uint64_t Fingerprint() const; // changes with everything that the layout is made from
     void ChooseSize(TextLayout& made) const;
     void EvenOut(TextLayout& made) const;
+    void CutOffLines(TextLayout& made) const;
     void PlaceMarks(TextLayout& made) const;
     float HeightOf(const TextLayout& made) const;
-    bool FitsAt(float size, float width, TextLayout& made) const;
+    void BreakAt(float size, float width, TextLayout& made) const;
+    bool Fits(const TextLayout& made) const;
 
     void PaintLetters(Painter& painter, const Placement& place, Color shade) const;
     void PaintSprites(Painter& painter, const Placement& place, float alpha) const;

@@ -205,10 +205,10 @@ void TextLayout::Read(std::string_view text, const Font& font, const std::string
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
-// Ends each line at the last place that allows it. Returns false when a word had to be cut in two.
-bool TextLayout::BreakIntoLines(float width) {
+// Ends each line at the last place that allows it. A word that is wider than a line is cut in two.
+void TextLayout::BreakIntoLines(float width) {
     lines.clear();
-    bool areWordsWhole = true;
+    areWordsWhole = true;
     size_t lineStart = 0;
     size_t lastBreak = 0; // where the line may end; its start while there is no such place
     float used = 0;       // of the width
@@ -239,7 +239,6 @@ bool TextLayout::BreakIntoLines(float width) {
     const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';
     if (lineStart < marks.size() || endsWithEmptyLine) endLineBefore(marks.size());
     for (Line& line : lines) Measure(line);
-    return areWordsWhole;
 }
 
 void TextLayout::Measure(Line& line) const {
@@ -268,19 +267,24 @@ float TextLayout::WidestLine() const {
 
 // Letters are drawn at the size they have on the screen. While that changes from frame to frame, as in a button that
 // swells, they are stretched instead, within limits: a camera may glide for many seconds.
-void TextLayout::DrawAt(float screenScale, float outline) {
+bool TextLayout::MustChangeScale(float screenScale) const {
     const bool isFirstTime = scale == 0;
-    const bool isScaleAtRest = isFirstTime || screenScale == askedScale_;
-    askedScale_ = screenScale;
-    const bool needsNewScale = isScaleAtRest ? scale != screenScale : screenScale > scale * kMostStretched;
-    const bool isDrawn = generation_ == Font::Generation() && ink_ == outline && !needsNewScale;
-    if (isDrawn) return;
+    const bool isAtRest = isFirstTime || screenScale == lastScreenScale_;
+    return isAtRest ? screenScale != scale : screenScale > scale * kMostStretched;
+}
 
-    if (needsNewScale) scale = screenScale;
+// Fills `patches` with the letters' pictures for this scale, unless they are there already.
+void TextLayout::DrawAt(float screenScale, float outline) {
+    const bool mustChangeScale = MustChangeScale(screenScale);
+    lastScreenScale_ = screenScale;
+    const bool areThere = generation_ == Font::Generation() && ink_ == outline && !mustChangeScale;
+    if (areThere) return;
+
+    if (mustChangeScale) scale = screenScale;
     ink_ = outline;
     generation_ = Font::Generation();
     patches.clear();
-    if (outline > 0) DrawLetters(outline); // all of the ink lies below all of the letters
+    if (outline > 0) DrawLetters(outline); // all outlines lie below all letters
     inked = patches.size();
     DrawLetters(0);
 }

@@ -37,8 +37,9 @@ struct TextLayout {
     std::vector<Mark> marks;
     std::vector<Style> styles;
     std::vector<Line> lines;
-    std::vector<Vec2> places; // of the pen for each mark, in the label's units
-    size_t shown = 0;         // marks; fewer when the text was truncated
+    bool areWordsWhole = true; // false when one had to be cut in two
+    std::vector<Vec2> places;  // of the pen for each mark, in the label's units
+    size_t shown = 0;          // marks; fewer when the text was truncated
     int characters = 0;
     float fontSize = 0, naturalWidth = 0;
     Vec2 size;
@@ -55,8 +56,7 @@ struct TextLayout {
 
     // Starts anew with this text. Pictures without a sheet of their own come from `spriteSheet`.
     void Read(std::string_view text, const Font& font, const std::string& spriteSheet);
-    // Returns false when a word had to be cut in two.
-    bool BreakIntoLines(float width);
+    void BreakIntoLines(float width);
     void DrawAt(float screenScale, float outline);
 
     float SizeOf(const Mark& mark) const { return styles[mark.style].SizeAt(fontSize); }
@@ -64,8 +64,10 @@ struct TextLayout {
 
 private:
     void Measure(Line& line) const;
+    bool MustChangeScale(float screenScale) const;
     void DrawLetters(float outline);
 
-    float askedScale_ = 0, ink_ = 0;
-    int generation_ = -1; // of the fonts' pages that the patches lie on
+    float lastScreenScale_ = 0; // in the frame before
+    float ink_ = 0;             // the outline with which the patches were drawn
+    int generation_ = -1;       // of the fonts' pages that the patches lie on
 };

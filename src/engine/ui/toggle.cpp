@@ -14,16 +14,21 @@ void Toggle::GoDark() {
     Selectable::GoDark();
 }
 
+// The only one of a group that is on stays on, unless the group allows none.
 void Toggle::SetOn(bool on) {
     if (isOn == on) return;
-    if (!on && group && !group->allowNone && !group->IsOnBeside(*this)) return;
+    const bool mustStayOn = !on && group && !group->allowNone && !group->HasAnotherOn(*this);
+    if (mustStayOn) return;
     isOn = on;
     ShowMark();
-    if (on && group) // the others first, so that listeners find one that is on
-        for (const Ref<Toggle>& other : std::vector(group->members_))
-            if (other && other != this) other->SetOn(false);
+    if (on && group) SwitchOthersOff(); // before anybody is told, so that listeners find only one that is on
     CallAll(whenChanged, *this);
     changed.Call(on);
+}
+
+void Toggle::SwitchOthersOff() {
+    for (const Ref<Toggle>& other : std::vector(group->members_)) // a copy, because listeners may change the group
+        if (other && other != this) other->SetOn(false);
 }
 
 void Toggle::ShowMark() {
@@ -40,14 +45,15 @@ void Toggle::Clicked(const Pointer&) {
     if (IsInteractable()) SetOn(!isOn);
 }
 
-bool ToggleGroup::IsOnBeside(const Toggle& toggle) const {
+bool ToggleGroup::HasAnotherOn(const Toggle& toggle) const {
     return std::any_of(members_.begin(), members_.end(),
                        [&](const Ref<Toggle>& member) { return member && member != &toggle && member->IsOn(); });
 }
 
 void ToggleGroup::AllOff() {
-    bool before = std::exchange(allowNone, true);
+    const bool allowedNone = allowNone;
+    allowNone = true;
     for (const Ref<Toggle>& member : std::vector(members_))
         if (member) member->SetOn(false);
-    allowNone = before;
+    allowNone = allowedNone;
 }

@@ -25,6 +25,7 @@ protected:
 
 private:
     void ShowMark();
+    void SwitchOthersOff();
     bool isOn = false;
 };
 
@@ -37,6 +38,6 @@ public:
 
 private:
     friend class Toggle;
-    bool IsOnBeside(const Toggle& toggle) const;
+    bool HasAnotherOn(const Toggle& toggle) const;
     std::vector<Ref<Toggle>> members_;
 };
