@@ -252,20 +252,29 @@ void MarkUsed(Controller& controller) {
     for (const auto& player : players) player->MarkUsed(controller);
 }
 
-void MoveFinger(const SDL_TouchFingerEvent& event) {
-    Vec2 position{event.x * float(Renderer::Width()), (1 - event.y) * float(Renderer::Height())};
-    auto touch = std::find_if(touches.begin(), touches.end(),
-                              [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
-    if (event.type == SDL_FINGERDOWN && touch == touches.end()) {
-        touches.push_back({event.fingerId, position, position, true, false});
-        PressPointer(true);
-    } else if (touch != touches.end()) {
+// A finger came down, moved or was lifted. It also acts as the pointer.
+void FollowFinger(const SDL_TouchFingerEvent& event) {
+    const Vec2 position{event.x * float(Renderer::Width()), (1 - event.y) * float(Renderer::Height())};
+    const auto touch = std::ranges::find_if(
+        touches, [&](const Touch& known) { return known.finger == event.fingerId && !known.ended; });
+    const bool isKnown = touch != touches.end();
+    if (isKnown) {
         touch->position = position;
         touch->ended = event.type == SDL_FINGERUP;
         if (touch->ended) PressPointer(false);
+    } else if (event.type == SDL_FINGERDOWN) {
+        touches.push_back({.finger = event.fingerId, .position = position, .start = position, .began = true});
+        PressPointer(true);
     }
     MovePointer(position);
     MarkUsed(Input::TouchControls()); // also where nothing is to be pushed
+}
+
+// Lets go of the mouse, because another window will hear of its release.
+void LoseFocus() {
+    for (InputElement& button : Mouse().elements) button.Push(0);
+    pointer.held = false;
+    Engine::SetFocus(false);
 }
 
 void Handle(const SDL_Event& event) {
@@ -273,11 +282,7 @@ void Handle(const SDL_Event& event) {
     case SDL_QUIT: return Engine::Quit();
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::SetFocus(true);
-        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
-            for (auto& button : Mouse().elements) button.Push(0); // another window will hear of its release
-            pointer.held = false;
-            Engine::SetFocus(false);
-        }
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LoseFocus();
         return;
     case SDL_KEYDOWN:
     case SDL_KEYUP: return PressKey(event.key);
@@ -288,7 +293,7 @@ void Handle(const SDL_Event& event) {
     case SDL_MOUSEWHEEL: return TurnWheel(event.wheel);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
-    case SDL_FINGERUP: return MoveFinger(event.tfinger);
+    case SDL_FINGERUP: return FollowFinger(event.tfinger);
     case SDL_CONTROLLERDEVICEADDED: return PlugIn(event.cdevice.which);
     case SDL_CONTROLLERDEVICEREMOVED: return PullOut(event.cdevice.which);
     case SDL_CONTROLLERAXISMOTION: return MoveStick(event.caxis);
@@ -516,16 +521,20 @@ void Input::SetTyping(bool isOn) {
     if (Engine::Options().window) isOn ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
+// Returns a button, trigger or side of an axis that has just been pushed, on any device.
 std::optional<Input::PressedElement> Input::FindPressedElement() {
+    constexpr float kClear = 0.5f;
     for (const auto& controller : controllers)
         for (size_t i = 0; i < controller->elements.size(); ++i) {
             const InputElement& element = controller->elements[i];
-            constexpr float kClear = 0.5f;
-            if (std::abs(element.raw) < kClear || std::abs(element.before) >= kClear) continue;
+            const bool isNew = std::abs(element.raw) >= kClear && std::abs(element.before) < kClear;
+            if (!isNew) continue;
             const std::string& name = ElementNames(controller->type)[i];
             if (name == "D-Pad X" || name == "D-Pad Y") continue; // its four buttons come too
-            bool hasSides = int(i) < AxisCount(controller->type) && !name.ends_with("Trigger");
-            return PressedElement{*controller, hasSides ? name + (element.raw < 0 ? " -" : " +") : name};
+            const bool isAxis = int(i) < AxisCount(controller->type);
+            const bool hasSides = isAxis && !name.ends_with("Trigger");
+            const char* side = element.raw < 0 ? " -" : " +";
+            return PressedElement{*controller, hasSides ? name + side : name};
         }
     return std::nullopt;
 }

@@ -103,6 +103,45 @@ void RemoveButtons(ControlMap& map, ActionKey action, const std::vector<std::str
     });
 }
 
+Json ButtonsOf(const ControlMap& map, size_t action) {
+    Json buttons = Json::array();
+    for (const ElementMap& binding : map.elements)
+        if (size_t(binding.action) == action) buttons.push_back(binding.Text());
+    return buttons;
+}
+
+// Adds the buttons of each action that has others than usual, by the action's name.
+void AddChanges(const ControlMap& standard, const ControlMap& own, Json& changes) {
+    for (size_t action = 0; action < Input::Actions().size(); ++action) {
+        const Json buttons = ButtonsOf(own, action);
+        if (buttons != ButtonsOf(standard, action)) changes[Input::Actions()[action].name] = buttons;
+    }
+}
+
+// Reads the buttons of an action as ButtonsOf wrote them, without those that don't exist.
+std::vector<ElementMap> ReadButtons(const Json& buttons, int action, ControllerType type) {
+    std::vector<ElementMap> found;
+    for (const Json& button : buttons) {
+        ElementMap binding{.action = action};
+        const bool exists = button.is_string() && ElementMap::Parse(button.get<std::string>(), type, binding);
+        if (exists) found.push_back(binding);
+    }
+    return found;
+}
+
+// Gives the actions of a standard map the buttons that AddChanges has stored.
+void ApplyChanges(const Json& changes, ControlMap& map) {
+    for (int action = 0; action < int(Input::Actions().size()); ++action) {
+        const Json buttons = changes.value(Input::Actions()[size_t(action)].name, Json());
+        if (!buttons.is_array()) continue;
+        const std::vector<ElementMap> chosen = ReadButtons(buttons, action, map.type);
+        const bool existsNone = chosen.empty() && !buttons.empty();
+        if (existsNone) continue; // the action keeps its usual ones
+        std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
+        map.elements.insert(map.elements.end(), chosen.begin(), chosen.end());
+    }
+}
+
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
     for (const ElementMap& binding : standard->elements)
@@ -432,22 +471,15 @@ std::string InputPlayer::PreferenceKey(ControllerType type) const {
     return Join("Controls.", name, ".", DeviceName(type));
 }
 
-// Stores only what differs from the table, so that actions added later come with their own keys.
+// Stores only what differs from the standard maps, so that actions added later come with their own keys.
 void InputPlayer::StoreBindings(ControllerType type) {
     ++timesRebound;
-    auto list = [](const ControlMap& map, size_t action) {
-        Json elements = Json::array();
-        for (const ElementMap& binding : map.elements)
-            if (size_t(binding.action) == action) elements.push_back(binding.Text());
-        return elements;
-    };
     Json changes = Json::object();
     for (const ControlMap& map : maps_) {
+        if (map.type != type) continue;
         const auto standard = std::ranges::find_if(
             Input::StandardMaps(), [&](const ControlMap& each) { return each.type == type && each.id == map.id; });
-        if (map.type != type || standard == Input::StandardMaps().end()) continue;
-        for (size_t i = 0; i < Input::Actions().size(); ++i)
-            if (Json own = list(map, i); own != list(*standard, i)) changes[Input::Actions()[i].name] = own;
+        if (standard != Input::StandardMaps().end()) AddChanges(*standard, map, changes);
     }
     Preferences::SetText(PreferenceKey(type), changes.dump());
     Preferences::Save();
@@ -457,23 +489,10 @@ void InputPlayer::LoadMaps() {
     states_.assign(Input::Actions().size(), {});
     maps_.clear();
     for (ControlMap map : Input::StandardMaps()) {
-        if (map.type == ControllerType::Custom && id != 0)
-            continue; // comes with the touch controls when they are given
-        Json changes = Json::parse(Preferences::GetText(PreferenceKey(map.type), "{}"), nullptr, false);
-        if (!changes.is_object()) changes = Json::object();
-        for (int action = 0; action < int(states_.size()); ++action) {
-            Json elements = changes.value(Input::Actions()[size_t(action)].name, Json());
-            if (!elements.is_array()) continue;
-            std::vector<ElementMap> chosen;
-            for (const Json& element : elements) {
-                ElementMap binding{.action = action};
-                if (element.is_string() && ElementMap::Parse(element.get<std::string>(), map.type, binding))
-                    chosen.push_back(binding);
-            }
-            if (chosen.empty() && !elements.empty()) continue; // names that mean nothing here leave the usual keys
-            std::erase_if(map.elements, [&](const ElementMap& binding) { return binding.action == action; });
-            map.elements.insert(map.elements.end(), chosen.begin(), chosen.end());
-        }
+        const bool comesLater = map.type == ControllerType::Custom && id != 0; // with the touch controls
+        if (comesLater) continue;
+        const Json changes = Json::parse(Preferences::GetText(PreferenceKey(map.type), "{}"), nullptr, false);
+        if (changes.is_object()) ApplyChanges(changes, map);
         maps_.push_back(std::move(map));
     }
 }

@@ -43,11 +43,13 @@ void Body::AddTorque(float impulse) {
 void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {
     AddImpulse(impulse);
     const Vec2 center = state_ && state_->solved ? FromBox2D(state_->solved->GetWorldCenter()) : Vec2(Position());
-    AddTorque((worldPoint - center).Cross(impulse) / kDegrees);
+    const float torque = (worldPoint - center).Cross(impulse); // in radians, as the solver counts
+    AddTorque(torque / kDegrees);
 }
 
 void Body::MoveTo(Vec2 position) {
-    if (!state_ || !state_->solved) return SetPosition({position, Position().z});
+    const bool isMovedBySolver = state_ && state_->solved;
+    if (!isMovedBySolver) return SetPosition({position, Position().z}); // nothing would stop it on the way
     state_->target = position;
     state_->hasTarget = true;
 }

@@ -57,6 +57,7 @@ bool IsFlyingCircle(const Collider& collider) {
 
 bool IsNear(const Shape& circle, const Shape& other) {
     Shape grown;
+    grown.kind = Shape::Circle;
     grown.center = circle.center;
     grown.radius = circle.radius + kParted;
     return Overlap(grown, other);

@@ -124,8 +124,10 @@ template <class Found> void FindIn(const Shape& area, LayerMask layers, const Fo
     });
 }
 
+// This and BoxAt return a shape that lasts until the next call, so that queries need no new memory.
 const Shape& CircleAt(Vec2 center, float radius) {
     static Shape shape;
+    shape.kind = Shape::Circle;
     shape.center = center;
     shape.radius = radius;
     shape.Finish();

@@ -117,8 +117,7 @@ Point FromEdge(const Grid& grid, Side side, int along, int depth) {
 
 int Thickness(const Grid& grid, Side side, int along) {
     int depth = 0;
-    for (Point at = FromEdge(grid, side, along, 0); depth < kThickest && grid.Rock(at);)
-        at = FromEdge(grid, side, along, ++depth);
+    while (depth < kThickest && grid.Rock(FromEdge(grid, side, along, depth))) ++depth;
     return depth;
 }
 
@@ -163,12 +162,13 @@ std::vector<Gap> FindGaps(const Grid& grid) {
     for (Side side : {Side::Left, Side::Right, Side::Up, Side::Down}) {
         const int length = IsUpright(side) ? grid.height : grid.width;
         const auto isOpen = [&](int along) { return !grid.Rock(FromEdge(grid, side, along, 0)); };
-        for (int along = 0; along < length; ++along) {
-            const int from = along;
-            while (isOpen(along)) ++along;
-            if (along == from) continue;
-            gaps.push_back(MakeGap(grid, side, from, along));
+        for (int from = 0; from < length; ++from) {
+            if (!isOpen(from)) continue;
+            int to = from;
+            while (isOpen(to)) ++to;
+            gaps.push_back(MakeGap(grid, side, from, to));
             ExpectWayThrough(grid, gaps.back());
+            from = to;
         }
     }
     return gaps;

@@ -113,6 +113,7 @@ Ref<SceneObject> EventSystem::Selected() const {
     return selected_ && selected_->IsActive() ? selected_ : nullptr;
 }
 
+// Tells the object that was selected and the one that is now. What these select meanwhile is ignored.
 void EventSystem::Select(const Ref<SceneObject>& object) {
     if (isSelecting_) return;
     clickedAway_ = nullptr;
@@ -139,7 +140,8 @@ void EventSystem::Enabled() {
 }
 
 void EventSystem::Update() {
-    if (selected_ && !Selected()) Select(nullptr);
+    const bool isSelectedGone = selected_ && !selected_->IsActive();
+    if (isSelectedGone) Select(nullptr);
     ReadFingers();
     ReadMouse();
     if (sendsNavigation) Navigate();

@@ -153,6 +153,15 @@ private:
 };
 }
 
+namespace {
+// Returns the largest rectangle of the picture's shape that fits in, in the middle.
+Rect FitInto(const Rect& room, Vec2 picture) {
+    const float scale = std::min(room.width / picture.x, room.height / picture.y);
+    const Vec2 leftOver = Vec2{room.width, room.height} - picture * scale;
+    return {room.x + leftOver.x / 2, room.y + leftOver.y / 2, picture.x * scale, picture.y * scale};
+}
+}
+
 void Image::GoLive() {
     if (!GetComponent<UiRect>()) SetNativeSize();
 }
@@ -176,16 +185,12 @@ void Image::Paint(Painter& painter, const Placement& place, float alpha) {
     if (shade.a <= 0) return;
     const Sprite* shown = Shown();
     Texture* texture = shown ? shown->GetTexture() : nullptr;
-    if (shown && !texture) return;
+    if (shown && !texture) return; // it is still being read
     painter.Use(texture, material.Get());
 
     Rect onto = GetRect().Local();
-    Vec2 native = shown ? shown->NativeSize() : onto.Max() - onto.Min();
-    if (keepAspect && native.x > 0 && native.y > 0) {
-        float fit = std::min(onto.width / native.x, onto.height / native.y);
-        Vec2 left = Vec2{onto.width, onto.height} - native * fit;
-        onto = {onto.x + left.x / 2, onto.y + left.y / 2, native.x * fit, native.y * fit};
-    }
+    const Vec2 native = shown ? shown->NativeSize() : onto.Max() - onto.Min();
+    if (keepAspect && native.x > 0 && native.y > 0) onto = FitInto(onto, native);
     const PictureParts parts(painter, place, shade, shown);
     switch (kind) {
     case Kind::Simple: return parts.Put({0, 0, 1, 1}, onto);

@@ -30,6 +30,11 @@ Vec2 Scaled(const UiRect& rect, Vec2 size) {
     return size * Vec2{std::abs(scale.x), std::abs(scale.y)};
 }
 
+int ColumnsThatFit(float width, float cellWidth, float gap) {
+    constexpr float kSlack = 0.01f; // units, or rounding could cost a column
+    return std::max(1, int((width + gap + kSlack) / (cellWidth + gap)));
+}
+
 void SetSizeOf(UiRect& rect, Vec2 size) {
     if (rect.Size() != size) rect.SetSize(size);
 }
@@ -115,23 +120,24 @@ Vec2 LineLayout::WishOf(const UiRect& child) const {
     return size;
 }
 
+// Gives all children the same size and places them row by row, the first row at the top.
 void GridLayout::Arrange() {
     int count = 0;
     EachMember(*this, [&](UiRect&) { ++count; });
     if (count == 0) return Fit({});
-    int perRow = columns;
-    if (perRow <= 0) perRow = std::max(1, int((Inside().width + spacing.x + 0.01f) / (cellSize.x + spacing.x)));
-    Vec2 step = cellSize + spacing;
-    int rows = (count + perRow - 1) / perRow;
-    Vec2 content = step * Vec2{float(std::min(perRow, count)), float(rows)} - spacing;
+    const int perRow = columns > 0 ? columns : ColumnsThatFit(Inside().width, cellSize.x, spacing.x);
+    const int rows = (count + perRow - 1) / perRow;
+    const Vec2 step = cellSize + spacing;
+    const Vec2 content = step * Vec2{float(std::min(perRow, count)), float(rows)} - spacing;
     Fit(content);
 
-    Rect inside = Inside();
-    Vec2 corner = inside.Min() + (Vec2{inside.width, inside.height} - content) * align;
-    int i = 0;
+    const Rect inside = Inside();
+    const Vec2 corner = inside.Min() + (Vec2{inside.width, inside.height} - content) * align; // the lower left one
+    int number = 0;
     EachMember(*this, [&](UiRect& child) {
+        const int column = number % perRow, rowFromBelow = rows - 1 - number / perRow;
         SetSizeOf(child, cellSize);
-        Put(child, corner + Vec2{float(i % perRow) * step.x, float(rows - 1 - i / perRow) * step.y});
-        ++i;
+        Put(child, corner + Vec2{float(column) * step.x, float(rowFromBelow) * step.y});
+        ++number;
     });
 }

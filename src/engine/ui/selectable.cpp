@@ -15,12 +15,42 @@ constexpr Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
 
 std::vector<Selectable*> liveSelectables;
 
-bool IsLocked(const SceneObject& widget, bool visiblyOnly) {
-    for (const SceneObject* object = &widget; object; object = object->Parent().Get())
-        if (const CanvasGroup* group = object->GetComponent<CanvasGroup>().Get();
-            group && group->IsEnabled() && !group->interactable && (group->showsLock || !visiblyOnly))
-            return true;
+template <class Accept> bool IsLockedByGroup(const SceneObject& widget, const Accept& accept) {
+    for (const SceneObject* object = &widget; object; object = object->Parent().Get()) {
+        const CanvasGroup* group = object->GetComponent<CanvasGroup>().Get();
+        const bool locks = group && group->IsEnabled() && !group->interactable;
+        if (locks && accept(*group)) return true;
+    }
     return false;
+}
+
+bool IsLocked(const SceneObject& widget) {
+    return IsLockedByGroup(widget, [](const CanvasGroup&) { return true; });
+}
+bool LooksLocked(const SceneObject& widget) {
+    return IsLockedByGroup(widget, [](const CanvasGroup& group) { return group.showsLock; });
+}
+
+// Returns the neighbour that content names for a direction, if it can be used now.
+Ref<Selectable> NamedNeighbour(const Selectable& widget, Direction4 direction) {
+    const Ref<Selectable>* const neighbours[] = {&widget.left, &widget.right, &widget.up, &widget.down};
+    const Ref<Selectable> next = *neighbours[Index(direction)];
+    return next && next->IsActiveAndEnabled() && next->IsInteractable() ? next : nullptr;
+}
+
+// Returns whether a step from a widget on this canvas may lead there. None leads from the screen into the world or
+// back.
+bool MayStepTo(const Selectable& widget, const Ref<Canvas>& from) {
+    if (widget.navigation == Selectable::Navigation::None || !widget.IsInteractable()) return false;
+    const Ref<Canvas> its = widget.GetComponentInParent<Canvas>();
+    return its && its->IsSeen() && (!from || from->IsOnScreen() == its->IsOnScreen());
+}
+
+// Rates a place for a step in a direction of length 1: higher when it is nearer and lies more straight ahead, and 0
+// when it lies behind.
+float Rate(Vec2 wayThere, Vec2 direction) {
+    const float ahead = wayThere.Dot(direction);
+    return ahead > 0 ? ahead / wayThere.LengthSquared() : 0;
 }
 }
 
@@ -42,7 +72,7 @@ void Selectable::GoDark() {
 }
 
 bool Selectable::IsInteractable() const {
-    return interactable && IsEnabled() && !IsLocked(Object(), false);
+    return interactable && IsEnabled() && !IsLocked(Object());
 }
 
 void Selectable::Select() {
@@ -52,26 +82,19 @@ void Selectable::Select() {
 // Returns the nearest widget on that side, preferring what lies straight ahead.
 Ref<Selectable> Selectable::Neighbour(Direction4 direction) const {
     if (navigation == Navigation::None) return {};
-    if (navigation == Navigation::Explicit) {
-        const Ref<Selectable>* const neighbours[] = {&left, &right, &up, &down};
-        Ref<Selectable> next = *neighbours[Index(direction)];
-        return next && next->IsActiveAndEnabled() && next->IsInteractable() ? next : nullptr;
-    }
-    Vec2 way = kWays[Index(direction)];
-    Ref<Canvas> canvas = GetComponentInParent<Canvas>();
-    Rect own = RectOf(*this).Bounds();
-    Vec2 from = own.Center() + way * Vec2{own.width / 2, own.height / 2};
+    if (navigation == Navigation::Explicit) return NamedNeighbour(*this, direction);
+    const Vec2 way = kWays[Index(direction)];
+    const Ref<Canvas> canvas = GetComponentInParent<Canvas>();
+    const Rect own = RectOf(*this).Bounds();
+    const Vec2 ownEdge = own.Center() + way * Vec2{own.width / 2, own.height / 2};
     Selectable* best = nullptr;
-    float bestScore = 0;
+    float bestRate = 0;
     for (Selectable* other : liveSelectables) {
-        if (other == this || other->navigation == Navigation::None || !other->IsInteractable()) continue;
-        Ref<Canvas> place = other->GetComponentInParent<Canvas>();
-        if (!place || !place->IsSeen() || (canvas && canvas->IsOnScreen() != place->IsOnScreen())) continue;
-        Vec2 there = RectOf(*other).Bounds().Center() - from;
-        float ahead = there.Dot(way);
-        if (ahead <= 0) continue;
-        float score = ahead / there.LengthSquared();
-        if (score > bestScore) best = other, bestScore = score;
+        if (other == this || !MayStepTo(*other, canvas)) continue;
+        const float rate = Rate(RectOf(*other).Bounds().Center() - ownEdge, way);
+        if (rate <= bestRate) continue;
+        best = other;
+        bestRate = rate;
     }
     return best;
 }
@@ -100,7 +123,7 @@ void Selectable::ShowPress() {
 }
 
 Selectable::State Selectable::Now() const {
-    if (!interactable || !IsEnabled() || IsLocked(Object(), true)) return State::Disabled;
+    if (!interactable || !IsEnabled() || LooksLocked(Object())) return State::Disabled;
     if ((isPressed_ && isHovered_) || Time::Now() < pressEnds_) return State::Pressed;
     return isSelected_ || (isHovered_ && !isChosenByClick) ? State::Highlighted : State::Normal;
 }
@@ -113,7 +136,8 @@ void Selectable::Update() {
 void Selectable::Show(State state) {
     shown_ = state;
     Animator* animator = GetComponent<Animator>().Get();
-    if (transition == Transition::Animation || (transition == Transition::Automatic && animator)) {
+    const bool isAnimated = transition == Transition::Animation || (transition == Transition::Automatic && animator);
+    if (isAnimated) {
         if (!animator) return;
         for (const char* trigger : kTriggers) animator->ResetTrigger(trigger);
         animator->SetTrigger(kTriggers[int(state)]);

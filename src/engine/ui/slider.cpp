@@ -72,9 +72,11 @@ void Slider::ShowValue() {
     if (handle) Span(*handle, Part(), Part(), isVertical);
 }
 
+// Returns false when the push isn't meant for the slider, but leads to another widget.
 bool Slider::Moved(Direction4 direction) {
     if (!IsAlong(direction, isVertical)) return false;
-    if (IsInteractable()) SetValue(value + (IsForward(direction) ? 1 : -1) * (wholeSteps ? 1 : (max - min) / kSteps));
+    const float step = wholeSteps ? 1 : (max - min) / kSteps;
+    if (IsInteractable()) SetValue(IsForward(direction) ? value + step : value - step);
     return true;
 }
 
@@ -120,8 +122,10 @@ bool Scrollbar::Moved(Direction4 direction) {
 
 void Scrollbar::PointerDown(const Pointer& pointer) {
     Selectable::PointerDown(pointer);
-    float at = PartAlong(RectOf(*this), pointer.position, isVertical), from = value * (1 - size);
-    grip = at >= from && at <= from + size ? at - from : size / 2; // beside the handle: it jumps to the pointer
+    const float at = PartAlong(RectOf(*this), pointer.position, isVertical);
+    const float handleStart = value * (1 - size);
+    const bool isOnHandle = at >= handleStart && at <= handleStart + size;
+    grip = isOnHandle ? at - handleStart : size / 2; // beside the handle: its middle jumps to the pointer
     Dragged(pointer);
 }
 void Scrollbar::Dragged(const Pointer& pointer) {
@@ -154,12 +158,16 @@ Rect ScrollView::ContentArea() const {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
+// Moves the content's lower left corner there, but no farther than its edges reach.
 void ScrollView::MoveTo(Vec2 lowerLeft) {
-    Rect view = RectOf(*this).Local(), inside = ContentArea();
-    Vec2 room = Room();
-    // Content that is smaller than the view stays at its upper left corner.
-    Vec2 target{std::clamp(lowerLeft.x, view.x - room.x, view.x),
-                room.y > 0 ? std::clamp(lowerLeft.y, view.y - room.y, view.y) : view.Max().y - inside.height};
+    const Rect view = RectOf(*this).Local(), inside = ContentArea();
+    const Vec2 room = Room();
+    const bool isHigherThanView = room.y > 0;
+    Vec2 target;
+    target.x = std::clamp(lowerLeft.x, view.x - room.x, view.x);
+    target.y = isHigherThanView ? std::clamp(lowerLeft.y, view.y - room.y, view.y)
+                                : view.Max().y - inside.height; // it stays at the top
+
     Vec2 way = target - inside.Min();
     if (!horizontal) way.x = 0;
     if (!vertical) way.y = 0;

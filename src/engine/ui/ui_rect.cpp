@@ -17,10 +17,11 @@ UiRect& RectOf(const Component& widget) {
     return rect ? *rect : *widget.Object().AddComponent<UiRect>();
 }
 
+// Between two anchors the parent's size counts, and the field `size` is only what is added to it.
 Vec2 UiRect::Size() const {
-    if (AnchorMin() == AnchorMax()) return size;
-    const UiRect* parent = ParentRect(*this);
-    return size + (parent ? parent->Size() * (AnchorMax() - AnchorMin()) : Vec2());
+    const Vec2 partOfParent = AnchorMax() - AnchorMin();
+    const UiRect* parent = partOfParent == Vec2() ? nullptr : ParentRect(*this);
+    return parent ? size + parent->Size() * partOfParent : size;
 }
 
 Rect UiRect::Local() const {
@@ -77,6 +78,8 @@ void UiRect::SetAnchoredPosition(Vec2 position) {
 }
 
 void UiRect::Apply() {
-    std::array<Vec2, 4> now{AnchorMin(), AnchorMax(), size, Pivot()};
-    if (std::exchange(applied, now) != now) Object().PlaceAnew();
+    const std::array<Vec2, 4> now{AnchorMin(), AnchorMax(), size, Pivot()};
+    const bool isAsBefore = applied == now;
+    applied = now;
+    if (!isAsBefore) Object().PlaceAnew();
 }
