@@ -7,6 +7,18 @@ constexpr int kVelocityRounds = 8, kPositionRounds = 3; // of the solver: more a
 constexpr float kLightest = 1e-4f;
 constexpr float kLeastTurn = 1e-3f; // degrees; less is the solver's rounding
 
+// Tells all fixtures of a body how it slides and bounces, if that has changed.
+void PassSurface(const Body& body) {
+    auto& state = PhysicsWorld::StateOf(body);
+    if (state.friction == body.friction && state.bounce == body.bounce) return;
+    state.friction = body.friction;
+    state.bounce = body.bounce;
+    for (b2Fixture* fixture = state.solved->GetFixtureList(); fixture; fixture = fixture->GetNext()) {
+        fixture->SetFriction(body.friction);
+        fixture->SetRestitution(body.bounce);
+    }
+}
+
 void StopIfNotANumber(Body& body) {
     const bool isNumber = std::isfinite(body.velocity.x + body.velocity.y + body.angularVelocity);
     if (isNumber) return;
@@ -104,17 +116,10 @@ void PhysicsWorld::PassProperties(Body& body) {
     solved.SetType(type);
     solved.SetFixedRotation(body.isUpright);
 
-    if (state.friction != body.friction || state.bounce != body.bounce) {
-        state.friction = body.friction;
-        state.bounce = body.bounce;
-        for (b2Fixture* fixture = solved.GetFixtureList(); fixture; fixture = fixture->GetNext()) {
-            fixture->SetFriction(body.friction);
-            fixture->SetRestitution(body.bounce);
-        }
-    }
+    PassSurface(body);
     if (solved.GetGravityScale() != body.gravityScale) {
         solved.SetGravityScale(body.gravityScale);
-        solved.SetAwake(true);
+        solved.SetAwake(true); // or it would rest in the air
     }
 }
 

@@ -54,9 +54,11 @@ void ListCorners(const Shape& shape, const Placement& holder, std::vector<Vec2>&
 // Shapes without an inside stop nothing, and Box2D ends the program over such polygons.
 bool IsTooThin(const Shape& shape) {
     if (shape.kind == Shape::Circle) return shape.radius < kThinnest;
-    if (shape.kind != Shape::Area) return false;
+    if (shape.kind != Shape::Area) return false; // its edges alone are solid, however near to each other
     const Vec2 extent = shape.Bounds().max - shape.Bounds().min;
-    return std::abs(shape.SignedArea()) < kThinnest * std::max({extent.x, extent.y, kCrowded});
+    const float length = std::max({extent.x, extent.y, kCrowded});
+    const float areaOfThinnest = kThinnest * length;
+    return std::abs(shape.SignedArea()) < areaOfThinnest;
 }
 
 b2CircleShape CircleAround(Vec2 center, float radius) {
@@ -66,6 +68,7 @@ b2CircleShape CircleAround(Vec2 center, float radius) {
     return circle;
 }
 
+// Box2D takes eight corners at most. Of a shape with more, those count that lie farthest out.
 b2PolygonShape PolygonAround(const std::vector<Vec2>& corners) {
     b2Vec2 points[b2_maxPolygonVertices];
     int count = 0;
@@ -171,6 +174,7 @@ void PhysicsWorld::Remove(Body& body) {
     state.solved = nullptr;
     state.isWeighed = false;
     state.waitingTorque = 0;
+    // When it comes back it stands still.
     body.velocity = {};
     body.angularVelocity = 0;
 }

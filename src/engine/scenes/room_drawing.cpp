@@ -220,7 +220,8 @@ Edge TakeNextEdge(Edges& edges, Point before, Point at) {
     std::vector<Edge>& ways = edges.at(at);
     const auto turnsRight = [&](const Edge& way) {
         const Point in = at - before, out = way.to - at;
-        return in.x * out.y - in.y * out.x > 0;
+        const int turn = in.x * out.y - in.y * out.x; // above 0 to the right, because lines count downward
+        return turn > 0;
     };
     auto next = std::ranges::find_if(ways, turnsRight);
     if (next == ways.end()) next = ways.begin();

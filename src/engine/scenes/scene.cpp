@@ -245,6 +245,7 @@ void Scenes::UnloadAndLoadAsAsked() {
     if (next) ReplaceAllBy(*next);
 }
 
+// There is always one: without any scene an empty one is made.
 Scene& Scenes::Active() {
     State& state = TheState();
     if (!state.active) state.active = state.scenes.empty() ? NewScene("Empty") : *state.scenes.front();

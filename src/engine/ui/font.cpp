@@ -127,6 +127,18 @@ struct Font::Face {
     }
 };
 
+namespace {
+// Makes what chooses and places the letters of a text. It goes on reading from `file`.
+hb_font_t* MakeShaper(const std::string& file) {
+    hb_blob_t* blob = hb_blob_create(file.data(), unsigned(file.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+    hb_face_t* shapes = hb_face_create(blob, 0);
+    hb_font_t* shaper = hb_font_create(shapes);
+    hb_face_destroy(shapes); // the shaper keeps what it needs of both
+    hb_blob_destroy(blob);
+    return shaper;
+}
+}
+
 Font::Font(std::string_view fontName) : name(fontName), face_(std::make_unique<Face>()) {
     static uint64_t count = 0;
     face_->number = ++count;
@@ -143,11 +155,7 @@ Font::Font(std::string_view fontName) : name(fontName), face_(std::make_unique<F
         LogError("The font '", name, "' can't be read");
         return;
     }
-    hb_blob_t* blob = hb_blob_create(bytes.data(), unsigned(bytes.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
-    hb_face_t* shapes = hb_face_create(blob, 0);
-    face_->shaper = hb_font_create(shapes);
-    hb_face_destroy(shapes);
-    hb_blob_destroy(blob);
+    face_->shaper = MakeShaper(bytes);
     face_->unit = 1.f / float(face_->face->units_per_EM);
     ascent = float(face_->face->ascender) * face_->unit;
     descent = -float(face_->face->descender) * face_->unit;

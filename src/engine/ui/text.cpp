@@ -43,6 +43,13 @@ Color LetterColor(const TextLayout& made, const TextLayout::Patch& letter, Color
     return own ? own->WithAlpha(own->a * shade.a) : shade;
 }
 
+// Returns how many letters from this one on lie on the same page of the font.
+size_t CountOnSamePage(const std::vector<TextLayout::Patch>& letters, size_t first) {
+    size_t end = first;
+    while (end < letters.size() && letters[end].page == letters[first].page) ++end;
+    return end - first;
+}
+
 // Fills in the four corners and two triangles of the mesh's letter number `index`.
 void AddLetter(Painter::Mesh& mesh, size_t index, const TextLayout::Patch& letter, const Placement& place,
                bool onWholePixels, Painter::Colors colors) {
@@ -180,9 +187,10 @@ void Label::EvenOut(TextLayout& made) const {
     BreakAt(made.fontSize, wideEnough, made);
 }
 
+// Places the letters line by line. Of the room beside and above the text none, half or all lies before it.
 void Label::PlaceMarks(TextLayout& made) const {
     made.places.resize(made.marks.size());
-    made.shown = made.lines.empty() ? 0 : made.lines.back().end;
+    made.shown = made.lines.empty() ? 0 : made.lines.back().end; // what was cut off isn't
     const Rect own = GetRect().Local();
     float top = own.Max().y - (own.height - made.size.y) * float(RowOf(align)) / 2;
     for (const TextLayout::Line& line : made.lines) {
@@ -229,12 +237,8 @@ void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) 
     const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
     // Letters that follow each other on one page of the font become one mesh.
     for (size_t first = 0; first < made.patches.size();) {
-        Texture* page = made.patches[first].page;
-        size_t end = first;
-        while (end < made.patches.size() && made.patches[end].page == page) ++end;
-
-        painter.Use(page, material.Get());
-        const size_t count = end - first;
+        const size_t count = CountOnSamePage(made.patches, first);
+        painter.Use(made.patches[first].page, material.Get());
         Painter::Mesh mesh = painter.Add(count * 4, count * 6);
         for (size_t i = 0; i < count; ++i) {
             const size_t patch = first + i;
@@ -242,7 +246,7 @@ void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) 
             const Color color = isOutline ? ink : LetterColor(made, made.patches[patch], shade);
             AddLetter(mesh, i, made.patches[patch], place, isSharp, painter.Pack(color));
         }
-        first = end;
+        first += count;
     }
 }
 
