@@ -88,12 +88,12 @@ Direction4 DirectionOf(Vec2 push, std::optional<Direction4> held) {
 
 void EventSystem::GoLive() {
     liveSystems.push_back(this);
+    tracks_.clear(); // only now: the listener that switched it off was told of one
     IgnoreHeld(); // as by a hero who was running when it opened
 }
 
 void EventSystem::GoDark() {
     std::erase(liveSystems, this);
-    tracks_.clear();
 }
 
 Ref<EventSystem> EventSystem::Current() {
