@@ -9,28 +9,38 @@
 #include "ui/hud/in_game_ui.h"
 #include "world/world.h"
 
-// Says whether the current room is an ordinary one. In all others the challenges rest: their time stands still, and no
-// kill adds to it.
-bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
-    const World& world = *World::FindInstance();
-    const std::shared_ptr<Level>& room = world.currentLevel;
-    if (!room) return false;
-    const bool isSketchTrap = room->isSketchTrapLevel && world.isSketchbook;
-    return !room->isSecretLevel && !room->isStoryLevel && !room->HasBoss() && !isSketchTrap &&
-           room->hasNPC != NPCType::ChaosPackageMonster;
+namespace {
+// A boss, a monster out of a box, or a trap that has closed.
+bool HasFightOfItsOwn(const Level& room) {
+    const bool isInTrap = room.isSketchTrapLevel && World::FindInstance()->isSketchbook;
+    return room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster || isInTrap;
+}
 }
 
+// Says whether challenges count in the heroes' room. In special rooms they rest: their time stands still, and no kill
+// adds to them.
+bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
+    const std::shared_ptr<Level>& room = World::FindInstance()->currentLevel;
+    if (!room) return false;
+    const bool isOffThePage = room->isSecretLevel || room->isStoryLevel;
+    return !isOffThePage && !HasFightOfItsOwn(*room);
+}
+
+// The hero has taken the challenge, or a stored run goes on in which he had it.
 void ChallengeComponent::Start() {
     const World& world = *World::FindInstance();
-    if (!overwrittenFromSave) startingWorldSubIdx = world.worldSubIndex;
-    startingWorldIdx = world.worldIndex;
+    const bool isStored = overwrittenFromSave;
+    if (!isStored) startingWorldSubIdx = world.worldSubIndex; // a stored one may have begun on an earlier page,
+    startingWorldIdx = world.worldIndex;                      // but always in the same book
     platformerCharacter2D = GetComponent<PlatformerCharacter2D>();
     platformerCharacter2D->challengeComponents.push_back(*this);
     challengedPlayerIdx = platformerCharacter2D->playerIndex;
 }
 
+// Shows the challenge on the HUD. One that was only for a page is lost when the page is turned.
 void ChallengeComponent::Update() {
-    if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge); // once one is free
+    // While other challenges take all places of the HUD, this one waits for a free one. Then it keeps that.
+    if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge);
     const World& world = *World::FindInstance();
     const bool hasPageTurned = startingWorldSubIdx != world.worldSubIndex || startingWorldIdx != world.worldIndex;
     if (isPageChallenge && hasPageTurned) ChallengeFailed();
@@ -54,12 +64,15 @@ void TimedChallengeComponent::Start() {
     if (!overwrittenFromSave) initialTime = actualTime = chosenChallenge->challengeTime;
 }
 
+// Counts the time down, shows it, and loses the challenge when it is over.
 void TimedChallengeComponent::Update() {
     ChallengeComponent::Update();
-    if (isNotTimed || toBeRemoved) return;
+    const bool isLost = toBeRemoved; // with the page, or the host has yet to say so
+    const bool hasTimeLimit = !isNotTimed;
+    if (isLost || !hasTimeLimit) return;
     if (CheckIfChallengeActiveAndUnlocked()) actualTime -= Time::Delta();
     if (inGameProgresUi) {
-        inGameProgresUi->externalProgressSource = true;
+        inGameProgresUi->externalProgressSource = true; // or it would write the count over the time
         ShowProgress(*inGameProgresUi);
     }
     if (actualTime <= 0) ChallengeFailed();

@@ -27,11 +27,13 @@ std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& re
     return taken;
 }
 
-// Takes back what Unlock has changed, unless another hero still has the challenge.
+// Undoes what Unlock has done once no hero has the challenge any more: it can't be won now, and a win from before
+// counts again.
 void LockUnlessTaken(Record& record) {
-    if (ChallengeLife::OwnerOf(record)) return;
+    const bool isTaken = bool(ChallengeLife::OwnerOf(record));
+    if (isTaken) return;
     record.isUnlocked = false;
-    const bool wasWonBefore = record.isCompletedLocally;
+    const bool wasWonBefore = record.isCompletedLocally; // Unlock has kept that there
     if (wasWonBefore) record.isCompleted = true;
     record.isCompletedLocally = false;
 }
@@ -66,11 +68,11 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
         GameplayTools::GenerateChallengeReward(hero, won.legandaryReward, won.goldReward, won.chosenChallenge);
 }
 
-// What follows is the same on both devices.
+// The challenge is won, and ends for all heroes who have it. Both devices do the same.
 void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
     record.isCompleted = record.hadBeenCompletedThisSession = true;
-    const bool isAnnouncedWithoutReward = Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death;
-    if (isAnnouncedWithoutReward) AnnounceOutcome(record, winner, Outcome::Won);
+    const bool hasReward = !Profile().IsOfLentWeapon(record) && record.npcType != NPCType::Death;
+    if (!hasReward) AnnounceOutcome(record, winner, Outcome::Won); // a reward announces itself
     UnlockWeapon(record.relatedParameterType);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         for (const Running& won : TakenBy(*hero, record)) {
@@ -79,8 +81,8 @@ void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
         }
 }
 
-// Each player pays of his own ink: a guest of what he has earned in this game.
-void PayDeath(const PlatformerCharacter2D& hero, float percent) {
+// Each player pays with his own ink: a client with what he has earned in this game.
+void PayInk(const PlatformerCharacter2D& hero, float percent) {
     if (!hero.isLocalPlayer) return;
     const bool isHost = TorvexMultiplayer::IsHost();
     int& ink = isHost ? Profile().ink() : Profile().inkGainedWhileCoopClient;
@@ -88,15 +90,23 @@ void PayDeath(const PlatformerCharacter2D& hero, float percent) {
     if (isHost) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, ink);
 }
 
-void ApplyLoss(ChallengeComponent& running) {
-    const Ref<PlatformerCharacter2D> hero = running.GetComponent<PlatformerCharacter2D>();
-    End(running);
-    AnnounceOutcome(*running.chosenChallenge, hero, Outcome::Lost);
-    if (running.chosenChallenge->npcType != NPCType::Death) return;
-    PayDeath(*hero, running.inkPenaltyPercent);
+// Whoever loses a challenge of Death's pays with ink and with his life.
+void PayDeath(PlatformerCharacter2D& hero, float percentOfInk) {
+    PayInk(hero, percentOfInk);
     DamageInfo cause;
     cause.source = DamageSource::Death;
-    hero->PlatformerCharacterKillPlayer(cause);
+    hero.PlatformerCharacterKillPlayer(cause);
+}
+
+// The hero has lost the challenge. Both devices do the same.
+void ApplyLoss(ChallengeComponent& lost) {
+    const Ref<PlatformerCharacter2D> hero = lost.GetComponent<PlatformerCharacter2D>();
+    Record& record = *lost.chosenChallenge;
+    const float inkPenalty = lost.inkPenaltyPercent;
+    End(lost);
+    AnnounceOutcome(record, hero, Outcome::Lost);
+    const bool isDeaths = record.npcType == NPCType::Death;
+    if (isDeaths) PayDeath(*hero, inkPenalty);
 }
 
 // Whoever meets a challenge wins it if he has it himself. Otherwise he has won it for its owner.
@@ -133,11 +143,13 @@ int ChallengeLife::CountOf(const Record& record) {
     return 0;
 }
 
+// Lets the challenge be won, also by who has won it before. Until it ends, isCompletedLocally keeps the win from
+// before.
 void ChallengeLife::Unlock(Record& record) {
+    record.isUnlocked = true;
     const bool wasWonBefore = record.isCompleted;
     if (wasWonBefore) record.isCompletedLocally = true;
-    record.isCompleted = false; // it can be won again
-    record.isUnlocked = true;
+    record.isCompleted = false;
 }
 
 void ChallengeLife::Open(Record& record, const Hero& hero) {
@@ -146,15 +158,19 @@ void ChallengeLife::Open(Record& record, const Hero& hero) {
     Unlock(record);
 }
 
-// An enemy may fall to another weapon on each device, so the host counts for both.
-void ChallengeLife::Count(StatsNames stat, int value, bool isRecord, const Ref<Hero>& hero) {
+// Something has happened that challenges may count. An enemy may fall to another weapon on each device, so the host
+// counts for both.
+void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, const Ref<Hero>& hero) {
     if (TorvexMultiplayer::IsClient()) return;
     for (Record& record : Profile().challenges) {
-        if (record.relatedStat != stat || !record.CanBeCompleted() || !OwnerOf(record)) continue;
-        const int before = CountOf(record), count = isRecord ? std::max(before, value) : CappedSum(before, value);
+        const bool countsThis = record.relatedStat == stat && record.CanBeCompleted() && OwnerOf(record);
+        if (!countsThis) continue;
+        const int before = CountOf(record);
+        const int count = onlyHighestCounts ? std::max(before, value) : CappedSum(before, value);
         SetCount(record, count);
         PlayerStatsMessage::Send(record, count);
-        if (count >= record.requiredValue) Win(record, hero);
+        const bool isWon = count >= record.requiredValue;
+        if (isWon) Win(record, hero);
     }
 }
 
@@ -242,13 +258,14 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
         if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
-// Runs that an older version stored say which lent weapons there are, but not who has them, nor how far he has got.
+// A run that an older version stored says which weapons are lent, but not to whom. The first hero gets the challenges
+// of those that nobody has.
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {
         const bool isWeaponLent = Profile().IsOfLentWeapon(record) && record.CanBeCompleted();
         if (!isWeaponLent || HasAnyHeroTaken(record)) continue;
         const Ref<ChallengeComponent> running = Begin(record, *session.player);
-        running->count = session.heroStats[record.relatedStat]; // the run's statistics have counted for it
+        running->count = session.heroStats[record.relatedStat]; // that version counted only there
     }
 }

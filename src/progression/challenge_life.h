@@ -26,8 +26,8 @@ template <class Kind = ChallengeComponent> Ref<Kind> Begin(Record& record, Hero&
     return Add<Kind>(record, hero);
 }
 
-// Adds to what counts by this statistic. Of what `isRecord`, such as a combo, only the highest value counts.
-void Count(StatsNames stat, int value, bool isRecord, const Ref<Hero>& hero);
+// Adds to the challenges that count by this statistic. Of a combo, for example, only the highest value counts.
+void Count(StatsNames stat, int value, bool onlyHighestCounts, const Ref<Hero>& hero);
 void Win(Record& record, const Ref<Hero>& hero); // credited to whoever has it, if the hero hasn't
 void Lose(ChallengeComponent& running);          // of Death's it costs ink and the hero's life
 

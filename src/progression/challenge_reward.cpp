@@ -71,18 +71,23 @@ bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
     if (hero.isLocalPlayer) LogWarning("The client opens a reward for the host's hero");
     return !hero.isLocalPlayer;
 }
+
+// The window of one hero covers the other player's view, too. So that one's hero is safe for a moment.
+void ProtectFriendOf(const PlatformerCharacter2D& hero) {
+    SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex))->AddHideMapInvulnerability();
+}
 }
 
 // The reward waits for its hero's button until it has paid out, or he is dead.
 void ChallengeReward::Update() {
     if (unlocked) ListenForUse();
     const bool isOver = alreadyDropped || player->isDead;
-    const bool isChosenInSecretRoom = secretEnd;
+    const bool wasChosenInSecretRoom = secretEnd;
     if (isOver) {
         Finish();
-    } else if (isChosenInSecretRoom) {
+    } else if (wasChosenInSecretRoom) {
         CloseSecretPackage();
-        DropOutsideSecret();
+        DropOutsideSecret(); // as soon as the heroes are back, and then the reward is over
     }
 }
 
@@ -216,15 +221,17 @@ void ChallengeReward::DropHealth() {
     heart->overwrittenAutoCollectingPlayer = player;
 }
 
+// Drops as much ink as was promised, in the way in which a beaten enemy drops his.
 void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
-    drops.OnDestroyCustom();
+    drops.OnDestroyCustom(); // as if an enemy had been destroyed here
     if (TorvexMultiplayer::IsHost()) DropHeart(kHealthBesideInk);
 }
 
-// The hero has chosen a box, which opens as soon as this reward's own window is closed.
+// The hero has chosen a box. It takes the place of this reward: its window opens as soon as that of the reward is
+// closed.
 Routine ChallengeReward::PackageReward() {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
@@ -232,9 +239,10 @@ Routine ChallengeReward::PackageReward() {
     while (IsRewardWindowOpen()) co_await NextFrame();
     while (!box->wasStartCalled) co_await NextFrame();   // it has nothing to offer before
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
+
     Hud()->ForceHideChallangeCompleteGui();
     co_await EndOfFrame();
-    alreadyDropped = true; // so Update removes this reward
+    alreadyDropped = true; // nothing else is paid, and Update removes this reward
     GameMaster::SetCursorVisible(!player->usesPad);
 }
 COMPONENT(ChallengeReward)
@@ -242,9 +250,7 @@ COMPONENT(ChallengeReward)
 // A client asks its host to open a reward. The host answers with the same message once it has done so, and then the
 // client opens the reward, too.
 void RewardOpenMessage::Process() {
-    const auto& heroes = SessionData::FindInstance()->players;
-    const Ref<PlatformerCharacter2D> hero = heroes.at(size_t(playerIndex));
-    const Ref<PlatformerCharacter2D> otherHero = heroes.at(size_t(1 - playerIndex));
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
     const bool isRequest = TorvexMultiplayer::IsHost();
     if (isRequest && !MayClientOpenRewardOf(*hero)) return;
     const auto rewards = ListedRewards();
@@ -253,12 +259,13 @@ void RewardOpenMessage::Process() {
 
     const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
-    otherHero->AddHideMapInvulnerability();
+    ProtectFriendOf(*hero);
     if (!isRequest) InteractableItemUI::FinishClosing(); // or the last window would be in the way
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
-    if (!reward) return; // boxes have messages of their own
+    const bool isBox = !reward; // boxes have messages of their own
+    if (isBox) return;
     if (isRequest)
-        reward->OpenReward();
+        reward->OpenReward(); // the host rolls what it offers
     else
         reward->OpenReward(amounts);
 }

@@ -87,7 +87,7 @@ void ChallengeRewardUI::PackageReward() {
     challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 
-// Only a choice closes the window, on both devices.
+// The other player has chosen a reward in his copy of the window, and his choice is repeated here.
 void ChallengeRewardUI::RemoteActionTaken(int actionIndex, const std::string&) {
     if (actionIndex == kInkAction) DropInk();
     if (actionIndex == kGoldAction) DropGold();

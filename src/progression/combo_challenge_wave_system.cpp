@@ -90,19 +90,22 @@ bool ComboChallengeWaveSystem::CheckEnabledWavePoints() const {
     return std::ranges::none_of(waveSystemSpawnPointsList, [](const auto& point) { return point->IsEnabled(); });
 }
 
+// Sends a few of the enemies that are left, each through a spawn point that isn't busy.
 void ComboChallengeWaveSystem::SendWave() {
-    const int count = std::min(Random(minEnemiesPerWave, maxEnemiesPerWave), numberOfEnemies);
+    const int drawn = Random(minEnemiesPerWave, maxEnemiesPerWave); // always less than the maximum
+    const int waveSize = std::min(drawn, numberOfEnemies);
     int sent = 0;
-    for (int tries = 0; tries < kTriesForArenaWave && sent < count; ++tries) {
+    for (int tries = 0; tries < kTriesForArenaWave && sent < waveSize; ++tries) {
         const int index = Random(0, int(waveSystemSpawnPointsList.size()));
-        WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(index)];
-        if (point.IsEnabled() || point.queuedEnemies.empty()) continue;
+        const WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(index)];
+        const bool isBusy = point.IsEnabled();
+        if (isBusy || point.queuedEnemies.empty()) continue;
         ++sent;
+        --numberOfEnemies;
         const float delay = kArenaEnemyGap * float(sent); // they come one after another
         const int enemy = Random(0, int(point.queuedEnemies.size()));
         SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, index, delay, enemy);
         lastActivatedEnemySpawn = point.Object();
-        --numberOfEnemies;
     }
 }
 

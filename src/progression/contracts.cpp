@@ -145,17 +145,18 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
     return MissingTargets() < 1 || std::ranges::any_of(World::FindInstance()->RoomsOfGrid(), mayGetTargets);
 }
 
-// The heroes see a room for the first time, and some of its enemies may become targets.
+// The heroes see a room for the first time. Its common enemies become targets, and with some luck others do, too.
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    enemiesLeftToKill = MissingTargets();
+    enemiesLeftToKill = MissingTargets(); // each enemy that is marked below lowers it by one
     if (enemiesLeftToKill < 1) return;
 
     RaiseChanceWhenBehind();
     MarkCommonEnemies();
     const int mostFurtherTargets = RollMostTargets(room, actualEnemyChance);
-    if (enemiesLeftToKill > 0 && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
+    const bool isStillMissingTargets = enemiesLeftToKill > 0;
+    if (isStillMissingTargets && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
 }
 
 // Targets become more likely while the page is explored faster than they turn up.

@@ -68,11 +68,12 @@ GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
     return found == all.end() ? nullptr : &*found;
 }
 
-// A challenge's type is its place in the profile's list. Messages name it by that.
+// Returns the number by which messages name a challenge: its place in the profile's list. Only records of that list are
+// ever asked for; any other would pass for the first.
 int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
-    const auto& all = GameData::FindInstance()->challenges;
-    const auto found = std::ranges::find_if(all, [&](const GameData::Challenge& each) { return &each == challenge; });
-    return found == all.end() ? 0 : int(found - all.begin());
+    const auto& records = GameData::FindInstance()->challenges;
+    const auto found = std::ranges::find_if(records, [&](const auto& record) { return &record == challenge; });
+    return found == records.end() ? 0 : int(found - records.begin());
 }
 
 void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref<SceneObject>& challengeObject,

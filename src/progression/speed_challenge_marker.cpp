@@ -28,8 +28,8 @@ void SpeedChallengeMarker::Enabled() {
 
 void SpeedChallengeMarker::Update() {
     actualLifeTime -= Time::Delta();
-    // A friend's own device says when his time is up. Until then the marker stays, and notices if he is gone.
-    if ((actualLifeTime <= 0 && IsChallengerLocal()) || startingPackage->HasChallengerLeft()) ChallengeFailed();
+    const bool isTimeUp = actualLifeTime <= 0 && IsChallengerLocal(); // a friend's own device says when his is
+    if (isTimeUp || startingPackage->HasChallengerLeft()) ChallengeFailed();
 }
 
 void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
@@ -53,9 +53,12 @@ void SpeedChallengeMarker::NextMarker() {
     if (IsChallengerLocal()) SpeedChallengeNextMessage::Send();
 }
 
+// Ends the attempt, and returns whether this is its first outcome. No other one counts.
 bool SpeedChallengeMarker::Decide() {
     Object().SetActive(false);
-    return std::exchange(startingPackage->isUndecided, false);
+    const bool isFirstOutcome = startingPackage->isUndecided;
+    startingPackage->isUndecided = false;
+    return isFirstOutcome;
 }
 
 void SpeedChallengeMarker::ChallengeComplete() {
@@ -175,10 +178,16 @@ const Ref<SpeedChallengeMarker>& GoalOf(const std::vector<Ref<SpeedChallengeMark
     const auto goal = std::ranges::find_if(race, [](const auto& marker) { return marker->isLastMarker; });
     return goal == race.end() ? race.front() : *goal;
 }
+
+// A marker that the heroes haven't reached here doesn't know yet whose race it is, and can't end it before.
+SpeedChallengeMarker& TakeOver(PackageGeneral& general, SpeedChallengeMarker& marker) {
+    marker.startingPackage = general;
+    marker.challenge = general.chosenChallengeType;
+    return marker;
+}
 }
 
-// The race has ended on the challenger's device, and ends in the same way here. The heroes may have got less far here,
-// so the marker that ends it may not have been handed the General yet.
+// The race has ended on the challenger's device, and ends in the same way here, however far the heroes have got.
 void SpeedChallengeEndMessage::Process() {
     const Ref<PackageGeneral> general = FindFirstIn<PackageGeneral>(Scenes::Active(), Inactive::Include);
     const auto race = FindAllIn<SpeedChallengeMarker>(Scenes::Active(), Inactive::Include);
@@ -187,11 +196,8 @@ void SpeedChallengeEndMessage::Process() {
 
     general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
     for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
-    SpeedChallengeMarker& end = success ? *GoalOf(race) : *race.front();
-    end.startingPackage = general;
-    end.challenge = general->chosenChallengeType;
     if (success)
-        end.ChallengeComplete();
+        TakeOver(*general, *GoalOf(race)).ChallengeComplete();
     else
-        end.ChallengeFailed();
+        TakeOver(*general, *race.front()).ChallengeFailed(); // any marker can end a lost race
 }

@@ -22,6 +22,12 @@ void CountLettersAsRead() {
     const Scene& room = *World::FindInstance()->storyLevel->loadedScene;
     for (const Ref<StoryTablet>& letter : FindAllIn<StoryTablet>(room, Inactive::Include)) letter->AdvanceStory();
 }
+
+// Draws a room in ink that was in pencil, or the other way round, soon after the heroes have come there.
+void SwitchLookOf(const std::shared_ptr<Level>& room) {
+    World& world = *World::FindInstance(); // the exit's own room falls asleep, and its routines with it
+    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, room));
+}
 }
 
 std::string StoryExit::GetPopupText() {
@@ -32,11 +38,12 @@ void StoryExit::Close() {
     animator->SetTrigger("Hide");
 }
 
+// The heroes come into the exit's room. If they left it to read a letter, they are back now, and the exit has served.
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    const bool areHeroesBack = epilogueBossPortalAlreadyOpened;
-    if (areHeroesBack) wasVisited = true;
+    const bool areBackFromLetter = epilogueBossPortalAlreadyOpened;
     epilogueBossPortalAlreadyOpened = false;
+    if (areBackFromLetter) wasVisited = true;
 }
 
 void StoryExit::Disabled() {
@@ -58,44 +65,54 @@ void StoryExit::ShowToHero() const {
     SetShown(canvasPopUp, true);
 }
 
-// Only the epilogue's exits close behind the heroes, when these are back from reading the letter.
+// Only the epilogue's exits close behind the heroes, once these are back from reading the letter.
 bool StoryExit::HasServed() const {
     const World& world = *World::FindInstance();
-    const bool areHeroesAtLetter = epilogueBossPortalAlreadyOpened || world.currentLevel == world.storyLevel;
-    return IsInEpilogue() && wasVisited && !areHeroesAtLetter;
+    const bool isLeadingToLetter = epilogueBossPortalAlreadyOpened; // the heroes take a moment to get there
+    const bool areHeroesAtLetter = world.currentLevel == world.storyLevel;
+    return IsInEpilogue() && wasVisited && !isLeadingToLetter && !areHeroesAtLetter;
 }
 
-// Takes the heroes into the story room, or back out of it. A client prepares that, and goes when the host says so.
+// The heroes go through: into the story room, or back out of it.
 void StoryExit::OpenPackage() {
     if (wasVisited) return; // the client has asked while the host went
-    World& world = *World::FindInstance();
-    const bool leadsIn = world.currentLevel != world.storyLevel;
-    SetShown(canvasPopUp, false);
-    if (leadsIn) {
-        world.beforeStoryLevel = world.currentLevel;
-        world.currentLevel->hasNPC = NPCType::None; // MrScrivo's way is found, and his room an ordinary one from now on
-    }
-    ReleaseRoom();
-    if (IsInEpilogue()) epilogueBossPortalAlreadyOpened = leadsIn;
     wasVisited = true;
-
-    // This room falls asleep, so the routines are the world's.
-    const std::shared_ptr<Level> nextRoom = leadsIn ? world.storyLevel : world.beforeStoryLevel;
-    world.StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, nextRoom));
-    if (TorvexMultiplayer::IsClient()) return;
-
-    InteractableItemUsedMessage::Send(player->playerIndex, *this);
-    if (leadsIn && IsInEpilogue()) CountLettersAsRead();
-    world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+    SetShown(canvasPopUp, false);
+    const bool leadsToStory = CurrentRoom() != World::FindInstance()->storyLevel;
+    if (leadsToStory)
+        PrepareWayToStory();
+    else
+        PrepareWayBack();
+    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory); // a client's go when the host says so
 }
 
-// The room from which the heroes go to the story no longer holds them.
+void StoryExit::PrepareWayToStory() {
+    World& world = *World::FindInstance();
+    world.beforeStoryLevel = world.currentLevel;
+    world.currentLevel->hasNPC = NPCType::None; // MrScrivo's way is found, and his room an ordinary one from now on
+    ReleaseRoom();
+    epilogueBossPortalAlreadyOpened = IsInEpilogue(); // until the heroes are back
+    SwitchLookOf(world.storyLevel);
+}
+
+void StoryExit::PrepareWayBack() {
+    ReleaseRoom();
+    SwitchLookOf(World::FindInstance()->beforeStoryLevel);
+}
+
+void StoryExit::SendHeroesThrough(bool leadsToStory) {
+    InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    if (leadsToStory && IsInEpilogue()) CountLettersAsRead();
+    // This room falls asleep meanwhile, so the routine is the world's.
+    World::FindInstance()->StartRoutine(
+        GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
+}
+
+// Nothing holds the heroes any longer in the room from which they go to the story.
 void StoryExit::ReleaseRoom() {
+    if (IsInEpilogue()) return OpenRoom(); // the fight with its boss had closed it
     const std::shared_ptr<Level>& room = World::FindInstance()->beforeStoryLevel;
-    if (IsInEpilogue())
-        OpenRoom();
-    else if (room)
-        room->hasBlockedEnterances = false;
+    if (room) room->hasBlockedEnterances = false;
 }
 
 void StoryExit::Crumble() {

@@ -22,6 +22,9 @@ public:
 
 private:
     void ShowToHero() const;
+    void PrepareWayToStory();
+    void PrepareWayBack();
+    void SendHeroesThrough(bool leadsToStory);
     void ReleaseRoom();
     bool HasServed() const;
     void Crumble();

@@ -15,13 +15,14 @@ constexpr float kArrowButtonScale = 1.3f;
 constexpr std::pair<int, DamageSource> kLetterPages[] = {
     {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
 
-// The lessons are step -1 of the story and have page 0, so each step has the page after its own number. Only having all
-// letters opens no page yet.
+// Returns the last page that can be read. Each step of the story opens one more: the lessons, step -1, have page 0, so
+// a step's page is one above its own number.
 int LastPageSeen() {
     const GameData::StoryVariant step = GameData::FindInstance()->lastStoryVariantIdx;
-    const bool hasOwnPage = step != GameData::StoryVariant::EpilogueAllLetterCollected;
-    const int page = hasOwnPage ? int(step) + 1 : int(step);
-    return std::min(page, kLastStoryPage);
+    const bool opensNoPage =
+        step == GameData::StoryVariant::EpilogueAllLetterCollected; // each letter has opened its own
+    if (opensNoPage) return int(step);
+    return std::min(int(step) + 1, kLastStoryPage); // the last two steps share a page
 }
 
 bool IsUnreadLetter(int page) {
@@ -38,8 +39,11 @@ int NumberOf(int page) {
 }
 }
 
+// Shows the page that was read last. The first time it is the one with the number of the story's newest step, which is
+// mostly the last page but one.
 void StoryHandbookPanel::Enabled() {
-    if (currentlyDisplayedStory < 0) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
+    const bool isFirstTime = currentlyDisplayedStory < 0;
+    if (isFirstTime) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
     currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
     while (IsUnreadLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
     Display();

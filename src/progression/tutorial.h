@@ -67,6 +67,7 @@ private:
     std::string HintFor(const PlatformerCharacter2D& hero) const;
     void HealWhenHurt();
     void WatchTask();
+    void KeepTaskPossible() const;
     bool IsTaskDone() const;
     void WatchInk();
     void FinishLesson() const;

@@ -61,6 +61,7 @@ private:
     bool AreTextsOutdated() const;
     void UpdateMapLesson();
     void WaitForMapLesson();
+    void LeaveScreen();
     void BeginMapLesson();
     void ProccedTutorialAndOpenRoom();
     void DeactivateStep();

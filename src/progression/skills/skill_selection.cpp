@@ -66,7 +66,8 @@ void SkillSelection::Update() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-// Turns a little more ink into skill points, and shows how far that is. The game-over page does the work unseen.
+// Turns a little more ink into skill points, and shows how far that is. The game-over page can do that already, so it
+// does it here too, unseen, and its bar and its number are shown on this page.
 void SkillSelection::PourInk() const {
     constexpr bool kWithSounds = true;
     GameOverPanel& conversion = Conversion();
@@ -124,7 +125,9 @@ void SkillSelection::SkillSelected() {
 
 void SkillSelection::DestroySkillButtons() {
     card->Clear();
-    for (const Ref<SkillboxButton>& offer : std::exchange(createdSkillButtons, {})) {
+    const std::vector<Ref<SkillboxButton>> offers = std::move(createdSkillButtons);
+    createdSkillButtons.clear();
+    for (const Ref<SkillboxButton>& offer : offers) {
         offer->Object().SetActive(false);
         Destroy(offer->Object());
     }

@@ -51,14 +51,15 @@ void JoltSkillPoints() {
 
 enum class Deal { Buying, Selling };
 
-// Whoever buys health gets it at once, and needn't heal it.
+// The skill decides how much health the heroes can have. Whoever buys a level also gets its health at once, and needn't
+// heal it.
 void ApplyHealthSkill(Deal deal) {
-    constexpr int kNothingAdded = 0; // the maximum is only computed anew, from the skill
-    const int gain = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
+    constexpr int kNothingAdded = 0; // so that ModifyHP only computes the maximum anew
+    const int healthOfLevel = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
         session.ModifyHP(hero, kNothingAdded);
-        if (deal == Deal::Buying) session.AddHP(hero, gain);
+        if (deal == Deal::Buying) session.AddHP(hero, healthOfLevel);
     }
 }
 
@@ -66,6 +67,16 @@ void ApplyHealthSkill(Deal deal) {
 void ApplyToHeroes(Skill skill, Deal deal) {
     if (skill == Skill::HealthPoints) ApplyHealthSkill(deal);
     if (skill == Skill::Teleport) SessionData::FindInstance()->player->SetTeleportUsagesCounter();
+}
+
+// Pays for the skill's next level, and gives it to the heroes.
+void BuyLevel(Skill skill) {
+    GameData::PlayerParameter& bought = Profile().GetPlayerParameter(skill);
+    SpendSkillPoints(bought.GetCurrentUpgradeCost()); // before the level rises, because the next one has another price
+    ++bought.value;
+    ApplyToHeroes(skill, Deal::Buying);
+    std::vector<Skill>& upgraded = Profile().ParametersUpgradedThisSession;
+    if (!std::ranges::count(upgraded, skill)) upgraded.push_back(skill);
 }
 
 bool IsMet(const SkillboxButton::UnlockRequirement& needed) {
@@ -154,22 +165,21 @@ void SkillboxButton::Buy() {
     JoltSkillPoints();
     animator->SetTrigger("Buy");
     PlaySkillSound("SkillpointAdd");
-    SpendSkillPoints(specificParameter().GetCurrentUpgradeCost());
-    ++specificParameter().value;
-    ApplyToHeroes(buttonParameter, Deal::Buying);
-    if (!std::ranges::count(Profile().ParametersUpgradedThisSession, buttonParameter))
-        Profile().ParametersUpgradedThisSession.push_back(buttonParameter);
+    BuyLevel(buttonParameter);
 
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true;
     const bool isOfferOfHardMode = isInstantiated;
-    if (isOfferOfHardMode) {
-        // Both heroes play with the skills that the host has won.
-        if (TorvexMultiplayer::IsHost()) IncredibleUpgradeParameterMessage::Send(int(buttonParameter));
-        GetComponentInParent<SkillSelection>()->SkillSelected();
-    } else {
+    if (isOfferOfHardMode)
+        CloseOffers();
+    else
         tree.SetSkillTreeEffects();
-    }
+}
+
+// In the hard mode a skill was chosen among three. Both heroes play with what the host has chosen.
+void SkillboxButton::CloseOffers() const {
+    if (TorvexMultiplayer::IsHost()) IncredibleUpgradeParameterMessage::Send(int(buttonParameter));
+    GetComponentInParent<SkillSelection>()->SkillSelected();
 }
 
 void SkillboxButton::DowngradeParameter() {
@@ -242,6 +252,7 @@ void SkillboxButton::RefreshProgressBar() const {
     }
 }
 
+// Explains the skill on the page's card.
 void SkillboxButton::ShowDesription() {
     const GameData::PlayerParameter& skill = specificParameter();
     const std::string key = "PlayerParameter." + skill.name;
@@ -254,29 +265,38 @@ void SkillboxButton::ShowDesription() {
     card->skillValueInfo->SetActive(true);
     card->currentInfoText->text = effects.current;
     card->nextInfoText->text = effects.next;
-    if (!card->costInfoText) return;
+    if (card->costInfoText) ShowWhatItTakes();
+}
+
+// The card's last line says what the next level costs. Whatever else is needed first stands there instead.
+void SkillboxButton::ShowWhatItTakes() const {
+    const GameData::PlayerParameter& skill = specificParameter();
     const int price = skill.GetCurrentUpgradeCost();
     card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
     card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : CommonTools::uiDarkGreen;
-    if (!IsAvailable() && !IsHard()) ShowWhatIsNeeded();
-    if (const auto lock = GetComponentInChildren<ChallengeLockButton>(); lock && !lock->Challenge().isCompleted)
-        lock->ChallengeDescription(*card);
+
+    if (!IsAvailable() && !IsHard()) ShowMissingSkill();
+    const Ref<ChallengeLockButton> lock = GetComponentInChildren<ChallengeLockButton>();
+    if (lock && !lock->Challenge().isCompleted) lock->ChallengeDescription(*card);
 }
 
-// No points buy a skill before the one on which it builds.
-void SkillboxButton::ShowWhatIsNeeded() const {
-    for (const UnlockRequirement& needed : requirements) {
-        if (SkillLevel(needed.requiredParameter) >= needed.requiredValue) continue;
-        const std::string& name = Profile().GetPlayerParameter(needed.requiredParameter).name;
-        card->costInfoText->text =
-            Join(LocalizedText("PlayerParameter.Needs"), ": ", LocalizedText("PlayerParameter." + name));
-        card->costInfoText->color = kTooDear;
-    }
+// No points buy a skill before those on which it builds. The card has room for one of them, the last that is missing.
+void SkillboxButton::ShowMissingSkill() const {
+    const UnlockRequirement* missing = nullptr;
+    for (const UnlockRequirement& needed : requirements)
+        if (SkillLevel(needed.requiredParameter) < needed.requiredValue) missing = &needed;
+    if (!missing) return;
+    const std::string& name = Profile().GetPlayerParameter(missing->requiredParameter).name;
+    card->costInfoText->text =
+        Join(LocalizedText("PlayerParameter.Needs"), ": ", LocalizedText("PlayerParameter." + name));
+    card->costInfoText->color = kTooDear;
 }
 
+// The skill's page is opened. If its lock has gone since the player saw it last, it springs open before his eyes (see
+// SpringOpen). On his first visit it is simply there or not.
 void SkillboxButton::Enabled() {
-    const bool wasEverShown = hadBeenSeenLockedLastTime.has_value();
-    if (!wasEverShown) hadBeenSeenLockedLastTime = !IsGateOpen();
+    const bool isFirstVisit = !hadBeenSeenLockedLastTime.has_value();
+    if (isFirstVisit) hadBeenSeenLockedLastTime = !IsGateOpen();
     timeActive = 0;
     RefreshProgressBar();
     RefreshButton();

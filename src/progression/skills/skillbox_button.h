@@ -71,6 +71,7 @@ private:
     bool IsGateOpen() const;
     bool IsMastered() const;
     void Buy();
+    void CloseOffers() const;
     void ShowPrice() const;
     void ShowLevel() const;
     void NoteAvailability();
@@ -78,7 +79,8 @@ private:
     void SpringOpen();
     bool AsksToSell() const;
     void RefreshProgressBar() const;
-    void ShowWhatIsNeeded() const;
+    void ShowWhatItTakes() const;
+    void ShowMissingSkill() const;
 
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown

@@ -49,16 +49,21 @@ void UpgradeHeroUI::SetSkillTreeEffects() {
         lock->RefreshChallengeLock();
 }
 
+// Takes one level of the skill back, and refunds it. Skills that needed that level are sold completely, and so are
+// those that needed them.
 void UpgradeHeroUI::SellLevel(Skill skill) {
     GameData::PlayerParameter& sold = GameData::FindInstance()->GetPlayerParameter(skill);
     --sold.value;
-    SpendSkillPoints(-sold.GetCurrentUpgradeCost());
-    const auto needsThatLevel = [&](const SkillboxButton::UnlockRequirement& needed) {
+    const int priceOfLostLevel = sold.GetCurrentUpgradeCost(); // it is the next one to buy again
+    SpendSkillPoints(-priceOfLostLevel);
+
+    const auto needsLostLevel = [&](const SkillboxButton::UnlockRequirement& needed) {
         return needed.requiredParameter == skill && needed.requiredValue > sold.value;
     };
-    for (const Ref<SkillboxButton>& box : Boxes())
-        if (std::ranges::any_of(box->requirements, needsThatLevel))
-            while (box->specificParameter().value > 0) SellLevel(box->buttonParameter);
+    for (const Ref<SkillboxButton>& box : Boxes()) {
+        const bool mustGoToo = std::ranges::any_of(box->requirements, needsLostLevel);
+        while (mustGoToo && box->specificParameter().value > 0) SellLevel(box->buttonParameter);
+    }
 }
 
 void UpgradeHeroUI::Start() {

@@ -123,6 +123,14 @@ void ShowSword(const Hero& hero, bool isShown) {
             blade->SetEnabled(isShown);
 }
 
+void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed) {
+    hero.tutorialBlockStomping = !allowed.stomp;
+    hero.playerWeaponController->tutorialBlockShooting = !allowed.shooting;
+    hero.tutorialBlockDashing = !allowed.dash;
+    hero.tutorialBlockMelee = !allowed.melee;
+    ShowSword(hero, allowed.melee);
+}
+
 // The heroes go on to the first page of the book, where the window explains the map.
 void AnnounceMapLesson(TutorialUI& window) {
     window.FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", window.tutorialMapImage);
@@ -141,6 +149,7 @@ bool Tutorial::blockingRightSide(TutorialStep tutorialStep) {
     return !std::ranges::count(std::array{Step::Any, Step::Map, Step::Start, Step::Dash}, tutorialStep);
 }
 
+// From now on the heroes can do what is allowed, and nothing else.
 void Tutorial::EnablePlayerPower(const Abilities& allowed) {
     for (const Ref<Hero>& hero : Pupils()) {
         AllowGrenades(*hero, allowed.grenades);
@@ -148,12 +157,8 @@ void Tutorial::EnablePlayerPower(const Abilities& allowed) {
     }
     // A friend who has left counts too, or would come back later with a lesson's limits.
     for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
-        if (!hero->hasBeenInitialized) continue;
-        hero->tutorialBlockStomping = !allowed.stomp;
-        hero->playerWeaponController->tutorialBlockShooting = !allowed.shooting;
-        hero->tutorialBlockDashing = !allowed.dash;
-        hero->tutorialBlockMelee = !allowed.melee;
-        ShowSword(*hero, allowed.melee);
+        const bool hasEverPlayed = hero->hasBeenInitialized;
+        if (hasEverPlayed) LimitMoves(*hero, allowed);
     }
 }
 
@@ -255,24 +260,25 @@ bool Tutorial::IsCrossed() const {
     return std::ranges::any_of(Pupils(), [this](const Ref<Hero>& hero) { return HasCrossed(*hero); });
 }
 
-// A line that is crossed upwards lets only unhurt heroes count.
+// A hero has crossed the line when he is on its far side. Upwards he must also be unhurt.
 bool Tutorial::HasCrossed(const Hero& hero) const {
     const Vec3 beyond = hero.Position() - Position();
-    const bool isUnhurt = hero.playerData.Health >= hero.playerData.MaxHealth;
     if (setup == Setup::Horizontal) return beyond.x >= 0;
     if (setup == Setup::VerticalLower) return beyond.y <= 0;
+    const bool isUnhurt = hero.playerData.Health >= hero.playerData.MaxHealth;
     return beyond.y >= 0 && isUnhurt;
 }
 
-// A zone stays silent when the heroes have got to one further on before. A checkpoint ends all zones before it.
+// The heroes have crossed the line. It stays silent if they have been further on already. A checkpoint ends the lessons
+// of all lines before it.
 void Tutorial::TryToActivate() {
-    const auto isFurtherOn = [this](const Tutorial& zone) { return zone.Position().x >= Position().x; };
+    const auto isBefore = [this](const Tutorial& other) { return other.Position().x < Position().x; };
     if (isCheckpoint)
-        for (const Ref<Tutorial>& zone : zones)
-            if (!isFurtherOn(*zone)) zone->isActive = false;
-    const bool isPassed =
-        std::ranges::any_of(zones, [&](const auto& zone) { return zone->isActive && isFurtherOn(*zone); });
-    if (!isPassed) Activate();
+        for (const Ref<Tutorial>& other : zones)
+            if (isBefore(*other)) other->isActive = false;
+    const bool haveBeenFurther =
+        std::ranges::any_of(zones, [&](const auto& other) { return other->isActive && !isBefore(*other); });
+    if (!haveBeenFurther) Activate();
 }
 
 void Tutorial::Activate() {
@@ -295,21 +301,29 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
+    const bool teachesNothing = popupText.empty();
+    if (teachesNothing) return "";
     const bool isAboutDropping = popupText == "Tutorial.Drop";
     const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
+
     std::string button = hero.usesPad ? playerActionIconPad : playerActionIconKeyboard;
     if (needsJumpToo) button += " + #Jump#";
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);
-    if (popupText.empty() || (button.empty() && words.empty())) return "";
-    const bool areWordsBelow = playerActionNewLine || needsJumpToo;
+    if (button.empty() && words.empty()) return "";
+    const bool areWordsBelow = playerActionNewLine || needsJumpToo; // two buttons leave no room beside them
     return button + (areWordsBelow ? "\n" : " ") + words;
 }
 
+// Heals the heroes once somebody has been hurt for a while, so that nobody dies in a lesson. The lesson about combos
+// then begins anew.
 void Tutorial::HealWhenHurt() {
     SessionData& session = *SessionData::FindInstance();
-    for (const Ref<Hero>& hero : session.alivePlayers)
-        if (hero->playerData.Health < hero->playerData.MaxHealth) resetTimer -= Time::Delta();
-    if (resetTimer >= 0) return;
+    for (const Ref<Hero>& hero : session.alivePlayers) {
+        const bool isHurt = hero->playerData.Health < hero->playerData.MaxHealth;
+        if (isHurt) resetTimer -= Time::Delta(); // two who are hurt wait half as long
+    }
+    const bool haveWaitedLongEnough = resetTimer < 0;
+    if (!haveWaitedLongEnough) return;
     resetTimer = timeToReset;
     for (const Ref<Hero>& hero : session.alivePlayers) {
         session.AddHP(hero, hero->playerData.MaxHealth);
@@ -317,14 +331,19 @@ void Tutorial::HealWhenHurt() {
     }
 }
 
+// Notices when the heroes have done what the lesson asks for.
 void Tutorial::WatchTask() {
-    if (step == Step::Combo) EnableCombos(true);
-    if (step == Step::Grenades) // whoever misses can throw another one
-        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
+    KeepTaskPossible();
     if (step == Step::Ink && isActive) WatchInk();
     if (taskDone || !IsTaskDone()) return;
     if (step == Step::Superpower) EnablePlayerPower(kEverything);
     TaskDone();
+}
+
+void Tutorial::KeepTaskPossible() const {
+    if (step == Step::Combo) EnableCombos(true); // another lesson in this room may have forbidden them
+    if (step == Step::Grenades)                  // whoever misses can throw another one
+        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
 }
 
 // Answers for the tasks that a hero does in a moment. WatchInk decides about the ink, which takes a while.
@@ -372,13 +391,14 @@ void Tutorial::TaskDone() {
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// The heroes leave the lesson's room. But a room also falls asleep before they have come, and goes with the run or the
-// program.
+// The heroes leave the lesson's room. But this is also called when the room falls asleep before they have come, and
+// when it goes with the run or the program.
 void Tutorial::Disabled() {
-    const bool haveHeroesComeHere = bool(tutorialUI);
-    if (!haveHeroesComeHere || !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance()) return;
-    const bool areHeroesGone = std::ranges::count(Pupils(), nullptr) > 0;
-    if (!areHeroesGone) FinishLesson();
+    const bool haveHeroesComeHere = bool(tutorialUI); // Start, which finds it, waits for them
+    const bool isProgramEnding = !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
+    if (!haveHeroesComeHere || isProgramEnding) return;
+    const bool hasRunTakenHeroes = std::ranges::count(Pupils(), nullptr) > 0;
+    if (!hasRunTakenHeroes) FinishLesson();
 }
 
 // Some lessons leave something behind for the next room.
@@ -394,10 +414,12 @@ void Tutorial::FinishLesson() const {
     if (step == Step::Melee && GameData::FindInstance()->singleTutorialLevelGenerated) FinishSingleRoom();
 }
 
-// A tutorial of one room ends with its melee lesson. No other lesson follows, but only who has learnt it is through.
+// The heroes leave a tutorial that has only one room. No other lesson follows, but only who has learnt this one is
+// through, and goes on as in any run.
 void Tutorial::FinishSingleRoom() const {
     TutorialUI::SetProgress(Progress::NumSteps);
-    if (!taskDone) return;
+    const bool wasLearnt = taskDone;
+    if (!wasLearnt) return;
     GameData& profile = *GameData::FindInstance();
     profile.singleTutorialLevelGenerated = false;
     profile.wasTutorialCompleted = true;

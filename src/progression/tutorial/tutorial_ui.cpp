@@ -122,13 +122,17 @@ void TutorialUI::DisableTutorial() const {
     GameData::FindInstance()->StoreKeepingRun();
 }
 
+// Keeps the window's texts up to date. When the lessons' rooms are behind the heroes, it also gives the last lesson,
+// which is about the map.
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
     const bool isTextWaiting = !queued.languageKey.empty();
     if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
     if (AreTextsOutdated()) UpdateTexts();
-    if (World::FindInstance()->isTutorial)
-        isShowingTutorial = false; // the run may have been restarted during the map lesson
+
+    const bool areHeroesInLessons = World::FindInstance()->isTutorial;
+    if (areHeroesInLessons)
+        isShowingTutorial = false; // it is about the map lesson alone, during which the run may have been restarted
     else
         UpdateMapLesson();
 }
@@ -167,25 +171,37 @@ void TutorialUI::UpdateTexts() {
 
 // The map lesson begins with the book's first page, and ends when a player opens the map.
 void TutorialUI::UpdateMapLesson() {
-    if (!isShowingTutorial) return WaitForMapLesson();
-    const bool isDue = Progress() == LinearTutorialStep::Map;
-    if (isDue && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom();
+    const LinearTutorialStep progress = Progress();
+    const bool isMapLessonUp = isShowingTutorial;
+    if (isMapLessonUp) {
+        const bool isDone = progress == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
+        if (isDone) ProccedTutorialAndOpenRoom();
+    } else if (progress == LinearTutorialStep::NumSteps) {
+        LeaveScreen();
+    } else {
+        WaitForMapLesson();
+    }
 }
 
 void TutorialUI::WaitForMapLesson() {
-    const bool areLessonsOver = Progress() == LinearTutorialStep::NumSteps;
-    if (areLessonsOver) HideWindow(); // a friend's lessons may have left it open
-    if (areLessonsOver && timeSinceTutorialWasActive > kLingers) return Object().SetActive(false);
     timeSinceTutorialWasActive += Time::Delta();
-
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
     const bool hasPageTurned = World::FindInstance()->isDoneLoading && !Time::IsPaused();
-    const bool isDue = Progress() == LinearTutorialStep::Map;
-    if (!isDue || !hasPageTurned) return;
+    const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
+    if (!isMapLessonNext || !hasPageTurned) return;
     if (IsInEpilogue())
         DeactivateStep(); // the gates in its first room are the story's
     else
         BeginMapLesson();
+}
+
+// The window closes, and is switched off once that has been seen.
+void TutorialUI::LeaveScreen() {
+    HideWindow(); // a friend's lessons may have left it open
+    if (timeSinceTutorialWasActive > kLingers)
+        Object().SetActive(false);
+    else
+        timeSinceTutorialWasActive += Time::Delta();
 }
 
 // Shuts the book's first room, which is the one with the logo, until a player opens the map.
@@ -206,9 +222,10 @@ void TutorialUI::ProccedTutorialAndOpenRoom() {
     DeactivateStep();
 }
 
+// The last lesson is over, and the tutorial with it.
 void TutorialUI::DeactivateStep() {
     isShowingTutorial = false;
-    ReportFinishedLesson();
+    ReportFinishedLesson(); // it names the lesson, which the profile forgets with the next line
     DisableTutorial();
 }
 COMPONENT(TutorialUI)
