@@ -31,8 +31,12 @@ void TakeUpHealth(PlatformerCharacter2D& hero) {
     const std::map<std::string, float>& hpWhenLeft = TorvexMultiplayer::Get()->hpWhenLeft;
     const auto left = hpWhenLeft.find(hero.playerInfo.userName);
     if (left != hpWhenLeft.end()) hero.playerData.Health = int(left->second);
+}
 
-    const bool isNobodyAlive = SessionData::FindInstance()->alivePlayers.at(0)->isDead; // the list is never empty
+// Who left dead stays dead, and nobody brings a fallen friend back to life by joining him.
+void FallIfNeeded(PlatformerCharacter2D& hero) {
+    const PlatformerCharacter2D& firstAlive = *SessionData::FindInstance()->alivePlayers.at(0);
+    const bool isNobodyAlive = firstAlive.isDead; // that list is never empty, and then names a dead hero
     const bool mustFall = hero.playerData.Health < 1 || isNobodyAlive;
     if (!hero.isDead && mustFall) GameMaster::gm->KillPlayer(hero);
 }
@@ -46,6 +50,7 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     hero.fragsCount = 0;
     GameMaster::SetCoopActive(true, {}, kOnline);
     TakeUpHealth(hero);
+    FallIfNeeded(hero);
 }
 
 // What the client is told while it waits for the run. In the middle of play there is always a reason for the wait.
@@ -64,16 +69,42 @@ bool IsPauseTheReason() {
     return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
 }
 
+// While a client waits for the run, no message goes out but these.
+void TellWaitingClient(GameMaster::GameState state, bool isPaused) {
+    bool& holdsMessagesBack = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+    holdsMessagesBack = false;
+    GameStateMessage::instance().GameMasterGameState = int(state);
+    GameStateMessage::instance().Write();
+    GamePauseMessage::Send(isPaused);
+    holdsMessagesBack = true;
+}
+
+// How things stand in this host's game, besides the run itself.
+void DescribeGame() {
+    GameJoinedMessage::Send();
+    GameStateMessage::Send();
+    CashSharingModeMessage::Send();
+    EasyModeSettingsMessage::Send();
+    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+}
+
+// The host's mode takes the place of this player's until the session ends.
+void PutOwnModeAside() {
+    GameData& data = *GameData::FindInstance();
+    data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
+}
+
 // The first hero is the host's from now on. This device's player steers the second one, with all its controllers.
 void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& ownHero) {
     constexpr bool kKeepBlessings = true;
     friendsHero.isLocalPlayer = false;
     ownHero.isLocalPlayer = true;
     ownHero.inventory->Clear(!kKeepBlessings);
-    ownHero.ReinitializeAfterGenderChange();
+    ownHero.ReinitializeAfterGenderChange(); // it also gives him what a new hero has
     ownHero.AssignController();
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
-    friendsHero.usesPad = true;
+    friendsHero.usesPad = true; // he aims where the host says, and not at this device's mouse
     ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
 }
 }
@@ -85,20 +116,17 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
 
 // This device has entered a host's room. It gets ready to play the second hero there, asks for the run, and waits.
 void TorvexMultiplayer::SessionJoined() {
-    SessionData& session = *SessionData::FindInstance();
-    GameData& data = *GameData::FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
     highestPing = 0;
     hasNextWorldData = false;
-    data.gameModeSetBeforeJoiningOnlineSession = data.gameMode; // the host's mode takes its place until the end
-    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
-
+    PutOwnModeAside();
     if (const auto host = FindMember(Lobby()->service.HostNumber())) TakeName(friendsHero, *host);
     TakeSecondHero(friendsHero, *session.players.at(kClientsHero));
 
     RequestGameStateMessage::Send();
     PlayerCustomizationMessage::Send(*session.player); // the first hero still wears what was chosen here
-    GameplayTools::SetupMPClientCustomization();
+    GameplayTools::SetupMPClientCustomization();       // and now the second one does, too
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }
@@ -106,51 +134,39 @@ void TorvexMultiplayer::SessionJoined() {
 // A client asks to play. On the title it gets the second hero at once. In the middle of a run it has to wait for a
 // moment in which the run can be sent (see SendClientWorldData).
 void RequestGameStateMessage::Process() {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const std::optional<RoomMember> member = FindMember(sender);
     if (!member) return;
     TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.needToShowClientJoinedNotification = true;
     if (CommonElementsLoader::isMainMenu)
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.needToShowClientJoinedNotification = true;
-    hub.clientNeedsInitialWorldData = true; // from here on nothing else is sent before the run
+    hub.clientNeedsInitialWorldData = true; // last of all: from here on nothing is sent before the run
 }
 
-// A boss, the story or a pause may keep the client waiting for a while.
+// A boss, the story or a pause may keep the client waiting for a while. Now and then it is told which.
 void RequestGameStateMessage::SayWhatHostIsDoing() {
     if (Time::Frame() % kNewsEvery != 0) return;
     const bool isPaused = IsPauseTheReason();
-    const GameMaster::GameState state = WhatHostIsDoing(isPaused);
-
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.clientNeedsInitialWorldData = false; // while it is set, no message goes out
-    GameStateMessage::instance().GameMasterGameState = int(state);
-    GameStateMessage::instance().Write();
-    GamePauseMessage::Send(isPaused);
-    hub.clientNeedsInitialWorldData = true;
+    TellWaitingClient(WhatHostIsDoing(isPaused), isPaused);
 }
 
 bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked last, and tells it how things stand. It may have waited since
-// then, and this message still knows it as its sender.
+// Gives the second hero to the client that has asked last, and tells it how things stand.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const std::optional<RoomMember> member = FindMember(sender);
-    const SessionData& session = *SessionData::FindInstance();
-    PlatformerCharacter2D& hero = *session.players.at(TorvexMultiplayer::kClientsHero);
-    const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != sender;
+    const int client = sender; // the message remembers it, however long ago it came
+    const std::optional<RoomMember> member = FindMember(client);
+    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
+    const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != client;
     if (!member || isTakenByAnother) return;
+
     TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
     if (!hero.IsConnected()) Admit(hero, *member);
     hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
-
-    GameJoinedMessage::Send();
-    GameStateMessage::Send();
-    CashSharingModeMessage::Send();
-    EasyModeSettingsMessage::Send();
-    PlayerCustomizationMessage::Send(*session.player);
+    DescribeGame();
 }

@@ -129,18 +129,19 @@ void LobbiesListPanel::Disabled() {
     if (!IsPlayedOnline()) Service().Disconnect();
 }
 
+// Keeps the list and its buttons up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1;
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
     FollowSessionHandle();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
+    const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
+    if (hasJoined) return OnlineSessionJoined(); // which closes this screen
     if (hasJoinEnded) {
-        const bool hasJoined = !joinLobbyRequest->failure;
-        if (hasJoined) return OnlineSessionJoined();
         TorvexMultiplayer::Lobby()->isHost = true; // whoever joins nobody is his own host
         if (IsToJoinAnyGame()) LookFurther();
     }

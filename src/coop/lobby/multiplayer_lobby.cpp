@@ -30,16 +30,17 @@ MultiplayerLobby::~MultiplayerLobby() {
 // session.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
-    const std::vector<RoomMember> members = service.Members();
     const std::vector<RoomMember> before = std::move(existingMembers);
-    existingMembers = members;
+    const std::vector<RoomMember> now = service.Members();
+    existingMembers = now; // at once, because this device may leave the room below, and that empties the list
     for (const RoomMember& member : before) {
-        const bool isHere = std::ranges::count(members, member.number, &RoomMember::number) > 0;
+        const bool isHere = std::ranges::count(now, member.number, &RoomMember::number) > 0;
         if (!isHere) DisconnectHeroOf(member);
     }
-    // A client that still waits for the run knows no hero of its host. The room then passes to the client itself.
-    const bool hasHostLeft =
-        !isHost && !before.empty() && service.InRoom() && service.HostNumber() == service.LocalNumber();
+    // A client that still waits for the run knows no hero of its host. But the room passes to the client then.
+    const bool hasJustCome = before.empty();
+    const bool isRoomOwn = service.InRoom() && service.HostNumber() == service.LocalNumber();
+    const bool hasHostLeft = !isHost && !hasJustCome && isRoomOwn;
     if (hasHostLeft) TorvexMultiplayer::Get()->ConnectionLost();
 }
 
@@ -56,8 +57,8 @@ void MultiplayerLobby::LeaveLobby() {
     service.Disconnect();
 }
 
-// Called when somebody has left the room, also when it was this device. Forgets who was there, and what is still on its
-// way between them.
+// Called when somebody has left the room, also when it was this device. Only two play together, so nobody is left whom
+// this device could send to: it forgets who was there, and what is still on its way between them.
 void MultiplayerLobby::Reset() {
     existingMembers.clear();
     Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();

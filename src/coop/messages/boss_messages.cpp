@@ -56,20 +56,20 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 
 // Tells by which ids the host knows the boss, or the two that fight together, and the parts of the last one.
 void BossFightStartedMessage::Send(bool started) {
+    const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
-    message.BossObjectID = 0;
     message.hasStarted = started;
-    for (const Ref<BossStateMachine>& boss : FindAllIn<BossStateMachine>(Scenes::Active())) {
-        int& bossID = message.BossObjectID == 0 ? message.BossObjectID : message.BossObjectID2;
-        bossID = boss->Body()->objectID;
-        message.BossSubObjectsIDs = NumberParts(*boss);
-    }
+    message.BossObjectID = bosses.empty() ? 0 : bosses.front()->Body()->objectID;
+    message.BossObjectID2 = bosses.size() < 2 ? 0 : bosses.back()->Body()->objectID;
+    for (const Ref<BossStateMachine>& boss : bosses) message.BossSubObjectsIDs = NumberParts(*boss);
     message.Write();
 }
 
-// The client's bosses and their parts get the ids of the host's. Both devices list them in the same order.
+// The client's bosses, which are one or two, get the ids of the host's, and so do their parts. Both devices list them
+// in the same order.
 void BossFightStartedMessage::Process() {
-    if (hasStarted) CloseCard();
+    const bool hasHostReadCard = hasStarted;
+    if (hasHostReadCard) CloseCard();
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     if (bosses.empty()) return;
     for (const Ref<BossStateMachine>& boss : bosses) {
@@ -77,7 +77,8 @@ void BossFightStartedMessage::Process() {
         Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
     }
     const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts(); // the host lists those of the last one
-    for (size_t i = 0; i < std::min(parts.size(), BossSubObjectsIDs.size()); ++i) Bind(parts[i], BossSubObjectsIDs[i]);
+    const size_t named = std::min(parts.size(), BossSubObjectsIDs.size());     // the message may name any number
+    for (size_t i = 0; i < named; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
 
 void BossFightClientClickedMessage::Process() {
@@ -110,18 +111,18 @@ void BossDamageMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
     if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
-    const bool hasStarted = boss->Health >= 1 && boss->Health <= boss->initialHealth;
-    if (!hasStarted) return;
+    const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
+    if (!canBeHurt) return;
 
     int& seen = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    // Below 0 the boss gets health back, at most all of it. And he keeps 1: only a hit kills, so that somebody has the
-    // kill.
+    const int unseen = damage - seen;      // below 0 when this device has counted too much
+    const int mostLost = boss->Health - 1; // only a hit kills, so that somebody has the kill
     const int mostGivenBack = boss->initialHealth - boss->Health;
-    const int missed = std::clamp(damage - seen, -mostGivenBack, boss->Health - 1);
-    const bool isNoticed = float(std::abs(missed)) >= kNoticed * float(boss->initialHealth);
+    const int madeUpFor = std::clamp(unseen, -mostGivenBack, mostLost);
+    const bool isNoticed = float(std::abs(madeUpFor)) >= kNoticed * float(boss->initialHealth);
     if (!isNoticed) return;
-    seen += missed;
-    TakeHealth(boss, missed);
+    seen += madeUpFor;
+    TakeHealth(boss, madeUpFor);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
@@ -142,12 +143,16 @@ void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
+// The host's boss has drawn the guns of an attack, and the client's boss fires the same ones.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
-    if (!boss || HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss)) return;
+    if (!boss) return;
+    const bool isAuthor = HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss);
+    if (isAuthor) return; // he keeps the guns that he has here
     auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
-    const auto isNoGun = [&](int index) { return index < 0 || index >= std::max(1, int(attack.firearms.size())); };
-    if (isNoGun(ifirearm) || std::ranges::any_of(chosenFirearms, isNoGun))
+    const int guns = std::max(1, int(attack.firearms.size())); // an attack without any is told to take the first
+    const auto exists = [guns](int gun) { return gun >= 0 && gun < guns; };
+    if (!exists(ifirearm) || !std::ranges::all_of(chosenFirearms, exists))
         throw GameError(Join(boss->Name(), " has no such gun"));
     attack.chosenFirearmsIndexList = chosenFirearms;
     attack.ifirearm = ifirearm;

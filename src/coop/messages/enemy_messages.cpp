@@ -75,6 +75,31 @@ Routine LandAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage landi
 template <class E> E Member(int number) {
     return NameOf(E(number)).empty() ? E() : E(number);
 }
+
+// What the enemy dies of says what he drops, and how he falls.
+void KillAsTold(DamageableObjectEnemy& enemy, const EnemyKilledMessage& told,
+                const Ref<PlatformerCharacter2D>& killer) {
+    enemy.lastDamageInfo = {Member<DamageSource>(told.source),     Member<DamageType>(told.type),
+                            Member<WeaponType>(told.weaponType),   Member<ElementalType>(told.elementalType),
+                            Member<Powers>(told.activeSuperPower), told.isCritical};
+    enemy.Health = std::min(enemy.Health, 0);
+    if (enemy.healthBar) enemy.healthBar->UpdateHealth(0, enemy.initialHealth);
+    enemy.Kill(told.velocity, killer);
+}
+
+void GiveStrengthOfElite(DamageableObjectEnemy& enemy) {
+    enemy.overwrittenValues = false; // or he would keep the health that he has
+    enemy.MakeElite();
+}
+
+void GiveHealthBarOfElite(DamageableObjectEnemy& enemy) {
+    enemy.DestroyHealthBarIfElite();
+    enemy.CreateHealthBar();
+}
+
+void GiveLookOfElite(DamageableObjectEnemy& enemy) {
+    enemy.MakeEliteEnemy();
+}
 }
 
 void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, const PlatformerCharacter2D& killer,
@@ -84,23 +109,14 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The other device has killed an enemy, and he dies here, too. The host tells a kill back, which ends where he is dead.
+// The other device has killed an enemy, and he dies here, too.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
-    if (TorvexMultiplayer::IsHost()) Write();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (isHost) Write(); // the host confirms each kill; on the client that has told of it, the enemy is dead already
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
-    if (!enemy) {
-        if (TorvexMultiplayer::IsHost()) RemoveFromRoomBehind(objectID);
-        return;
-    }
-    if (enemy->isDead) return;
-
-    enemy->lastDamageInfo = {Member<DamageSource>(source),     Member<DamageType>(type),
-                             Member<WeaponType>(weaponType),   Member<ElementalType>(elementalType),
-                             Member<Powers>(activeSuperPower), isCritical};
-    enemy->Health = std::min(enemy->Health, 0);
-    if (enemy->healthBar) enemy->healthBar->UpdateHealth(0, enemy->initialHealth);
-    enemy->Kill(velocity, killer);
+    if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
+    if (!enemy && isHost) RemoveFromRoomBehind(objectID);
 }
 
 // The host has rolled an elite. Here he was an ordinary enemy until now, with an ordinary health bar.
@@ -108,11 +124,9 @@ void MakeEliteMessage::Process() {
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (!enemy || enemy->isElite) return;
     enemy->isElite = true;
-    enemy->overwrittenValues = false; // or he would keep the health that he has
-    enemy->MakeElite();               // what he can stand, and what he drops
-    enemy->DestroyHealthBarIfElite();
-    enemy->CreateHealthBar();
-    enemy->MakeEliteEnemy(); // his look, after the bar: it also says how much is seen of that
+    GiveStrengthOfElite(*enemy);
+    GiveHealthBarOfElite(*enemy);
+    GiveLookOfElite(*enemy); // last, because it also hides the bar of an invisible enemy
 }
 
 void SpiderJumpMessage::Send(const SyncedObject& spider, Vec2 velocity, bool facesRight) {
@@ -128,15 +142,16 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// In the factory a second message may follow a landing at once, with the turn that the spider took. It acts at the end
-// of the frame.
+// The host's spider has landed, and this one walks on from there. In the factory it may turn at once, and a second
+// message tells of that. The landing comes first, so the turn waits until the end of the frame.
 void SpiderLandMessage::Process() {
     constexpr float kJustLanded = 0.1f; // seconds
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    const bool isTurn = World::FindInstance()->worldIndex == kFactory && spider->TimeInActiveState() <= kJustLanded;
-    if (isTurn)
-        FindAndStartEnemy(objectID)->StartRoutine(LandAtEndOfFrame(spider, *this));
+    const bool hasJustLanded = spider->TimeInActiveState() <= kJustLanded;
+    const bool isTurnAfterLanding = World::FindInstance()->worldIndex == kFactory && hasJustLanded;
+    if (isTurnAfterLanding)
+        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(LandAtEndOfFrame(spider, *this));
     else
         ApplyTo(*spider);
 }

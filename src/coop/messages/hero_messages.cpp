@@ -71,22 +71,39 @@ void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, Damage
     hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, kIsFromOtherDevice);
 }
 
+// The friend's combo has ended. The HUD sums it up and hides its counter.
+void EndFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
+    if (!Hud()) return;
+    hero.comboSystem->actualCombo = kills; // this is what the HUD sums up
+    Hud()->HideComboGui(hero.playerIndex);
+}
+
 // The friend's device counts the kills of his combo. Here they are shown, and pay him what each step of a combo pays.
-void FollowFriendsCombo(PlatformerCharacter2D& hero, int before, int now) {
+void FollowFriendsCombo(const PlatformerCharacter2D& hero, int before, int now) {
     ComboSystem& combo = *hero.comboSystem;
-    // When his device has counted none at all, a kill that was counted here may still be under way to it. So the
-    // counter is hidden only if the next message has none either.
-    const bool hasEnded = now == 0 && (before > 0 || combo.actualCombo == 0);
-    if (hasEnded && Hud()) {
-        combo.actualCombo = before; // the HUD shows it once more
-        Hud()->HideComboGui(hero.playerIndex);
-    }
+    // A kill that was counted here may still be under way to his device, which has told of none yet. If it tells of
+    // none again, the combo has ended after all.
+    const bool isKillUnderWay = before <= 0 && combo.actualCombo != 0;
+    if (now == 0 && !isKillUnderWay) EndFriendsCombo(hero, before);
     combo.actualCombo = now;
     const bool isStep = now == before + 1;
     if (isStep) {
         combo.GrowHealth(now);
         combo.NoteLongest();
     }
+}
+
+// Takes over how far a hero's combo is on the device that counts it.
+void FollowCombo(PlatformerCharacter2D& hero, const PlayerStateMessage& told, int toldBefore) {
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = told.comboValue;
+    else
+        FollowFriendsCombo(hero, toldBefore, told.comboValue);
+    hero.comboSystem->actualTime = told.comboTime;
+    hero.comboShieldCounter = told.comboShieldCounter;
+    // Where this device has given the kill to the other hero, the counter is still hidden.
+    const bool isStep = told.comboValue == toldBefore + 1;
+    if (isStep && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 }
 
@@ -128,7 +145,8 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// The host sends each hit back, so that both devices agree on it. The one whose hero was hit has dealt with it already.
+// The other device tells of a hit on a hero. The host sends each one back, so that both agree on it. The device whose
+// hero was hit has dealt with it already.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
@@ -137,9 +155,9 @@ void PlayerHitMessage::Process() {
     const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
     const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
 
-    const PlayerHitMessage hit = *this; // whatever is sent meanwhile overwrites this one
+    const PlayerHitMessage hit = *this; // there is only one such message, and what is sent below is written into it
     if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
-    constexpr bool kIsChaosDamage = false;
+    constexpr bool kIsChaosDamage = false; // that only matters where the hit is dealt with
     if (TorvexMultiplayer::IsHost()) Send(hero, hit.damage, source, kIsChaosDamage);
 }
 
@@ -176,15 +194,7 @@ void PlayerStateMessage::Process() {
     int& lastCombo = lastCombos.at(size_t(playerIndex));
     const int comboBefore = lastCombo;
     lastCombo = comboValue;
-    if (hero.isLocalPlayer)
-        hero.comboSystem->actualCombo = comboValue;
-    else
-        FollowFriendsCombo(hero, comboBefore, comboValue);
-    hero.comboSystem->actualTime = comboTime;
-    hero.comboShieldCounter = comboShieldCounter;
-    // Where this device has given the kill to the other hero, the counter is still hidden.
-    const bool isStep = comboValue == comboBefore + 1;
-    if (isStep && Hud()) Hud()->ShowComboGui(playerIndex);
+    FollowCombo(hero, *this, comboBefore);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
@@ -203,23 +213,27 @@ void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     session.SetCoopPlayerTemporarilyActive(playerIndex, active);
 }
 
+// The host says how much gold and ink the heroes have. What this device has paid or turned into levels by itself isn't
+// undone by that.
 void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);
-    int& purse = SessionData::FindInstance()->goldenInk;
+    int& gold = SessionData::FindInstance()->goldenInk;
     // What is bought in an open window is paid here at once. The host's count from before that may still be on its way.
-    purse = InteractableItemUI::Shown() ? std::min(purse, goldenInk) : goldenInk;
+    const bool mayHavePaid = bool(InteractableItemUI::Shown());
+    gold = mayHavePaid ? std::min(gold, goldenInk) : goldenInk;
     // On the last page this device has turned its ink into levels already, and the host may not have come to that page.
-    if (GameMaster::gm->GetGameState() != GameMaster::GameState::GameOver) GameData::FindInstance()->ink() = ink;
+    const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+    if (!isLastPage) GameData::FindInstance()->ink() = ink;
 }
 
-// The host's player has chosen one more step of a skill.
+// The host's player has won one more level of a skill, which both heroes have.
 void IncredibleUpgradeParameterMessage::Process() {
     GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
-    if (skill.value < skill.maxValue) skill.value = std::min(skill.value + 1, skill.maxValue);
-    constexpr int kNothingMore = 0; // the heroes' health is only computed anew, because the skill may be health
+    if (skill.value < skill.maxValue) ++skill.value;
+    constexpr int kNothingAdded = 0; // so that ModifyHP only computes the heroes' health anew: the skill may raise it
     SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, kNothingMore);
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, kNothingAdded);
 }
 
 void DeveloperToolsMessage::Process() {
@@ -230,17 +244,19 @@ void DeveloperToolsMessage::Process() {
 void CheatItemsUsedMessage::Send(Package& package) {
     SendValues(package.ToJson());
 }
-// The other player has taken an item with the developer tools. Here a box that nobody sees hands it to his hero.
+// The other player has taken an item with the developer tools. Only boxes hand items over, so one that nobody sees
+// gives it to his hero here.
 void CheatItemsUsedMessage::Process() {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
     CheckCheatsAreAllowed();
     Package& box = *Instantiate(PrefabReference::GetInstance()->package, kOutOfRoom)->GetComponent<Package>();
     box.player = TorvexMultiplayer::GetRemotePlayer();
     box.overwrittenValues = true; // it holds what the message says, and rolls nothing
-    box.instantiated = box.CreateShopItemFromString(jsonContent, box.player);
-    if (!box.instantiated) {
+    const auto item = box.CreateShopItemFromString(jsonContent, box.player);
+    box.instantiated = item;
+    if (!item) {
         DestroyNow(box.Object());
         throw GameError("no such item");
     }
-    box.Accept(box.instantiated);
+    box.Accept(item);
 }

@@ -92,26 +92,25 @@ std::string TellNotFound(Vec2 place) {
     return "InteractableItem not found near position " + CommonTools::ToStringCultureInvariant(place);
 }
 
-// The other hero is safe for a moment, because the window covers his player's view, too.
-void Serve(InteractableItem& item, int playerIndex) {
-    const SessionData& session = *SessionData::FindInstance();
-    item.player = session.players.at(size_t(playerIndex));
-    session.players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
+void ProtectOtherHero(int playerIndex) {
+    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
 }
 
-// A client asks this host to open an item for its hero.
+// A client asks this host to open an item for its hero. By now that may be impossible: the item may have been used up,
+// or the host may have left the room.
 void OpenForClient(const InteractableItemUsedMessage& asked) {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(asked.userPlayerIndex));
     if (!InteractableItem::MayHeroesOpen()) return;
     const bool canHeOpen = !hero->isLocalPlayer && IsInPlay(hero) && !InteractableItemUI::Shown();
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
-
     const Ref<InteractableItem> item = FindUsedItem(asked);
-    // It may have been used up, or this host may have left the room, while the client asked.
     if (!item) return LogWarning(TellNotFound(asked.interactableItemPosition));
     const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
     if (item->IsLocked() || isSecretDoor) return LogWarning("The client may not open ", item->Name());
-    Serve(*item, asked.userPlayerIndex);
+
+    item->player = hero;
+    ProtectOtherHero(asked.userPlayerIndex);
     item->OpenPackage();
 }
 
@@ -128,22 +127,34 @@ void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
     });
 }
 
-// The host has opened an item, for its own hero or for this client's. The same window opens here.
+// The host waits behind a window that only this client's player could close. It closes without him.
+void GiveUpOpening(const InteractableItemUsedMessage& opened, const PlatformerCharacter2D& hero) {
+    if (hero.isLocalPlayer) InteractableItemUIActionMessage::Send(kCloseAction, "");
+    LogError(TellNotFound(opened.interactableItemPosition));
+}
+
+// The same window opens here as on the host, with the same things in it.
+void OpenSameWindow(InteractableItem& item, const InteractableItemUsedMessage& opened,
+                    const Ref<PlatformerCharacter2D>& hero) {
+    item.player = hero;
+    ProtectOtherHero(opened.userPlayerIndex);
+    InteractableItemUI::FinishClosing(); // the last window has closed on the host, whose next words are for the new one
+    item.jsonContent = opened.jsonContent;
+    if (Package* package = As<Package>(&item)) package->flawlessVictory = opened.isFlawless;
+    item.OpenPackage();
+}
+
+// The host has opened an item, for its own hero or for this client's.
 void OpenLikeHost(const InteractableItemUsedMessage& opened) {
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(opened.userPlayerIndex));
     PauseMenuPanel::GiveWay();
     const Ref<InteractableItem> item = FindUsedItem(opened);
-    if (!item && IsStillToAppear(opened)) return OpenOnceItIsThere(opened);
-    if (!item) {
-        if (hero->isLocalPlayer) // the host waits behind a window that only this device can close
-            InteractableItemUIActionMessage::Send(kCloseAction, "");
-        return LogError(TellNotFound(opened.interactableItemPosition));
-    }
-    Serve(*item, opened.userPlayerIndex);
-    InteractableItemUI::FinishClosing(); // as on the host, whose next words are for the new window
-    item->jsonContent = opened.jsonContent;
-    if (Package* package = As<Package>(item.Get())) package->flawlessVictory = opened.isFlawless;
-    item->OpenPackage();
+    if (item)
+        OpenSameWindow(*item, opened, hero);
+    else if (IsStillToAppear(opened))
+        OpenOnceItIsThere(opened);
+    else
+        GiveUpOpening(opened, *hero);
 }
 }
 
@@ -171,11 +182,14 @@ void UIControlPassedOnMessage::Process() {
 // The other player has done something in a window. What he draws from Death may come before that window is open here,
 // so it goes there in any case.
 void InteractableItemUIActionMessage::Process() {
-    const std::string text(json); // a copy: what the window sends overwrites this message
-    if (actionIndex == kChoiceAction)
+    const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
+    const bool isDrawnFromDeath = actionIndex == kChoiceAction;
+    if (isDrawnFromDeath) {
         UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
-    else if (const Ref<InteractableItemUI> window = InteractableItemUI::Shown())
-        window->ReceiveAction(actionIndex, text);
+        return;
+    }
+    const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
+    if (window) window->ReceiveAction(actionIndex, text);
 }
 
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
@@ -261,17 +275,22 @@ void EventUISubmitMessage::Process() {
         window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
+namespace {
+// Returns whether a screen is open on which that can be chosen.
+bool FollowChoiceOnScreen(int choice) {
+    const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
+    if (screen) screen->RemoteActionTaken(choice);
+    return bool(screen);
+}
+}
+
 // The host has chosen how the run goes on. Here the last hero may still be falling, and the choice waits for its
 // screen.
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");
-    const auto followIfShown = [choice = actionIndex] {
-        const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
-        if (screen) screen->RemoteActionTaken(choice);
-        return bool(screen);
-    };
-    const bool hasFollowed = followIfShown();
-    if (!hasFollowed && SessionData::FindInstance()->IsNobodyLeft())
-        TorvexMultiplayer::Get()->ReadOnWhen(followIfShown);
+    const int choice = actionIndex;
+    const bool hasFollowed = FollowChoiceOnScreen(choice);
+    const bool isScreenToCome = !hasFollowed && SessionData::FindInstance()->IsNobodyLeft();
+    if (isScreenToCome) TorvexMultiplayer::Get()->ReadOnWhen([choice] { return FollowChoiceOnScreen(choice); });
 }
