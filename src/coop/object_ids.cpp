@@ -51,14 +51,15 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// The host announces which ids it has given to its objects, and a client gives them to its own.
+// Called in every frame. The host announces which ids it has given to its objects, and a client gives them to its own.
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
-    receivedIDs.clear();
+    receivedIDs.clear(); // from a session in which this device was the client
     const bool isClientLoading =
         clientNeedsInitialWorldData || clientNeedsNextPageWorldData || isAwaitingForClientLoading;
-    if (isOnlineMultiplayer && !isClientLoading) return AnnounceNewIDs();
-    // It has no room yet, and has to be told everything once it has one.
+    const bool hasClientRoom = isOnlineMultiplayer && !isClientLoading;
+    if (hasClientRoom) return AnnounceNewIDs();
+    // Once the client has a room, it must be told everything in it, whatever it has heard before.
     announcedIDs_.clear();
     lastShared_ = {};
 }

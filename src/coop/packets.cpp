@@ -43,6 +43,28 @@ void KeepForLater(std::vector<TorvexMultiplayer::EarlyMessage>& early, TorvexMul
     early.push_back(std::move(message));
 }
 
+// The rest of a packet becomes the first that is read next time.
+void PutBack(std::string_view rest, int sender) {
+    TorvexMultiplayer::Lobby()->messages.push_front({std::string(rest), sender});
+}
+
+// Returns none for a type that this game doesn't know.
+MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::MessageType type) {
+    const size_t code = size_t(type);
+    return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
+}
+
+void WarnOfShortPosition(TorvexMultiplayer::MessageType type, size_t packetSize) {
+    if (type == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
+        LogError("PlayerPositionMessage received too short: ", packetSize);
+}
+
+bool IsDeveloperBuild() {
+    const Ref<GameData> data = GameData::FindInstance();
+    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
+    return build && build->isDevBuild;
+}
+
 // Of a message that is too long nothing is kept, and it then reads like an empty one.
 void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& piece) {
     if (whole.bytes.size() + piece.size() > kLongestMessage) whole.isTooLong = true;
@@ -99,11 +121,14 @@ void TorvexMultiplayer::JoinMessages() {
 // A message that no longer fits into the packet gets one of its own, or several.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
-    std::string& packet = messagesToSend[0];
-    if (packet.size() < MAX_PACKET_SIZE) return;
-    std::string message = packet.substr(lastMessageStart_);
-    packet.resize(lastMessageStart_);
-    if (message.size() < MAX_PACKET_SIZE)
+    std::string& newestPacket = messagesToSend.front();
+    const bool fits = newestPacket.size() < MAX_PACKET_SIZE;
+    if (fits) return;
+
+    std::string message = newestPacket.substr(lastMessageStart_);
+    newestPacket.resize(lastMessageStart_);
+    const bool fitsIntoOne = message.size() < MAX_PACKET_SIZE;
+    if (fitsIntoOne)
         messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
     else
         WriteInPieces(message);
@@ -149,8 +174,8 @@ void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     SendFirst(customToSendBytesListUnreliable, !kReliable, service);
 }
 
-// Called when somebody has left the room, also when it was this device. Forgets what is still on its way between the
-// two, in both directions.
+// Called when somebody has left the room, also when it was this device. All ends that was still going on between the
+// two: what is to be sent, what has come in part or too early, and the wait for the host's next room.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
@@ -168,25 +193,21 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     try {
         while (!packet.empty()) {
             const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-            if (isRestForLater) {
-                Lobby()->messages.push_front({std::string(packet), sender});
-                return;
-            }
+            if (isRestForLater) return PutBack(packet, sender);
+
             const std::string_view rest = packet;
             const MessageType type{MultiplayerMessage::ReadCode(packet)};
-            if (type == MessageType::PlayerPositionMessage && packetSize < kPositionSize)
-                LogError("PlayerPositionMessage received too short: ", packetSize);
-            const bool isKnown = size_t(type) < messagesByCode.size() && messagesByCode[size_t(type)];
-            if (!isKnown) return NoteUnknown(type); // and where the next message would begin is unknown, too
+            WarnOfShortPosition(type, packetSize);
+            MultiplayerMessage* message = MessageOf(*this, type);
+            if (!message) return NoteUnknown(type); // and where the next message would begin is unknown, too
+            if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
+            message->Read(packet, sender);
 
-            MultiplayerMessage& message = *messagesByCode[size_t(type)];
-            if (type == MessageType::GameState) gameStateReceived = true;
-            message.Read(packet, sender);
             const std::string_view bytes = rest.substr(0, rest.size() - packet.size());
-            if (IsEarly(message))
-                KeepForLater(earlyMessages, {message.Awaits(), sender, std::string(bytes)});
+            if (IsEarly(*message))
+                KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
             else
-                Act(message);
+                Act(*message);
         }
     } catch (const std::exception& error) {
         HandleException(error); // a message was cut short, so nothing can follow it
@@ -217,12 +238,10 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
     }
 }
 
-// Only a developer is told.
+// This game doesn't know the message. A developer reads which one it was, and after which other one. In a player's game
+// it only counts as the last that has come.
 void TorvexMultiplayer::NoteUnknown(MessageType type) {
-    const Ref<GameData> data = GameData::FindInstance();
-    const Ref<BuildVersion> build = data ? data->BuildVersion() : nullptr;
-    const bool isDevBuild = build && build->isDevBuild;
-    if (!isDevBuild) {
+    if (!IsDeveloperBuild()) {
         lastProcessedMessage = type;
         return;
     }

@@ -117,6 +117,12 @@ void PutInPlace(SyncedObject& enemy) {
     enemy.SetPosition(Vec3(enemy.remotePosition, enemy.Position().z));
 }
 
+// A friend's hero goes to his remotePosition in his own update.
+void LetWalkThere(PlatformerCharacter2D& hero) {
+    hero.hasReceivedRemotePositionInCurrentLevelYet = true;
+    hero.remotePositionUpdatedTime = 0;
+}
+
 bool IsMoving(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
 }
@@ -222,23 +228,21 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     Write();
 }
 
-// Tells where the other device has one of the objects. The hero of this device's own player stays where he is.
+// The other device has this object there, and this one follows. Only the hero of this device's own player stays where
+// he is, though he turns round like the others.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
     object->lastReceivedObjectPositionMessageFrame = frameIndex;
     object->remotePosition = {ExpandCoordinate(positionXCompressed), ExpandCoordinate(positionYCompressed)};
 
-    const Vec2 speed{ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
-    if (!hero) {
-        object->remoteMovementVector = speed;
+    const bool isOwnHero = hero && hero->isLocalPlayer;
+    if (!isOwnHero) object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+    if (!hero)
         PutInPlace(*object);
-    } else if (!hero->isLocalPlayer) { // he goes there in his own update
-        object->remoteMovementVector = speed;
-        hero->hasReceivedRemotePositionInCurrentLevelYet = true;
-        hero->remotePositionUpdatedTime = 0;
-    }
+    else if (!isOwnHero)
+        LetWalkThere(*hero);
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);
 }

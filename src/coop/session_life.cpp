@@ -46,13 +46,14 @@ void TakeBackOwnLook(PlatformerCharacter2D& hero) {
     hero.ApplyCustomization();
 }
 
-// A client's ink goes into the purse of the normal mode, whatever was played.
+// A client's ink goes into the purse of the normal mode, whatever was played. Each mode has its own purse and levels of
+// its own, so the profile is in that mode for a moment.
 void BringHomeInk() {
     GameData& data = *GameData::FindInstance();
     const int gained = data.inkGainedWhileCoopClient;
     if (gained <= 0) return;
     data.inkGainedWhileCoopClient = 0;
-    data.gameMode = Mode::Normal; // each mode has its own purse, and levels of its own
+    data.gameMode = Mode::Normal;
     data.ink() = CappedSum(data.ink(), gained);
     data.InstantlyCalculateAllSkillPoints();
     TakeBackOwnMode();
@@ -74,13 +75,14 @@ void TakeBackHeroes(bool wasClient) {
     GameMaster::AssignAllControllersToPlayer(0);
 }
 
-// What a client knows of the run is its host's. It goes back to the profile of its own player.
+// What a client knows of the run is its host's. It keeps its player's records and his ink, forgets the rest, and goes
+// back to his own profile.
 void TakeBackOwnProfile() {
     GameData& data = *GameData::FindInstance();
     GameData::CleanJsons();
-    data.continuingLastGame = false; // it may have been about to read them
-    data.GetSessionStats();
-    SessionData::FindInstance()->heroStats.Initialize(); // in the player's own mode they would be records
+    data.continuingLastGame = false;                     // it may have been about to read them
+    data.GetSessionStats();                              // stores the records that were set in the host's mode
+    SessionData::FindInstance()->heroStats.Initialize(); // in the player's own mode they would be others
     TakeBackOwnMode();
     BringHomeInk();
 }
@@ -101,6 +103,31 @@ void LetPlayerGo(PlatformerCharacter2D& hero) {
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
+}
+
+void ReturnToTitle(PlatformerCharacter2D& hostsHero) {
+    LetPlayerGo(hostsHero);
+    OnScreenLog::Add("The host has left!");
+    GameMaster::gm->ForceQuitToMainMenu();
+}
+
+void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
+    constexpr bool kOnline = true;
+    LetPlayerGo(clientsHero);
+    GameMaster::SetCoopActive(false, {}, kOnline);
+    clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
+}
+
+void StopWaitingForHost(TorvexMultiplayer& hub) {
+    hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
+    hub.KickRequestReceived = hub.isRunUnreadable = false;
+}
+
+void LeaveRoom() {
+    MultiplayerLobby* lobby = TorvexMultiplayer::Lobby();
+    if (!lobby) return;
+    lobby->LeaveLobby();
+    lobby->isHost = true; // from here on controllers and ink are those of a game of its own
 }
 }
 
@@ -149,15 +176,12 @@ void TorvexMultiplayer::ConnectionLost() {
 // Whether host or client, this device then plays by itself: both heroes are its own, and a client gets its profile
 // back.
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = HasJoined();
+    const bool wasClient = HasJoined(); // nobody can tell any more once the room is left
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
-    isAwaitingForWorldData = hasNextWorldData = KickRequestReceived = isRunUnreadable = false;
-    if (MultiplayerLobby* lobby = Lobby()) {
-        lobby->LeaveLobby();
-        lobby->isHost = true; // from here on controllers and ink are those of a game of its own
-    }
+    StopWaitingForHost(*this);
+    LeaveRoom();
 
     TakeBackHeroes(wasClient);
     if (wasClient) TakeBackOwnProfile();
@@ -177,26 +201,20 @@ void TorvexMultiplayer::ClearSessionState() {
 
 // The player of this hero has gone. A host plays on without him. A client can't, and returns to its title.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
-    constexpr bool kOnline = true;
     const bool needsNoHost = HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
-    if (needsNoHost) return;
+    if (needsNoHost) return; // the last pages of a run go on by themselves
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-
     if (IsClient()) {
         if (showDisconnectedNotification) TellWhyItEnds(*this);
-        LetPlayerGo(hero);
-        OnScreenLog::Add("The host has left!");
-        GameMaster::gm->ForceQuitToMainMenu();
-        return;
+        ReturnToTitle(hero);
+    } else {
+        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
+        PlayOnWithout(hero);
+        EndWaitForClient();
+        ClearSessionState();
     }
-    if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
-    LetPlayerGo(hero);
-    GameMaster::SetCoopActive(false, {}, kOnline); // the run notes by his name who has left
-    hero.playerInfo.userName.clear();
-    EndWaitForClient();
-    ClearSessionState();
 }
 
 // The host has sent this player away, or plays a run that this game can't read.

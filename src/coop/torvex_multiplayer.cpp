@@ -36,6 +36,19 @@ void EndSilenceOf(int sender) {
     });
 }
 
+// The host's next page may have come before this client began to wait for it.
+void TakePageThatCameEarly(TorvexMultiplayer& hub) {
+    const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
+    if (isPageHere) hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
+}
+
+// This device never came to where its host has gone. The host may wait there behind a window that never opened here.
+void GiveUpFollowingHost() {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
+    if (TorvexMultiplayer::IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+}
+
 void WarnOfStranger(int sender) {
     const std::string text = Join("Packets of member ", sender, " are dropped: it doesn't play here");
     if (FirstTime(text)) LogWarning(text);
@@ -115,27 +128,30 @@ void TorvexMultiplayer::Destroyed() {
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
 
+    // What must arrive. The rest of the game has written some of it since the last frame.
     if (IsHost()) {
         SendClientWorldDataIfNeeded();
         CheckIfClientIsDoneLoading();
-    } else if (isAwaitingForWorldData && hasNextWorldData) {
-        isAwaitingForWorldData = hasNextWorldData = false; // the page had come before this device began to wait for it
+    } else {
+        TakePageThatCameEarly(*this);
     }
     ShareObjectIDs();
     SendOneTimePresses();
-    SendMessages(kImportant); // also what the rest of the game has written since the last frame
+    SendMessages(kImportant);
 
+    // What may get lost, because the next frame sends newer positions.
     processFrequencyTimer();
     if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
     sendPositions();
-    SendMessages(kMayGetLost); // the next frame sends newer positions
+    SendMessages(kMayGetLost);
 
+    // What the other device has to tell.
     ReadPackets();
     DressFriend();
     CountSilence();
     processPingMessages();
     const Ref<SessionData> session = SessionData::FindInstance();
-    isOnlineMultiplayer = session && session->IsRemotePlayerConnected();
+    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // he may just have come or gone
     HandleKickRequests();
     HandleRestartRequest();
 }
@@ -167,16 +183,17 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 // there, it reads on all the same.
 void TorvexMultiplayer::ReadOnIfThere() {
     if (!IsWaitingToReadOn()) return;
-    const bool isLost = Time::Now() > readsOnAfter_;
-    if (isLost) {
-        const std::shared_ptr<Level> room = CurrentRoom();
-        LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
-        // The host may wait behind a window that never opened here.
-        if (IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+    const bool isTooLate = Time::Now() > readsOnAfter_;
+    if (isTooLate) {
+        GiveUpFollowingHost();
+        readsOnWhen_ = nullptr;
+        return;
     }
+    // The question is put away while it is asked: who answers yes may have begun another wait, and that one stays.
     const std::function<bool()> isThere = std::move(readsOnWhen_);
-    readsOnWhen_ = nullptr; // before the question, because its answer may begin another wait
-    if (!isLost && !isThere()) readsOnWhen_ = isThere;
+    readsOnWhen_ = nullptr;
+    const bool mustWaitOn = !isThere();
+    if (mustWaitOn) readsOnWhen_ = isThere;
 }
 
 // Reads what has arrived, until a message leads into another room. The things of a room start in the frame in which it
@@ -209,9 +226,11 @@ void TorvexMultiplayer::ReadPackets() {
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
     const bool isLineSlow = highestPing > kSlowPing;
-    if (!isLineSlow || updateFrequencyTimer > 0) return;
+    const bool isNextStepDue = updateFrequencyTimer <= 0;
+    if (!isLineSlow || !isNextStepDue) return;
     updateFrequencyTimer = kBetweenSteps;
-    updateFrequency = std::min(updateFrequency + 1, kRarest);
+    const int rarer = updateFrequency + 1;
+    updateFrequency = std::min(rarer, kRarest);
 }
 
 // Asks the other device for an answer once in a while. The time until it comes tells how slow the line is.

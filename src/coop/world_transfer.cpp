@@ -53,6 +53,16 @@ void SwapWithStoredRun(RunTexts& texts) {
     for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
 }
 
+// Keeps the stored run in `texts`. When it is back in its place, they hold what was written there meanwhile.
+class StoredRunAside {
+public:
+    explicit StoredRunAside(RunTexts& texts) : texts_(texts) { SwapWithStoredRun(texts_); }
+    ~StoredRunAside() { SwapWithStoredRun(texts_); }
+
+private:
+    RunTexts& texts_;
+};
+
 void ShowWait(const char* key) {
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
 }
@@ -81,6 +91,16 @@ bool IsPausedByOther() {
     return Time::Scale() == 0 && !isWaitShown;
 }
 
+// Between two pages the game stands still anyway, while a screen waits for Continue.
+bool MayShareNewPage() {
+    return !IsPausedByOther() || IsPageScreenShown();
+}
+
+// In a room the client would come into the middle of something: an open window must be closed first.
+bool MayShareRoom() {
+    return !IsPausedByOther() && !IsRoomCovered();
+}
+
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
 // its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
 bool MayJoinBetweenPages(const World& world) {
@@ -97,12 +117,29 @@ bool MayJoinInRoom(const World& world) {
 // meanwhile: whoever closes the game goes on from that one.
 RunTexts WriteRun() {
     RunTexts texts;
-    SwapWithStoredRun(texts);
-    StorageData unused;
-    constexpr bool kSkipPlayer2 = false;
-    GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
-    SwapWithStoredRun(texts);
+    {
+        const StoredRunAside aside(texts);
+        constexpr bool kSkipPlayer2 = false;
+        StorageData unused;
+        GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
+    }
     return texts;
+}
+
+// The client has got its hero on the title. While it waited, the host may have dressed and gone on.
+void SayWhatHasChanged() {
+    GameStateMessage::Send();
+    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+}
+
+// The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
+void SendRun() {
+    EasyModeSettingsMessage::Send();
+    WorldStateMessage::Send();
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        PlayerInitialStateMessage::Send(*hero);
+        PlayerPositionMessage::Send(*hero);
+    }
 }
 
 // The host's run takes the place of the stored one, where it is checked. If it can't be played, this throws, and the
@@ -117,6 +154,12 @@ void TakeOverRun(RunTexts texts) {
         TorvexMultiplayer::Get()->isRunUnreadable = true;
         throw;
     }
+}
+
+// The host may have bought skills since the last page.
+void TakeOverProfileOfRun() {
+    GameData& data = *GameData::FindInstance();
+    data.OverrideValuesFromSave(data.jsonSavedGameData);
 }
 
 // The client begins to play the second hero in the run that the host has sent.
@@ -138,14 +181,13 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0;
     if (state != Gameplay && !isPageTurning) return false;
 
-    const bool isNewPage = clientNeedsNextPageWorldData || isPageTurning;
-    const bool isOnPageScreen = isNewPage && IsPageScreenShown();
-    if (IsPausedByOther() && !isOnPageScreen) return false; // an open window must be closed first
-    if (!isNewPage && IsRoomCovered()) return false;
+    const bool playsAlong = clientNeedsNextPageWorldData;
+    const bool isNewPage = playsAlong || isPageTurning;
+    const bool isGoodMoment = isNewPage ? MayShareNewPage() : MayShareRoom();
+    if (!isGoodMoment) return false;
 
     const World& world = *World::FindInstance();
-    if (clientNeedsNextPageWorldData) return true;
-    if (world.isTutorial) return true; // a run is never stored there, and still can be shared
+    if (playsAlong || world.isTutorial) return true; // the lessons are never stored, and still can be shared
     return isPageTurning ? MayJoinBetweenPages(world) : MayJoinInRoom(world);
 }
 
@@ -173,29 +215,21 @@ void TorvexMultiplayer::TellThatClientHasJoined() {
 
 // Sends the run as it is now, and holds the game until the client has loaded it.
 void TorvexMultiplayer::SendClientWorldData() {
-    const bool hasJustJoined = clientNeedsInitialWorldData;
-    const bool waitsForHero = clientIsAwaitingToBeAddedToSession;
+    const bool isJoining = clientNeedsInitialWorldData;
+    const bool hasNoHeroYet = clientIsAwaitingToBeAddedToSession;
     clientNeedsInitialWorldData = false; // first of all, because no message goes out while it is set
     clientIsAwaitingToBeAddedToSession = false;
-    if (waitsForHero) {
+    if (hasNoHeroYet)
         RequestGameStateMessage::instance().HandleGameStateRequest();
-    } else if (hasJustJoined) { // the host may have dressed and gone on while the client waited
-        GameStateMessage::Send();
-        PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
-    }
+    else if (isJoining)
+        SayWhatHasChanged();
 
-    ShowWait(hasJustJoined ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
+    ShowWait(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
-    remotePlayerGameState = GameMaster::GameState::LoadingWorld;
+    remotePlayerGameState = GameMaster::GameState::LoadingWorld; // until the client says something else
     GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
-
-    EasyModeSettingsMessage::Send();
-    WorldStateMessage::Send();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        PlayerInitialStateMessage::Send(*hero);
-        PlayerPositionMessage::Send(*hero);
-    }
+    SendRun();
 }
 
 // The client has loaded the run, or is lost.
@@ -233,12 +267,13 @@ void WorldStateMessage::Process() {
     TakeOverRun(std::move(texts));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.hasNextWorldData = !hub.isAwaitingForWorldData; // this device has yet to come to the end of its page
+    const bool hasComeEarly = !hub.isAwaitingForWorldData; // this device has yet to come to the end of its page
+    hub.hasNextWorldData = hasComeEarly;
     const bool isJoining = !SessionData::FindInstance()->IsCoOp();
     if (isJoining)
         EnterHostsRun(currentWorldIndex);
-    else // the host may have bought skills since the last page
-        GameData::FindInstance()->OverrideValuesFromSave(GameData::FindInstance()->jsonSavedGameData);
+    else
+        TakeOverProfileOfRun();
     HideWait();
     hub.isAwaitingForWorldData = hub.isOtherPlayerPaused = false;
 }

@@ -17,25 +17,32 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene, Inactive::Include))
         if (place) DestroyNow(place->Object());
 }
+
+void NoteForRoom(int gridX, int gridY, int setting) {
+    World& world = *World::FindInstance();
+    world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
+    const World::Room room = world.levelsGrid.Has(gridX, gridY) ? world.levelsGrid.At(gridX, gridY) : nullptr;
+    if (room) room->toForceGameplaySettingType.push_back(setting);
 }
 
-// The host has decided how the room that it is in is set up. This client does the same at once, and once more when it
-// enters that room, because it may not be there yet.
+void DrawInPencil() {
+    constexpr bool kWithEnemies = true, kToPencilAlone = true;
+    DeveloperTools::EnableSketchSetting(!kWithEnemies, kToPencilAlone);
+}
+}
+
+// The host has decided how the room that it is in is set up. This client does the same at once. It may not be in that
+// room yet, so the decision is also noted, and followed once more on the way in.
 void ChangeLevelSettingMessage::Process() {
     const LevelSettingType type{levelSettingType};
     if (NameOf(type).empty()) throw GameError(Join("there is no room setting ", levelSettingType));
-    World& world = *World::FindInstance();
-    world.toForceGameplaySettingLevelGridPosition = {float(gridPositionX), float(gridPositionY)};
-    if (world.levelsGrid.Has(gridPositionX, gridPositionY))
-        if (const World::Room room = world.levelsGrid.At(gridPositionX, gridPositionY))
-            room->toForceGameplaySettingType.push_back(levelSettingType);
+    NoteForRoom(gridPositionX, gridPositionY, levelSettingType);
     constexpr bool kForceSketch = false;
     ForceLevelSettings(type, kForceSketch);
 }
 
 // Sets up the current room as the host has decided. With `forceSketch` the author's room is drawn in pencil, too.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
-    constexpr bool kWithEnemies = true, kForceActive = true;
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
@@ -53,8 +60,7 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool f
         room->AddSketchLevelColor();
         settings->SetStoryGameplayVariant(true);
         DestroyEnemiesAndTheirPlaces(*room->loadedScene);
-        if (forceSketch && room->hasNPC == NPCType::MrScrivo)
-            DeveloperTools::EnableSketchSetting(!kWithEnemies, kForceActive);
+        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
     case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(false); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;

@@ -159,10 +159,13 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     return messages;
 }
 
+// Returns the one message with this code, which is filled and read again and again. The hub has them all. The game may
+// fill some before there is a hub, and those go nowhere.
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
-    static const auto nobodys = MessageKind::MakeAll(); // filled and forgotten while there is no hub
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
-    return *(hub ? hub->messagesByCode : nobodys).at(size_t(code));
+    if (hub) return *hub->messagesByCode.at(size_t(code));
+    static const auto unsentMessages = MessageKind::MakeAll();
+    return *unsentMessages.at(size_t(code));
 }
 
 void MultiplayerMessage::Write() {

@@ -53,6 +53,37 @@ const char* ReasonToWait(GameMaster::GameState ofHost) {
     default: return nullptr;
     }
 }
+
+// Notes how long that question and its answer have taken.
+void NoteRoundTrip(int questionID, int answeredBy) {
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    const auto asked = hub.pingMessages.find(questionID);
+    if (asked == hub.pingMessages.end()) return;          // it was given up
+    const double roundTrip = Time::Now() - asked->second; // seconds
+    hub.pingMessages.erase(asked);
+    hub.pings[answeredBy] = roundTrip;
+    hub.highestPing = int(roundTrip * 1000);
+    DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
+}
+
+// Of the five pictures of a head only this one is ever shown, so the others stay empty. Too long a message would hold
+// up all that follow.
+void WriteHead(PlayerCustomizationMessage& message, const PlatformerCharacter2D& hero) {
+    message.isCustomHeadActive = hero.isCustomHeadActive;
+    message.headScale = hero.headScale;
+    message.customHeadData3.clear();
+    const bool hasPicture = hero.isCustomHeadActive && hero.headByteData.size() > PlayerMadeHead::kNormal;
+    if (!hasPicture) return;
+    const std::string& picture = hero.headByteData[PlayerMadeHead::kNormal];
+    if (picture.size() <= kLargestHead) message.customHeadData3.assign(picture.begin(), picture.end());
+    const Color& skin = hero.customHeadSkinColor;
+    message.customHeadSkinColor = {skin.r, skin.g, skin.b};
+}
+
+// A choice that this game lacks is left out.
+void TakeChoices(auto& choices, const std::vector<int>& received) {
+    for (size_t i = 0; i < std::min(choices.size(), received.size()); ++i) choices[i].remoteValue = received[i];
+}
 }
 
 void GameStateMessage::Send() {
@@ -82,19 +113,11 @@ void GamePauseMessage::Process() {
 
 // A device asks how slow the line is, and gets the same message back from the other one.
 void PingMessage::Process() {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool isOwnQuestion = actorNumber == TorvexMultiplayer::Lobby()->service.LocalNumber();
-    if (!isOwnQuestion) {
-        if (needResponse) Send(messageID, kAnswer, actorNumber);
-        return;
-    }
-    const auto asked = hub.pingMessages.find(messageID);
-    if (asked == hub.pingMessages.end()) return;
-    const double roundTrip = Time::Now() - asked->second; // seconds
-    hub.pings[sender] = roundTrip;
-    hub.highestPing = int(roundTrip * 1000);
-    DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
-    hub.pingMessages.erase(asked);
+    const bool isAnswer = actorNumber == TorvexMultiplayer::Lobby()->service.LocalNumber(); // it names who has asked
+    if (isAnswer)
+        NoteRoundTrip(messageID, sender);
+    else if (needResponse)
+        Send(messageID, kAnswer, actorNumber);
 }
 
 // The host passes it on. A long one would hold up all that follow.
@@ -110,34 +133,25 @@ void PlayerCustomizationMessage::Send(const PlatformerCharacter2D& hero) {
     for (const auto& look : hero.playerCustomizables) message.playerCustomizablesValues.push_back(look.value);
     for (const auto& color : hero.playerCustomColors) message.playerCustomColorsValues.push_back(color.value);
     message.chosenGender = hero.chosenGender;
-    message.isCustomHeadActive = hero.isCustomHeadActive;
-    // Of the five pictures only this one is ever shown. Too long a message would hold up all that follow.
-    message.customHeadData3.clear();
-    if (hero.isCustomHeadActive && hero.headByteData.size() > PlayerMadeHead::kNormal) {
-        const std::string& picture = hero.headByteData[PlayerMadeHead::kNormal];
-        if (picture.size() <= kLargestHead) message.customHeadData3.assign(picture.begin(), picture.end());
-        const Color& skin = hero.customHeadSkinColor;
-        message.customHeadSkinColor = {skin.r, skin.g, skin.b};
-    }
-    message.headScale = hero.headScale;
+    WriteHead(message, hero);
     message.Write();
 }
 
+// The friend has dressed his hero. The hub puts on only the newest look, once a frame, because that takes long.
 void PlayerCustomizationMessage::Process() {
     const auto isWithin = [](float value, float least, float most) { return value >= least && value <= most; };
     const Vec3 skin = customHeadSkinColor;
-    if ((chosenGender != 0 && chosenGender != 1) || !isWithin(headScale, kSmallestHeadScale, kLargestHeadScale) ||
-        !isWithin(std::min({skin.x, skin.y, skin.z}), 0, 1) || !isWithin(std::max({skin.x, skin.y, skin.z}), 0, 1))
-        throw GameError("a hero can't look like that");
+    const bool isGender = chosenGender == 0 || chosenGender == 1;
+    const bool isHeadSize = isWithin(headScale, kSmallestHeadScale, kLargestHeadScale);
+    const bool isColor = isWithin(skin.x, 0, 1) && isWithin(skin.y, 0, 1) && isWithin(skin.z, 0, 1);
+    if (!isGender || !isHeadSize || !isColor) throw GameError("a hero can't look like that");
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
+// First notes all that the friend has chosen, and then makes his hero look like that.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
-    const auto take = [](auto& choices, const std::vector<int>& received) {
-        for (size_t i = 0; i < std::min(choices.size(), received.size()); ++i) choices[i].remoteValue = received[i];
-    };
-    take(hero.playerCustomizables, playerCustomizablesValues);
-    take(hero.playerCustomColors, playerCustomColorsValues);
+    TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
+    TakeChoices(hero.playerCustomColors, playerCustomColorsValues);
     hero.remoteChosenGender = chosenGender;
     hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = chosenGender;
     hero.remoteLook = {.headScale = headScale};

@@ -65,8 +65,8 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// The host has rolled which kind of laser trap the room has. The traps here have started with another answer, so they
-// ask again.
+// The host has rolled which kind of laser trap the room has. The traps here have asked the room for that when they
+// started, and got another answer. So they start once more.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
@@ -79,12 +79,15 @@ void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
     SendValues(targetLevel.gridPosition.x, targetLevel.gridPosition.y, entrancePosition);
 }
 
-// The host's heroes meet the gunlord of the epilogue for the first time. He then introduces himself here, too.
+// The host's heroes meet the gunlord of the epilogue for the first time. He then introduces himself here, too. No other
+// person does that.
 void FirstNpcAppearanceMessage::Process() {
     constexpr float kWithin = 3; // units
-    Ref<InteractableItem> met;
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
-        if ((item->Position() - position).Length() < kWithin) met = item;
-    if (PackageGunlordShop* shop = met ? As<PackageGunlordShop>(met.Get()) : nullptr)
-        shop->enableFirstNpcAppearance = true;
+    Ref<InteractableItem> person;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
+        const bool isThere = (item->Position() - position).Length() < kWithin;
+        if (isThere) person = item;
+    }
+    PackageGunlordShop* gunlord = person ? As<PackageGunlordShop>(person.Get()) : nullptr;
+    if (gunlord) gunlord->enableFirstNpcAppearance = true;
 }

@@ -20,6 +20,10 @@ namespace {
 constexpr float kGivesUp = 3;     // seconds of holding
 constexpr float kDotEvery = 0.5f; // seconds; the dots show that the holding counts
 
+bool HasClientLoaded() {
+    return TorvexMultiplayer::Get()->remotePlayerGameState == GameMaster::GameState::AwaitingForContinue;
+}
+
 void GiveUpWaiting() {
     if (TorvexMultiplayer::IsHost())
         TorvexMultiplayer::Lobby()->SendFriendAway();
@@ -34,17 +38,16 @@ void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     RefreshTexts();
 }
 
-// Counts how long the player holds the key that gives up, and keeps the text up to date.
+// Says what the game waits for, and lets a player give up who holds a key for long enough.
 void UIOnlineSessionStatus::Update() {
     timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
-    if (timeHoldingUse2 > kGivesUp) {
+    const bool wantsToGiveUp = timeHoldingUse2 > kGivesUp;
+    if (wantsToGiveUp) {
         timeHoldingUse2 = 0;
         GiveUpWaiting();
     }
     // Once the client has loaded the page, only its player keeps the host waiting.
-    const bool hasClientLoaded =
-        TorvexMultiplayer::Get()->remotePlayerGameState == GameMaster::GameState::AwaitingForContinue;
-    if (hasClientLoaded && lastTagSet == "OnlineSessionStatus.ClientIsLoading")
+    if (lastTagSet == "OnlineSessionStatus.ClientIsLoading" && HasClientLoaded())
         lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     RefreshTexts();
 }
