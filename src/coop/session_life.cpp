@@ -82,7 +82,7 @@ void TakeBackOwnProfile() {
     GameData::CleanJsons();
     data.continuingLastGame = false;                     // it may have been about to read them
     data.GetSessionStats();                              // stores the records that were set in the host's mode
-    SessionData::FindInstance()->heroStats.Initialize(); // in the player's own mode they would be others
+    SessionData::FindInstance()->heroStats.Initialize(); // or they would become records of the player's own mode, too
     TakeBackOwnMode();
     BringHomeInk();
 }

@@ -10,7 +10,7 @@
 #include "world/world.h"
 
 namespace {
-// A boss, a monster out of a box, or a trap that has closed.
+// A boss, a monster out of a box, or a trap that was sprung.
 bool HasFightOfItsOwn(const Level& room) {
     const bool isInTrap = room.isSketchTrapLevel && World::FindInstance()->isSketchbook;
     return room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster || isInTrap;

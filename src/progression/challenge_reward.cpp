@@ -72,9 +72,9 @@ bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
     return !hero.isLocalPlayer;
 }
 
-// The window of one hero covers the other player's view, too. So that one's hero is safe for a moment.
-void ProtectFriendOf(const PlatformerCharacter2D& hero) {
-    SessionData::FindInstance()->players.at(size_t(1 - hero.playerIndex))->AddHideMapInvulnerability();
+// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
+void ProtectOtherHero(int playerIndex) {
+    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
 }
 }
 
@@ -259,7 +259,7 @@ void RewardOpenMessage::Process() {
 
     const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
     item->player = hero;
-    ProtectFriendOf(*hero);
+    ProtectOtherHero(playerIndex);
     if (!isRequest) InteractableItemUI::FinishClosing(); // or the last window would be in the way
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     const bool isBox = !reward; // boxes have messages of their own

@@ -68,8 +68,8 @@ GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
     return found == all.end() ? nullptr : &*found;
 }
 
-// Returns the number by which messages name a challenge: its place in the profile's list. Only records of that list are
-// ever asked for; any other would pass for the first.
+// Returns the number by which messages name a challenge: its place in the profile's list. A record that isn't in the
+// list passes for the first.
 int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
     const auto& records = GameData::FindInstance()->challenges;
     const auto found = std::ranges::find_if(records, [&](const auto& record) { return &record == challenge; });

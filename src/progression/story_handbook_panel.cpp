@@ -19,9 +19,8 @@ constexpr std::pair<int, DamageSource> kLetterPages[] = {
 // a step's page is one above its own number.
 int LastPageSeen() {
     const GameData::StoryVariant step = GameData::FindInstance()->lastStoryVariantIdx;
-    const bool opensNoPage =
-        step == GameData::StoryVariant::EpilogueAllLetterCollected; // each letter has opened its own
-    if (opensNoPage) return int(step);
+    // Having all letters opens no page, because each of them has opened its own.
+    if (step == GameData::StoryVariant::EpilogueAllLetterCollected) return int(step);
     return std::min(int(step) + 1, kLastStoryPage); // the last two steps share a page
 }
 

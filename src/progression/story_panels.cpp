@@ -41,6 +41,7 @@ public:
         animator->SetTrigger("Continue");
     }
 
+    // Three of the pictures wait until a player goes on. The summary follows the last one.
     void Update() override {
         tablet->EnableStoryFragment(int(GameData::StoryVariant::EpilogueMainBoss));
         canContinue = IsWellInto("Outro_03") || IsWellInto("Outro_05") || IsWellInto("Desc_Idle");
@@ -48,14 +49,19 @@ public:
             Cutscene::OfferToContinue(*this, [this] { Submit(); });
         else
             Cutscene::HidePrompts();
-        for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-            if (hero->isLocalPlayer && hero->controller->WasPressed("Submit")) Submit();
-        if (Input::WasPointerPressed()) Submit(); // anywhere, as there is no pointer to aim with
+        if (WasAskedToGoOn()) Submit();
         if (IsWellInto("Outro_06")) ShowSummary();
     }
 
 private:
     bool IsWellInto(AnimatorName state) const { return animator->IsIn(state) && animator->StateTime() > 0.6f; }
+
+    static bool WasAskedToGoOn() {
+        if (Input::WasPointerPressed()) return true; // anywhere, as there is no pointer to aim with
+        return std::ranges::any_of(SessionData::FindInstance()->activePlayers, [](const auto& hero) {
+            return hero->isLocalPlayer && hero->controller->WasPressed("Submit");
+        });
+    }
 
     void ShowSummary() const {
         UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
@@ -84,6 +90,7 @@ public:
         if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->blockInput = false;
     }
 
+    // The page can be left once it has appeared.
     void Update() override {
         timeIsShown += Time::UnscaledDelta();
         if (waitForIdleAnim) {

@@ -107,7 +107,7 @@ void MultiplayerLobby::MemberEntered(const RoomMember& member) {
 void MultiplayerLobby::MemberLeft(const RoomMember& member) {
     Log("Player Left Room  actor number ", member.number, " name ", member.name);
     UpdateLobbyMembers(); // first, because it has to know who was there
-    Reset();
+    Reset();              // a room is for two, so nobody else is left
 }
 void MultiplayerLobby::HostChanged(const RoomMember&) {
     UpdateLobbyMembers();

@@ -23,7 +23,8 @@ void StatLines::Show(std::initializer_list<Line> lines) const {
     auto row = rows.begin();
     for (const Line& line : lines) {
         (*row)->FindChild("Name")->GetComponent<Label>()->text = LocalizedText(Join("HeroStats.", line.key)) + ":";
-        (*row++)->FindChild("Value")->GetComponent<Label>()->text = line.value;
+        (*row)->FindChild("Value")->GetComponent<Label>()->text = line.value;
+        ++row;
     }
 }
 COMPONENT(StatLines)
@@ -84,15 +85,22 @@ public:
     std::vector<Ref<SceneObject>> contentPages;
     FIELDS(tabs, contentPages)
 
+    // Opens the page of a tab that was switched on.
     void tabToggleFunction(int tab) {
         tab = std::max(tab, 1);
-        if (!tabs.at(size_t(tab))->IsOn()) return;
+        const bool wasSwitchedOn = tabs.at(size_t(tab))->IsOn(); // a tab also calls this when it is switched off
+        if (!wasSwitchedOn) return;
         chosenTab = tab;
         for (size_t i = 0; i < contentPages.size(); ++i) contentPages[i]->SetActive(int(i) == tab);
     }
     void ChangePage(bool goPrevious) {
-        const int last = int(tabs.size()) - 1, target = chosenTab + (goPrevious ? -1 : 1);
-        Toggle& tab = *tabs.at(size_t(target < 1 ? last : target > last ? 1 : target));
+        const int first = 1, last = int(tabs.size()) - 1;
+        int target = chosenTab + (goPrevious ? -1 : 1);
+        if (target < first)
+            target = last;
+        else if (target > last)
+            target = first;
+        Toggle& tab = *tabs.at(size_t(target));
         tab.Select(); // before its page opens, which may select something of its own
         tab.SetOn(true);
     }

@@ -56,15 +56,19 @@ public:
     void ConnectItem(const Ref<ItemInfo>& item, Discovery discovery) {
         connectedItem = item;
         status = discovery;
-        itemImage->sprite = status == Discovery::neverSeen ? unknownSignSprite
-                            : status == Discovery::itemDiscovered
-                                ? item->interfaceImage
-                                : GameData::GetBlueprint(item->itemGroup)->connectedSprite;
+        itemImage->sprite = KnownPicture();
         blueprintPaper->SetActive(status == Discovery::blueprintDiscovered);
     }
 
     void OnSelectClickAction();
     void Selected() override { OnSelectClickAction(); } // a click selects, too
+
+private:
+    Asset<Sprite> KnownPicture() const {
+        if (status == Discovery::neverSeen) return unknownSignSprite;
+        if (status == Discovery::itemDiscovered) return connectedItem->interfaceImage;
+        return GameData::GetBlueprint(connectedItem->itemGroup)->connectedSprite;
+    }
 };
 COMPONENT(ItemStatButton)
 
@@ -90,6 +94,7 @@ public:
         if (!itemStatButtons.empty()) CommonTools::ActivateDefaultButtonIfNeeded(itemStatButtons[0]->Object(), false);
     }
 
+    // Shows the item beside the grid: its name, its picture, and the facts about it.
     void OnSelectShowItem(const ItemStatButton& shown) const {
         const ItemInfo& item = *shown.connectedItem;
         const GameData::BlueprintCollectionStatus& group = *GameData::GetBlueprint(item.itemGroup);
@@ -99,8 +104,13 @@ public:
         itemCount->SetActive(group.itemGroupCount > 1);
         itemCountTxt->text = std::to_string(group.itemGroupCount);
         itemPreviewIcon->sprite = shown.itemImage->sprite;
+        ShowFacts(shown, item, group);
+    }
 
-        // Of guns there are only facts about the blueprint, and of all else only about the item itself.
+private:
+    // Of guns there are only facts about the blueprint, and of all else only about the item itself.
+    void ShowFacts(const ItemStatButton& shown, const ItemInfo& item,
+                   const GameData::BlueprintCollectionStatus& group) const {
         const bool isGun = item.itemType == ItemType::Firearm;
         const bool isBlueprint = shown.status == Discovery::blueprintDiscovered;
         const bool showsBlueprint = isGun && isBlueprint, showsItem = !isGun && !isBlueprint;
@@ -110,7 +120,7 @@ public:
             itemInfoPanel->SetDisplayedObject(item.Object(), SessionData::FindInstance()->activePlayers.at(0));
     }
 
-private:
+    // The last page leads to the first.
     void DisplayPage(int page) {
         for (const Ref<SceneObject>& button : gridLayoutParent->Children()) Destroy(button);
         itemStatButtons.clear();

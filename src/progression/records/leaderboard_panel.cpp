@@ -126,6 +126,7 @@ private:
         Menu().Back(Object());
     }
 
+    // Shows the board beside this one, from its top.
     void changeTab(int change) {
         HideNavigation();
         currentId = std::clamp(currentId + change, 0, NUM_LEADERBOARDS_TYPES - 1);
@@ -135,11 +136,16 @@ private:
         requestUserData(CategoryOrder[currentId]);
     }
 
+    // Pages outside the window that was fetched have to be fetched first.
     void changePage(int change) {
         currentPage += change;
-        const int offset = currentPage / kPagesInWindow * kPagesInWindow * ENTRIES_PER_PAGE;
-        if (offset == windowOffset) return fillEntries();
-        requestAllData(CategoryOrder[currentId], offset);
+        const int window = currentPage / kPagesInWindow;
+        const int offset = window * kPagesInWindow * ENTRIES_PER_PAGE;
+        const bool isFetched = offset == windowOffset;
+        if (isFetched)
+            fillEntries();
+        else
+            requestAllData(CategoryOrder[currentId], offset);
     }
 
     void requestAllData(Board board, int startOffset) {
@@ -198,7 +204,7 @@ private:
     // Shows the board once both answers are there, the window of rows and the player's own row.
     void checkIfShouldFill() {
         if (!hasFinishedAllFlag || !hasFinishedPlayerFlag) return;
-        hasFinishedAllFlag = false;
+        hasFinishedAllFlag = false; // the player's own row stays, also when he turns to other pages of the board
         offlineObject->SetActive(!requestAllResult);
         emptyObject->SetActive(requestAllResult && leaderboardsData.empty());
         if (requestAllResult)
@@ -209,8 +215,10 @@ private:
             playerEntry->SetEntry(own->rank, own->username, own->score);
     }
 
+    // Shows the current page out of the window that was fetched.
     void fillEntries() {
-        const int first = currentPage % kPagesInWindow * ENTRIES_PER_PAGE, fetched = int(leaderboardsData.size());
+        const int first = currentPage % kPagesInWindow * ENTRIES_PER_PAGE; // within the window
+        const int fetched = int(leaderboardsData.size());
         HideRows();
         for (int i = 0; i < std::min(ENTRIES_PER_PAGE, fetched - first); ++i) {
             const LeaderboardData& row = leaderboardsData[size_t(first + i)];

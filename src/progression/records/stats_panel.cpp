@@ -66,6 +66,7 @@ public:
              challengeHeaderPrefab, blessingsHeaderPrefab, devilHeaderPrefab, streamBlessingHeaderPrefab,
              emptyListHeader, blessingsObjectPrefab, challengesListButtonPrefab, npcIcons, scrollbar)
 
+    // Opens the page of a tab.
     void activePage(int page) {
         if (!toggleTabs.at(size_t(page))->IsOn()) return; // a tab also calls this when it is switched off
         iPage = page;
@@ -83,6 +84,8 @@ public:
     }
     OPERATIONS(activePage, ChangePage)
 
+    // Shows the hero of whoever opens the screen. If he has opened it last time, too, it still shows the hero whom he
+    // chose.
     void Opened() override {
         const Ref<PlatformerCharacter2D> opener = UIButtons::WhoSteers();
         const bool isSomebodyElse = opener != openedBy;
@@ -151,7 +154,7 @@ private:
     }
 
     void SwapPlayer() {
-        ++displayedPlayerIndex;
+        ++displayedPlayerIndex; // after the last hero, DisplayPlayer begins again with the first
         DisplayPlayer();
         activePage(iPage);
     }
@@ -199,6 +202,7 @@ private:
                      {"SkillPoints", Join(profile.actualSkillPointCounter())}});
     }
 
+    // Returns none for an empty slot.
     Ref<SceneObject> ItemIn(const Slot& slot) const {
         if (slot.type == ItemType::Firearm) {
             const Ref<Firearm> gun = displayedPlayer->playerWeaponController->GetFirearm(slot.gunSlot);

@@ -310,12 +310,11 @@ std::string Tutorial::HintFor(const Hero& hero) const {
     if (needsJumpToo) button += " + #Jump#";
     const std::string words = playerActionTextTag.empty() ? "" : LocalizedText(playerActionTextTag);
     if (button.empty() && words.empty()) return "";
-    const bool areWordsBelow = playerActionNewLine || needsJumpToo; // two buttons leave no room beside them
+    const bool areWordsBelow = playerActionNewLine || needsJumpToo;
     return button + (areWordsBelow ? "\n" : " ") + words;
 }
 
-// Heals the heroes once somebody has been hurt for a while, so that nobody dies in a lesson. The lesson about combos
-// then begins anew.
+// Heals the heroes once somebody has been hurt for a while. In the lesson about combos they then count from 0 again.
 void Tutorial::HealWhenHurt() {
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<Hero>& hero : session.alivePlayers) {

@@ -48,10 +48,9 @@ std::string KeyForDevice(const std::string& key, InputKind device) {
 InputKind PupilsDevice() {
     if (!SessionData::FindInstance()->isLocalCoOp()) return Input::LastKind();
     const Ref<Controller> last = TorvexMultiplayer::GetLocalPlayer()->controller->LastActive();
-    const ControllerType type = last ? last->type : ControllerType::Keyboard;
-    return type == ControllerType::Joystick ? InputKind::Pad
-           : type == ControllerType::Custom ? InputKind::Touch
-                                            : InputKind::KeyboardAndMouse;
+    if (last && last->type == ControllerType::Joystick) return InputKind::Pad;
+    if (last && last->type == ControllerType::Custom) return InputKind::Touch;
+    return InputKind::KeyboardAndMouse;
 }
 
 void ReportFinishedLesson() {
