@@ -70,7 +70,7 @@ void TakeBackHeroes(bool wasClient) {
         hero->lastReceivedObjectPositionMessageFrame = 0;
         if (isDressedForSession) TakeBackOwnLook(*hero);
     }
-    // Whoever quits a run lets the other hero go there.
+    // On the title the second hero goes at once. In a run he goes when it is quit.
     if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, !kOnline);
     GameMaster::AssignAllControllersToPlayer(0);
 }
@@ -98,7 +98,8 @@ void TellWhyItEnds(const TorvexMultiplayer& hub) {
 
 // Notes with how much health the hero left, because coming back heals nobody, and makes him free for another player.
 void LetPlayerGo(PlatformerCharacter2D& hero) {
-    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health); // Death may just be asking him
+    if (!hero.isDead)
+        hero.playerData.Health = std::max(1, hero.playerData.Health); // at 0 he is still bargaining with Death
     TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
@@ -165,9 +166,9 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
 // The line to the room server broke, or the host has left a client that was still waiting for the run.
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer);
+    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer); // which leads back to the title
     TellThatNobodyCanJoin();
-    if (CommonElementsLoader::isMainMenu) return EndCurrentSession();
+    if (CommonElementsLoader::isMainMenu) return EndCurrentSession(); // there is no run to go on with
     // The run of a host goes on with everything it has.
     if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(kClientsHero, !kTellPlayer);
     LeaveSession();
@@ -230,9 +231,10 @@ void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu) return;
     const Ref<World> world = World::FindInstance();
     const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
-    if (!hasFriendMadeIt) return GameMaster::GoToGameOverScreen(session.player);
-    session.Revive(session.player);
-    PlaceHero(*session.player, session.players[kClientsHero]->Position());
+    const Ref<PlatformerCharacter2D> whoStays = session.player;
+    if (!hasFriendMadeIt) return GameMaster::GoToGameOverScreen(whoStays);
+    session.Revive(whoStays);
+    PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
 }
 
 // The host has begun a new run, and its first page has come by now: this client begins it, too.

@@ -156,6 +156,7 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
+// Puts the friend's newest look on his hero. That takes long, so it waits until all messages of the frame are read.
 void TorvexMultiplayer::DressFriend() {
     if (!dressFriend) return;
     const std::function<void()> dress = std::move(dressFriend);

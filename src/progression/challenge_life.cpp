@@ -152,6 +152,7 @@ void ChallengeLife::Unlock(Record& record) {
     record.isCompleted = false;
 }
 
+// A hero takes the challenge, from now on or once more.
 void ChallengeLife::Open(Record& record, const Hero& hero) {
     for (const Running& before : TakenBy(hero, record)) before->Remove(); // or it would pay, or kill, twice
     record.hadBeenCompletedThisSession = false;
@@ -238,7 +239,7 @@ void ChallengeLife::Fall(const Hero& hero) {
     }
 }
 
-// A hero leaves the game. Nothing is lost by that, but he can't go on with his challenges.
+// A hero has left the game, and takes part no longer. Nothing is lost by that, but he can't go on with his challenges.
 void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         Record& record = *running->chosenChallenge;

@@ -91,12 +91,13 @@ void ChallengeReward::Update() {
     }
 }
 
+// The reward is paid, or its hero is dead.
 void ChallengeReward::Finish() {
     BringInkHome();
     RemoveFromOutcomes();
-    Destroy(Object());
-    player->blockUseInput = false;
     CloseSecretPackage();
+    player->blockUseInput = false;
+    Destroy(Object());
 }
 
 // The page's end opens the oldest reward first, so this need not be the last one.
@@ -120,7 +121,7 @@ void ChallengeReward::DropOutsideSecret() {
 void ChallengeReward::ListenForUse() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
-    const bool isPaid = spawnCollectibles || alreadyDropped;
+    const bool isPaid = spawnCollectibles || alreadyDropped; // the first is set when the payout begins
     const bool canBeOpened = IsLastWon() && !isPaid && MayHeroesOpen();
     if (!canBeOpened || !AsksForReward(*player)) return;
     if (TorvexMultiplayer::IsHost())

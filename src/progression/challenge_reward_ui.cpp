@@ -67,7 +67,8 @@ void ChallengeRewardUI::Update() {
 }
 
 bool ChallengeRewardUI::Take(int action) {
-    if (IsClosing() || (action == kInkAction) != (reward == Reward::Ink)) return false;
+    const bool isOffered = reward == Reward::Ink ? action == kInkAction : action != kInkAction;
+    if (IsClosing() || !isOffered) return false;
     TellPeer(action);
     challengeReward->isTaken = true;
     challengeReward->PassTo(DisplayedHero());
@@ -78,6 +79,7 @@ bool ChallengeRewardUI::Take(int action) {
 void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
     if (!Take(action)) return;
     if (!challengeReward->secretReward) return challengeReward->Drop(type);
+    // What was won in a secret room drops when the heroes are out of it.
     challengeReward->secretEnd = true;
     challengeReward->secretRewardToDropType = type;
 }

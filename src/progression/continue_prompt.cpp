@@ -7,6 +7,7 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/devices/android_input.h"
 
+// Returns how many players have just pressed the button that goes on. A client waits for its host instead.
 int ContinuePrompt::Presses() {
     if (TorvexMultiplayer::IsClient() || Time::IsPaused()) return 0;
     return int(std::ranges::count_if(SessionData::FindInstance()->activePlayers, [](const auto& hero) {

@@ -41,7 +41,8 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     return reward;
 }
 
-// Online a box is known by its place. A friend who joins gets all boxes of a hero at once, so each giver's has its own.
+// The box stands far above the hero, where nobody sees it. Online it is known by its place, so the boxes of two givers
+// never have the same.
 Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
     const Vec3 place = hero->Position() + Vec3(0, kOutOfSight + kBetweenGivers * float(Index(giver)));
     const Ref<Package> box =
@@ -96,7 +97,8 @@ void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref
 
 void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
     ChallengeLife::Break(*startingPackage.player, {challengeType});
-    if (startingPackage.numAttempts < PackageGeneral::kAttempts) {
+    const bool mayTryAgain = startingPackage.numAttempts < PackageGeneral::kAttempts;
+    if (mayTryAgain) {
         startingPackage.Object().SetActive(true);
         startingPackage.activeAnimator->ResetTrigger("Hide");
         startingPackage.activeAnimator->CrossFade("OpenIdle", 0);

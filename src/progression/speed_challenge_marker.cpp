@@ -43,8 +43,10 @@ void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
 }
 
+// The marker is reached, and the next one takes its place.
 void SpeedChallengeMarker::NextMarker() {
-    if (!nextMarker) return; // the other device may say so at the goal
+    const bool isGoal = !nextMarker; // here the heroes may be ahead of the device that tells of it
+    if (isGoal) return;
     nextMarker->startingPackage = startingPackage;
     nextMarker->challenge = challenge;
     nextMarker->challengeProgresUi = challengeProgresUi;
@@ -62,7 +64,8 @@ bool SpeedChallengeMarker::Decide() {
 }
 
 void SpeedChallengeMarker::ChallengeComplete() {
-    if (!Decide()) return;
+    const bool isFirstOutcome = Decide();
+    if (!isFirstOutcome) return;
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(true, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
     HeroStats::CleanStatValue(Stat());

@@ -25,10 +25,11 @@ bool HasAllLetters(const GameData& profile) {
 }
 
 void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
-    const int count = int(storyFragments.size());
-    if (storyFragmentIdx == int(GameData::StoryVariant::EpilogueMainBoss)) storyFragmentIdx = count - 1;
-    if (storyFragmentIdx < 0 || storyFragmentIdx >= count) return;
-    for (int i = 0; i < count; ++i) SetShown(storyFragments[size_t(i)], i == storyFragmentIdx);
+    const int last = int(storyFragments.size()) - 1;
+    const bool isEndOfStory = storyFragmentIdx == int(GameData::StoryVariant::EpilogueMainBoss);
+    const int shown = isEndOfStory ? last : storyFragmentIdx;
+    if (shown < 0 || shown > last) return;
+    for (int i = 0; i <= last; ++i) SetShown(storyFragments[size_t(i)], i == shown);
 }
 
 void StoryTablet::Enabled() {

@@ -103,7 +103,7 @@ void LobbiesListPanel::Opened() {
     ownName->text = LocalizedText("LobbiesList.OwnName");
     CommonTools::ReplaceAll(ownName->text, "[#V]", LocalGamesService::UserName());
     if (bringsRoomServer && !ownServer) BringRoomServer();
-    if (!isGoingToContinue) {
+    if (!isGoingToContinue) { // a stored run can only be hosted, and then no games are listed
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
@@ -207,7 +207,8 @@ void LobbiesListPanel::OnClickHostPublic() {
     if (IsJoining() || !Service().InLobby()) return;
     sessionHandle.clear();
     GameData& data = *GameData::FindInstance();
-    if (data.gameMode > GameData::GameMode::Harder) { // the special modes are for one player
+    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
+    if (isForOnePlayer) {
         if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
         data.gameMode = GameData::GameMode::Normal;
     }

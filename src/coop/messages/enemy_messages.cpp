@@ -47,8 +47,8 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     return enemy;
 }
 
-// A client may kill somebody while its host already leads the heroes out. He must be gone when they come back. In which
-// of the page's rooms he is, only his id tells.
+// A client may kill somebody while its host already leads the heroes out of the room. He must be gone when they come
+// back. Only his id tells in which of the page's rooms he is.
 void RemoveFromRoomBehind(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
@@ -178,6 +178,7 @@ void MachineSyncMessage::Process() {
     const bool isMachine = cannon || machine->GetComponent<FollowPath>();
     if (!isMachine) // a door or a chest would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
-    if (cannon && cannon->currentTime > kSoon) cannon->currentTime = 0;
+    const bool isBehind = cannon && cannon->currentTime > kSoon;
+    if (isBehind) cannon->currentTime = 0; // it shoots now
     machine->SetPosition(position);
 }

@@ -56,7 +56,7 @@ PlatformerCharacter2D& Hero(int playerIndex) {
     return *SessionData::FindInstance()->players.at(size_t(playerIndex));
 }
 
-void ShowHealth(PlatformerCharacter2D& hero, int health) {
+void TakeOverHealth(PlatformerCharacter2D& hero, int health) {
     hero.playerData.Health = health;
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
 }
@@ -168,7 +168,7 @@ void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer || IsAboutPageBefore()) return;
     CheckHealth(health);
-    ShowHealth(hero, health);
+    TakeOverHealth(hero, health);
     if (TorvexMultiplayer::IsHost() && !hero.isDead) hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
 
@@ -187,7 +187,7 @@ void PlayerStateMessage::Process() {
     CheckHealth(playerHealth);
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
-    ShowHealth(hero, playerHealth);
+    TakeOverHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
 
     // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
@@ -203,8 +203,8 @@ void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
 void PlayerDiedMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isDead || !SessionData::FindInstance()->IsCoOp()) return; // whoever still joins learns of it with the run
-    ShowHealth(hero, 0);
-    hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
+    TakeOverHealth(hero, 0);
+    hero.CheckIfIsDead(hero.lastReceivedDamageInfo); // he is, without health
 }
 
 void ClientCoopPlayerTemporarilyActiveMessage::Process() {

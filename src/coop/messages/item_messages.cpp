@@ -119,6 +119,7 @@ bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
     return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
 }
 
+// The message is read once more when the item is there, and no other one before that.
 void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
     TorvexMultiplayer::Get()->ReadOnWhen([used = opened]() mutable {
         if (!ItemNear(used.interactableItemPosition)) return false;
@@ -196,8 +197,9 @@ void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
     SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
 }
 void InteractableItemTrapStatusMessage::Process() {
+    const bool isTrap = isSkullTrap || isMonsterTrap;
     const Ref<InteractableItem> item =
-        (isSkullTrap || isMonsterTrap ? TrapBoxNear : ItemNear)(interactableItemPosition);
+        isTrap ? TrapBoxNear(interactableItemPosition) : ItemNear(interactableItemPosition);
     if (!item) return;
     item->isSkullTrap = isSkullTrap;
     item->isMonsterTrap = isMonsterTrap;

@@ -168,6 +168,7 @@ MultiplayerMessage& MultiplayerMessage::Current(int code) {
     return *unsentMessages.at(size_t(code));
 }
 
+// Appends the message to the packet that is being written. Nothing goes out while a client needs the host's run first.
 void MultiplayerMessage::Write() {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (!hub || hub->clientNeedsInitialWorldData) return;

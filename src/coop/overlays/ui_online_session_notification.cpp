@@ -20,7 +20,8 @@ void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, co
     lastTagSet = tag;
     message->text = LocalizedText(tag);
     CommonTools::ReplaceAll(message->text, "[#PLAYER_NAME]", EscapeTags(playerName));
-    length_ = std::max(kShortest, (kToNotice + kPerLetter * float(message->text.size())) / (1 - 2 * kMoving));
+    const float toRead = kToNotice + kPerLetter * float(message->text.size());
+    length_ = std::max(kShortest, toRead / (1 - 2 * kMoving)); // it can't be read while it comes and goes
     currentNotificationProgress = 0;
     Place();
     Object().SetActive(true);

@@ -17,7 +17,8 @@ std::string_view FirstCharacterOf(std::string_view text) {
     return text.substr(0, size_t(std::max(1, bytes))); // plain ASCII has none, and is one byte
 }
 
-char32_t Decode(std::string_view bytes) {
+// Takes the bytes of one UTF-8 character.
+char32_t DecodeUtf8(std::string_view bytes) {
     const auto lead = uint8_t(bytes[0]);
     if (bytes.size() == 1) return lead;
     char32_t character = lead & (0x7f >> bytes.size());
@@ -31,7 +32,7 @@ std::string Writable(std::string_view text, const Label& label) {
     std::string shown;
     while (!text.empty()) {
         const std::string_view character = FirstCharacterOf(text);
-        shown += font.Has(Decode(character)) ? character : "?";
+        shown += font.Has(DecodeUtf8(character)) ? character : "?";
         text.remove_prefix(character.size());
     }
     return shown;

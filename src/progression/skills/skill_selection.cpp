@@ -53,14 +53,17 @@ void SkillSelection::Enabled() {
     Cutscene::HidePrompts();
 }
 
+// The run's ink is poured into the bar, and each point that comes of it buys one of three skills. When no point and no
+// skill is left, the page fades away.
 void SkillSelection::Update() {
     PourInk();
     if (SkillPointsLeft() > 0 && createdSkillButtons.empty()) GenerateSkillButtons();
-    Object().FindChild("SkillGroup")->SetActive(!createdSkillButtons.empty());
-    if (!createdSkillButtons.empty()) return OfferToBuy();
-    if (Conversion().levelsToShow > 0) return;
+    const bool hasOffers = !createdSkillButtons.empty();
+    Object().FindChild("SkillGroup")->SetActive(hasOffers);
+    const bool isStillPouring = Conversion().levelsToShow > 0;
+    if (hasOffers) return OfferToBuy();
+    if (isStillPouring) return;
 
-    // Fades away when the points are spent, or no skill is left to buy.
     float& opacity = GetComponent<CanvasGroup>()->alpha;
     opacity -= kFadeSpeed * Time::UnscaledDelta();
     if (opacity <= 0) Object().SetActive(false);

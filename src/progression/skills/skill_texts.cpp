@@ -29,8 +29,8 @@ float Figure(const GameData::PlayerParameter& skill, Skill type, int level) {
 float GainPerLevel(const GameData::PlayerParameter& skill, Skill type) {
     const bool isSameInAllModes =
         type == Skill::CriticalChance || type == Skill::CriticalDamage || type == Skill::ComboCriticalChance;
-    return (isSameInAllModes ? GameData::FindInstance()->defaultPlayerParameters.at(Index(type)) : skill)
-        .percentIncreasePerUpgrade;
+    if (!isSameInAllModes) return skill.percentIncreasePerUpgrade;
+    return GameData::FindInstance()->defaultPlayerParameters.at(Index(type)).percentIncreasePerUpgrade;
 }
 
 // The skill's own sentence has a place for the number, which is shown with one decimal at most.

@@ -217,8 +217,10 @@ void SkillboxButton::ShowPrice() const {
     const bool isAffordable = Profile().actualSkillPointCounter() >= price;
     progessText->text = Join(price);
     progessText->color = isAffordable ? kAffordablePrice : kTooDear;
-    borderImage->color = isAffordable ? kAffordable : kTooDear;
-    if (!isForSale) borderImage->color = kPlainBorder;
+    if (isForSale)
+        borderImage->color = isAffordable ? kAffordable : kTooDear;
+    else
+        borderImage->color = kPlainBorder;
 }
 
 // A bar shows how much of the skill is bought, unless it has only one level or is complete.

@@ -176,6 +176,7 @@ void Tutorial::SkipTutorial(bool goToNextWorld) {
     if (goToNextWorld) world.GoToNextWorld();
 }
 
+// The heroes may have to begin the page at this line.
 void Tutorial::CheckMovePlayerHere() const {
     if (!movePlayerHere) return;
     for (const Ref<Hero>& hero : Pupils()) {
@@ -372,13 +373,15 @@ void Tutorial::WatchInk() {
     const int ink = GameData::FindInstance()->ink();
     const bool isFirstLook = initialInkValue < 0;
     if (isFirstLook) initialInkValue = ink;
-    if (taskDone || !std::ranges::all_of(enemies, IsBeaten)) return;
+    const bool areEnemiesBeaten = std::ranges::all_of(enemies, IsBeaten);
+    if (taskDone || !areEnemiesBeaten) return;
 
     const bool isCollected = ink > initialInkValue + kInkToBeat;
     const bool hasDriedUp = timer > kInkIsGoneAfter;
-    if (isCollected || hasDriedUp) TaskDone();
-    timer += Time::Delta();
-    const bool isLeftLying = !taskDone && timer > kArrowAfter;
+    const bool isOver = isCollected || hasDriedUp;
+    if (isOver) TaskDone();
+    timer += Time::Delta(); // how long the ink has been lying
+    const bool isLeftLying = !isOver && timer > kArrowAfter;
     if (arrow) arrow->SetActive(isLeftLying);
 }
 
