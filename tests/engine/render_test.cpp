@@ -570,6 +570,7 @@ TEST(WindowTest, KeepsDrawingWhileItChanges) {
     Atlases::Load("te");
     EXPECT_FALSE(tip->GetTexture());
     EXPECT_TRUE(Atlases::WasAnyMissed());
+    Atlases::ForgetMissed();
     Engine::Frame(0.02f); // begins to read it
     Workers::Finish();
     std::vector<float> progress;

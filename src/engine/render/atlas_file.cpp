@@ -84,15 +84,18 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
 }
 
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
-    std::optional<std::string> full;
-    if (quarters > 2 && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    const bool wantsMoreThanHalf = quarters > 2;
+    std::optional<std::string> full; // bundles for small machines don't have it
+    if (wantsMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+
     if (full && quarters == 3) {
         Pixels pixels{width / 4 * 3, height / 4 * 3, kSizes, TakeThreeQuarters(*full, width, height)};
         AddHalves(pixels.bytes, pixels.width, pixels.height, kSizes);
         return pixels;
     }
-    std::optional<std::string> half = Bundles::Read("atlas half", name);
-    if (!half) return std::nullopt;
-    if (!full) return Pixels{width / 2, height / 2, kSizes - 1, std::move(*half)};
-    return Pixels{width, height, kSizes, std::move(*full += *half)};
+    std::optional<std::string> halfAndSmaller = Bundles::Read("atlas half", name);
+    if (!halfAndSmaller) return std::nullopt;
+    if (!full) return Pixels{width / 2, height / 2, kSizes - 1, std::move(*halfAndSmaller)};
+    *full += *halfAndSmaller;
+    return Pixels{width, height, kSizes, std::move(*full)};
 }

@@ -31,7 +31,7 @@ struct AtlasFile {
         std::string bytes; // of one size after the other, each half the one before
     };
     // Reads an atlas of that full size so that it has so many quarters of the width and height: 4, 3 or 2. Bundles for
-    // small machines have no more than 2.
+    // small machines hold no more than 2, so those are all that comes from them.
     static std::optional<Pixels> ReadPixels(std::string_view name, int width, int height, int quarters);
     static constexpr int kSizes = 5; // full, half, ... a sixteenth
 };

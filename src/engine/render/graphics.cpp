@@ -10,21 +10,24 @@
 namespace {
 // Positions turn into the view's; the depth test is never used, so z only has to lie in front of the eye.
 constexpr const char* kVertexShader = R"(#version 300 es
-uniform vec4 eye;       // position, 1 in perspective
-uniform vec4 turnScale; // cosine and sine of the view's rotation, 1 / half of what is seen
-uniform float flip;
+uniform vec3 eye;
+uniform bool isPerspective;
+uniform vec2 turn;  // cosine and sine of the view's rotation
+uniform vec2 scale; // 1 / half of what is seen
+uniform float up;   // 1, or -1 for a texture, which has its first row on top
 in vec3 position; in vec2 uv; in vec4 color; in vec4 glow;
 out vec2 at; out vec4 tint; out vec4 light;
 void main() {
-    vec3 seen = position - eye.xyz;
-    vec2 flat_ = vec2(seen.x * turnScale.x + seen.y * turnScale.y, seen.y * turnScale.x - seen.x * turnScale.y);
-    gl_Position = vec4(flat_ * turnScale.zw * vec2(1.0, flip), 0.0, eye.w > 0.0 ? seen.z : 1.0);
+    vec3 fromEye = position - eye;
+    vec2 turned = vec2(fromEye.x * turn.x + fromEye.y * turn.y, fromEye.y * turn.x - fromEye.x * turn.y);
+    float distance = isPerspective ? fromEye.z : 1.0; // what is farther away gets smaller: the card divides by it
+    gl_Position = vec4(turned * scale * vec2(1.0, up), 0.0, distance);
     at = uv; tint = color; light = glow;
 })";
 constexpr const char* kHead = R"(#version 300 es
 precision highp float; // a processor that draws by itself has no half precision, and imitates it at twice the time
 uniform sampler2D picture; uniform sampler2D second;
-uniform vec3 screen; // from pixels to places in a texture of the whole screen
+uniform vec2 pixelSize; uniform vec2 firstPixel; // in a texture of the whole screen
 in vec2 at; in vec4 tint; in vec4 light;
 out vec4 result;
 const float kSharper = -0.5; // a half-way step towards the next larger size of a picture keeps thin ink lines crisp
@@ -33,7 +36,7 @@ constexpr const char* kFragmentShaders[] = {
     "void main() { vec4 c = texture(picture, at, kSharper); result = c * tint + light * c.a; }",
     R"(void main() {
         vec4 c = texture(picture, at, kSharper) * tint;
-        vec3 bright = texture(second, gl_FragCoord.xy * screen.xy + vec2(0.0, screen.z)).rgb;
+        vec3 bright = texture(second, gl_FragCoord.xy * pixelSize + firstPixel).rgb;
         const float day = 120.0 / 255.0;
         // A lamp only fills what a colour lacks of being bright, so no number of them bleaches it, and ink stays black.
         float lacking = 1.0 - max(c.r, max(c.g, c.b)) / max(c.a, 0.004);
@@ -50,7 +53,7 @@ constexpr const char* kInputs[] = {"position", "uv", "color", "glow"};
 
 struct ProgramState {
     GLuint handle = 0;
-    GLint eye, turnScale, flip, screen;
+    GLint eye, isPerspective, turn, scale, up, pixelSize, firstPixel;
 };
 std::array<ProgramState, 3> programs;
 GLuint fullSizeSampler; // reads no smaller sizes of a texture
@@ -84,9 +87,12 @@ void Link(ProgramState& program, const char* fragmentShader) {
     glDeleteShader(vertex);
     glDeleteShader(fragment);
     program.eye = glGetUniformLocation(program.handle, "eye");
-    program.turnScale = glGetUniformLocation(program.handle, "turnScale");
-    program.flip = glGetUniformLocation(program.handle, "flip");
-    program.screen = glGetUniformLocation(program.handle, "screen");
+    program.isPerspective = glGetUniformLocation(program.handle, "isPerspective");
+    program.turn = glGetUniformLocation(program.handle, "turn");
+    program.scale = glGetUniformLocation(program.handle, "scale");
+    program.up = glGetUniformLocation(program.handle, "up");
+    program.pixelSize = glGetUniformLocation(program.handle, "pixelSize");
+    program.firstPixel = glGetUniformLocation(program.handle, "firstPixel");
     glUseProgram(program.handle);
     glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
     glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
@@ -110,15 +116,44 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
+// Tells a shader from where the picture is seen, and how its pixels lie. Textures have their first row on top, the window
+// has it at the bottom.
 void SetView(const ProgramState& program, const View& view) {
-    float angle = view.rotation * kDegrees;
+    const float angle = view.rotation * kDegrees;
     glUseProgram(program.handle);
-    glUniform4f(program.eye, view.eye.x, view.eye.y, view.eye.z, view.isPerspective ? 1 : 0);
-    glUniform4f(program.turnScale, std::cos(angle), std::sin(angle), 1 / view.half.x, 1 / view.half.y);
-    // Textures have their first row on top.
-    glUniform1f(program.flip, intoTexture ? -1 : 1);
-    float height = float(targetHeight);
-    glUniform3f(program.screen, 1 / float(targetWidth), intoTexture ? 1 / height : -1 / height, intoTexture ? 0 : 1);
+    glUniform3f(program.eye, view.eye.x, view.eye.y, view.eye.z);
+    glUniform1i(program.isPerspective, view.isPerspective);
+    glUniform2f(program.turn, std::cos(angle), std::sin(angle));
+    glUniform2f(program.scale, 1 / view.half.x, 1 / view.half.y);
+
+    const float width = 1 / float(targetWidth), height = 1 / float(targetHeight); // of a pixel
+    if (intoTexture) {
+        glUniform1f(program.up, -1);
+        glUniform2f(program.pixelSize, width, height);
+        glUniform2f(program.firstPixel, 0, 0);
+    } else {
+        glUniform1f(program.up, 1);
+        glUniform2f(program.pixelSize, width, -height);
+        glUniform2f(program.firstPixel, 0, 1);
+    }
+}
+
+Program ProgramOf(Shader shader) {
+    if (shader == Shader::TorvexLit) return kLit;
+    if (shader == Shader::Distortion) return kDistorted;
+    return kPlain;
+}
+
+void Use(const Painter::Paint& paint) {
+    const Program program = ProgramOf(paint.shader);
+    glUseProgram(programs[program].handle);
+    if (program != kPlain) Bind(GL_TEXTURE1, paint.second);
+    Bind(GL_TEXTURE0, paint.texture);
+    glBindSampler(0, paint.isFullSize ? fullSizeSampler : 0);
+    if (paint.isSolid)
+        glDisable(GL_BLEND);
+    else
+        glEnable(GL_BLEND);
 }
 
 void Clip(const std::optional<Rect>& clip) {
@@ -131,14 +166,19 @@ void Clip(const std::optional<Rect>& clip) {
     glScissor(x, intoTexture ? targetHeight - top : y, std::max(right - x, 0), std::max(top - y, 0));
 }
 
+// Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
 void CopyPicture(RenderTexture& into, const Rect& part) {
+    struct Rows {
+        int top, bottom;
+    };
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const int first = targetHeight - high, last = targetHeight - low; // rows in a texture
+    const Rows inWindow{high, low}, inTexture{targetHeight - high, targetHeight - low}; // a texture begins at the top
+    const Rows from = intoTexture ? inTexture : inWindow, to = inTexture;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
     Clip(std::nullopt);
-    glBlitFramebuffer(left, intoTexture ? first : high, right, intoTexture ? last : low, left, first, right, last,
-                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(left, from.top, right, from.bottom, left, to.top, right, to.bottom, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }
 }
@@ -184,15 +224,8 @@ void graphics::Submit(const Painter& painter) {
     for (const Painter::Batch& batch : painter.batches) {
         if (batch.copy) CopyPicture(*batch.copy, *batch.clip);
         if (!batch.indexCount) continue;
-        Program program = batch.shader == Shader::TorvexLit    ? kLit
-                          : batch.shader == Shader::Distortion ? kDistorted
-                                                               : kPlain;
-        glUseProgram(programs[program].handle);
-        if (program != kPlain) Bind(GL_TEXTURE1, batch.second);
-        Bind(GL_TEXTURE0, batch.texture);
-        glBindSampler(0, batch.isFullSize ? fullSizeSampler : 0);
+        Use(batch.paint);
         Clip(batch.clip);
-        batch.isSolid ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
         glDrawRangeElements(GL_TRIANGLES, batch.firstVertex, batch.firstVertex + batch.vertexCount - 1,
                             GLsizei(batch.indexCount), GL_UNSIGNED_INT, painter.indices.data() + batch.firstIndex);
     }

@@ -39,37 +39,47 @@ bool HiddenParts::IsHidden(uint32_t place, const Area& area, float depth) {
     const Squares squares = SquaresOf(area);
     for (int row = squares.low; row <= squares.high; ++row)
         for (int column = squares.left; column <= squares.right; ++column)
-            if (hiddenUntil_[IndexOf(column, row)] <= place) return false;
+            if (!IsSquareHidden(place, column, row)) return false;
     return true;
 }
 
+// Cuts an area into strips that leave out what is hidden. A small one stays whole.
 std::span<const HiddenParts::Area> HiddenParts::Seen(uint32_t place, const Area& area, float depth) {
     strips_.clear();
     if (IsHidden(place, area, depth)) return {};
     LookAt(depth);
     const Squares squares = SquaresOf(area);
-    if (isEmpty_ || (squares.right - squares.left + 1) * (squares.high - squares.low + 1) < kWorthCutting) {
+    const int count = (squares.right - squares.left + 1) * (squares.high - squares.low + 1);
+    if (isEmpty_ || count < kWorthCutting) {
         strips_.push_back(area);
         return strips_;
     }
-    for (int row = squares.low; row <= squares.high; ++row)
-        for (int left = squares.left, right; left <= squares.right; left = right + 1) {
-            const bool isHidden = hiddenUntil_[IndexOf(left, row)] > place;
-            for (right = left; right < squares.right; ++right)
-                if ((hiddenUntil_[IndexOf(right + 1, row)] > place) != isHidden) break;
-            if (isHidden) continue;
-            Area strip{CornerOf(left, row), CornerOf(right + 1, row + 1)};
-            // The area's own edges stay exact, because a neighbour begins there.
-            if (left == squares.left) strip.min.x = area.min.x;
-            if (right == squares.right) strip.max.x = area.max.x;
-            if (row == squares.low) strip.min.y = area.min.y;
-            if (row == squares.high) strip.max.y = area.max.y;
-            AddStrip(strip);
-        }
+    for (int row = squares.low; row <= squares.high; ++row) AddSeenStrips(place, area, squares, row);
     return strips_;
 }
 
-// One of the same width below is made higher instead.
+// Adds a strip for each run of squares in this row that can be seen.
+void HiddenParts::AddSeenStrips(uint32_t place, const Area& area, const Squares& squares, int row) {
+    int column = squares.left;
+    while (column <= squares.right) {
+        if (IsSquareHidden(place, column, row)) {
+            ++column;
+            continue;
+        }
+        const int first = column;
+        while (column <= squares.right && !IsSquareHidden(place, column, row)) ++column;
+
+        Area strip{CornerOf(first, row), CornerOf(column, row + 1)};
+        // The area's own edges stay exact, because a neighbour begins there.
+        if (first == squares.left) strip.min.x = area.min.x;
+        if (column > squares.right) strip.max.x = area.max.x;
+        if (row == squares.low) strip.min.y = area.min.y;
+        if (row == squares.high) strip.max.y = area.max.y;
+        AddStrip(strip);
+    }
+}
+
+// Makes the strip below higher instead, if it is as wide.
 void HiddenParts::AddStrip(const Area& strip) {
     for (Area& below : strips_)
         if (below.max.y == strip.min.y && below.min.x == strip.min.x && below.max.x == strip.max.x) {

@@ -13,8 +13,20 @@ uint32_t ToBytes(float r, float g, float b, float a) {
     return byte(r) | byte(g) << 8 | byte(b) << 16 | byte(a) << 24;
 }
 
-Texture* TextureOf(const Material& material, std::string_view property) {
-    return material.GetTexture(property).Get();
+// Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a shader
+// of their own: the other looks differ in the colours of their corners, so they share batches.
+Painter::Paint PaintFor(Texture* texture, const Material* material) {
+    Painter::Paint paint;
+    paint.texture = texture;
+    if (!material) return paint;
+    if (material->texture) paint.texture = material->texture.Get();
+    if (material->shader == Shader::TorvexLit) paint.second = material->GetTexture("_LightTexture").Get();
+    if (material->shader == Shader::Distortion) {
+        paint.texture = material->GetTexture("_RenderTexture").Get();
+        paint.second = material->GetTexture("_DistortionTexture").Get();
+    }
+    if (paint.second) paint.shader = material->shader;
+    return paint;
 }
 }
 
@@ -51,34 +63,28 @@ void Painter::Begin(const View& view, bool isScreen) {
 }
 
 void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
-    Batch before = next_;
-    look_ = material ? material->shader : Shader::Unlit;
-    tint_ = material ? material->color : Color();
-    next_.texture = texture;
-    next_.isFullSize = isFullSize;
-    next_.isSolid = isFullSize && isSolid; // smaller sizes mix in what lies beside the picture
-    next_.second = next_.third = nullptr;
-    // The other looks differ in the colours of their corners only, so they share batches.
-    next_.shader = Shader::Unlit;
-    if (material) {
-        if (material->texture) next_.texture = material->texture.Get();
-        if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * 0.45f, 0.f, 1.f);
-        if (look_ == Shader::TorvexLit) next_.second = TextureOf(*material, "_LightTexture");
-        if (look_ == Shader::Distortion) {
-            next_.texture = TextureOf(*material, "_RenderTexture");
-            next_.second = TextureOf(*material, "_DistortionTexture");
-        }
-        if (next_.second) next_.shader = look_;
-    }
-    if (next_.texture != before.texture || next_.shader != before.shader || next_.second != before.second ||
-        next_.isFullSize != before.isFullSize || next_.isSolid != before.isSolid)
-        isOpen_ = false;
+    SetLook(material);
+    Paint paint = PaintFor(texture, material);
+    paint.isFullSize = isFullSize;
+    paint.isSolid = isFullSize && isSolid; // smaller sizes mix in what lies beside the picture
+    if (paint != next_.paint) isOpen_ = false;
+    next_.paint = paint;
 }
 
+// Remembers what the material does to colours, for Pack.
+void Painter::SetLook(const Material* material) {
+    constexpr float kWhiteness = 0.45f; // so a flash of 2 is nearly white
+    look_ = material ? material->shader : Shader::Unlit;
+    tint_ = material ? material->color : Color();
+    if (look_ == Shader::Flash) white_ = std::clamp(material->GetFloat("_ColorMultiply") * kWhiteness, 0.f, 1.f);
+}
+
+// A small picture never counts as one: a batch of its own would cost more than it saves.
 bool Painter::IsFullSize(const Texture& texture, const Rect& uv, Vec2 size, float depth) const {
     const Vec2 pixels = size * (float(view_.height) / 2 / view_.HalfAt(depth).y);
-    return uv.width * float(texture.width) <= pixels.x * kTexelsPerPixel &&
-           uv.height * float(texture.height) <= pixels.y * kTexelsPerPixel && pixels.x * pixels.y > kLarge;
+    const bool isLarge = pixels.x * pixels.y > kLarge;
+    const Vec2 texels{uv.width * float(texture.width), uv.height * float(texture.height)};
+    return isLarge && texels.x <= pixels.x * kTexelsPerPixel && texels.y <= pixels.y * kTexelsPerPixel;
 }
 
 bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* material) {
@@ -129,12 +135,15 @@ bool Painter::IsSeen(const HiddenParts::Area& area, float depth) {
            area.max.y > seen.y && !hidden_.IsHidden(place_, area, depth);
 }
 
-Painter::Colors Painter::Pack(Color c) const {
-    c = c * tint_;
-    float r = c.r * c.a, g = c.g * c.a, b = c.b * c.a;
-    if (look_ == Shader::Additive) return {ToBytes(r, g, b, 0), 0};
-    if (look_ != Shader::Flash) return {ToBytes(r, g, b, c.a), 0};
-    float rest = 1 - white_, white = white_ * c.a;
+// A picture covers what is behind it as far as its colour's alpha says. Without alpha it is only added to it.
+Painter::Colors Painter::Pack(Color color) const {
+    constexpr uint32_t kNoGlow = 0;
+    const Color c = color * tint_;
+    const float r = c.r * c.a, g = c.g * c.a, b = c.b * c.a;
+    if (look_ == Shader::Additive) return {ToBytes(r, g, b, 0), kNoGlow};
+    if (look_ != Shader::Flash) return {ToBytes(r, g, b, c.a), kNoGlow};
+    // White takes the place of a part of the colours.
+    const float rest = 1 - white_, white = white_ * c.a;
     return {ToBytes(r * rest, g * rest, b * rest, c.a), ToBytes(white, white, white, 0)};
 }
 
@@ -168,19 +177,24 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
     Quad({Vec3(min, depth), Vec3(min.x, max.y, depth), Vec3(max, depth), Vec3(max.x, min.y, depth)}, color, uv);
 }
 
-// Draws what can be seen of an upright picture, which may be mirrored.
+// Draws what can be seen of an upright picture. `from` is its lower left corner and `to` its upper right one as it was
+// painted, so in a mirrored picture `from` lies on the right.
 void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
     const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
                                  {std::max(from.x, to.x), std::max(from.y, to.y)}};
     const Vec2 size{to.x - from.x, to.y - from.y};
     for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, from.z)) {
-        const Vec2 a{size.x > 0 ? strip.min.x : strip.max.x, size.y > 0 ? strip.min.y : strip.max.y};
-        const Vec2 b{size.x > 0 ? strip.max.x : strip.min.x, size.y > 0 ? strip.max.y : strip.min.y};
-        const float left = (a.x - from.x) / size.x, right = (b.x - from.x) / size.x;
-        const float low = (a.y - from.y) / size.y, high = (b.y - from.y) / size.y;
-        Quad({Vec3(a, from.z), Vec3(a.x, b.y, from.z), Vec3(b, from.z), Vec3(b.x, a.y, from.z)}, color,
-             {uv.x + uv.width * left, uv.y + uv.height * (1 - high), uv.width * (right - left),
-              uv.height * (high - low)});
+        Vec2 start = strip.min, end = strip.max;
+        if (size.x < 0) std::swap(start.x, end.x);
+        if (size.y < 0) std::swap(start.y, end.y);
+        // How far through the picture the strip begins and ends, 0 to 1.
+        const float left = (start.x - from.x) / size.x, right = (end.x - from.x) / size.x;
+        const float low = (start.y - from.y) / size.y, high = (end.y - from.y) / size.y;
+        const Rect part{uv.x + uv.width * left, uv.y + uv.height * (1 - high), uv.width * (right - left),
+                        uv.height * (high - low)};
+        const float depth = from.z;
+        Quad({Vec3(start, depth), Vec3(start.x, end.y, depth), Vec3(end, depth), Vec3(end.x, start.y, depth)}, color,
+             part);
     }
 }
 

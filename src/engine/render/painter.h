@@ -44,9 +44,9 @@ public:
     void CopyPicture(RenderTexture& into, const Rect& part);
 
     bool IsSeen(const HiddenParts::Area& area, float depth); // neither outside the view nor hidden
-    // For Drawable::Hide: the drawable will lie over each part of the area that the call says is solid. What is drawn
-    // before it isn't painted there.
-    template <class Call> void Hide(const HiddenParts::Area& area, float depth, Call isSolid) {
+    // For Drawable::TellWhatItHides: the drawable will lie over each part of the area that the call says is solid. What
+    // is drawn before it isn't painted there.
+    template <class Call> void HideBehind(const HiddenParts::Area& area, float depth, Call isSolid) {
         if (IsSeen(area, depth)) hidden_.Add(place_, area, depth, isSolid);
     }
 
@@ -68,14 +68,18 @@ public:
     const Rect& Visible(float depth = 0); // what can be seen at this depth
 
     // For the renderer.
+    struct Paint {
+        Texture* texture = nullptr;
+        Texture* second = nullptr; // what the shader reads besides
+        Shader shader = Shader::Unlit;
+        bool isFullSize = false; // no smaller size of the texture is read
+        bool isSolid = false;    // nothing behind it shines through
+        bool operator==(const Paint&) const = default;
+    };
     struct Batch {
         RenderTexture* copy; // gets the picture within `clip`; then nothing else is drawn
-        Texture* texture;
-        Shader shader;
-        Texture *second, *third;  // what the shader reads besides
+        Paint paint;
         std::optional<Rect> clip; // pixels from the bottom left
-        bool isFullSize;          // no smaller size of the texture is read
-        bool isSolid;             // nothing behind it shines through
         uint32_t firstVertex, vertexCount, firstIndex, indexCount;
     };
     std::vector<Vertex> vertices;
@@ -86,6 +90,7 @@ public:
     Rect UsedPart() const;                                    // around all that was collected, in viewport points
 
 private:
+    void SetLook(const Material* material);
     void SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv);
 
     View view_;
@@ -111,7 +116,7 @@ public:
 
     virtual void Draw(Painter& painter) = 0;
     // Comes before anything is drawn: whoever hides much of what is behind it tells the painter where.
-    virtual void Hide(Painter&) {}
+    virtual void TellWhatItHides(Painter&) {}
     // Screen pixels instead of the world: drawn once, over everything that the cameras see.
     virtual bool IsOnScreen() const { return false; }
 

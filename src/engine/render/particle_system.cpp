@@ -24,12 +24,13 @@ template <class T> T OverLife(const std::vector<T>& values, float age, T none) {
     return Lerp(values[first], values[std::min(first + 1, values.size() - 1)], at - float(first));
 }
 
-std::vector<Ref<ParticleSystem>> below; // kept, because some ask every frame
-
-template <class Call> void ForEachBelow(const ParticleSystem& system, bool withChildren, Call call) {
-    below.clear();
-    system.Object().CollectBelow(below, true);
-    for (const Ref<ParticleSystem>& each : below)
+// Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is left
+// out. The call must not lead here again: there is one list for all, because some ask every frame.
+template <class Call> void ForEachSystem(const ParticleSystem& system, bool withChildren, Call call) {
+    static std::vector<Ref<ParticleSystem>> found;
+    found.clear();
+    system.Object().CollectBelow(found, kInactiveToo);
+    for (const Ref<ParticleSystem>& each : found)
         if (withChildren || each == &system) call(*each);
 }
 }
@@ -48,7 +49,7 @@ void ParticleSystem::Disabled() {
 }
 
 void ParticleSystem::Play(bool withChildren) {
-    ForEachBelow(*this, withChildren, [](ParticleSystem& system) {
+    ForEachSystem(*this, withChildren, [](ParticleSystem& system) {
         if (system.isPlaying_) return;
         system.isPlaying_ = true;
         system.time_ = -system.delay;
@@ -60,11 +61,11 @@ void ParticleSystem::Play(bool withChildren) {
 }
 
 void ParticleSystem::Stop(bool withChildren) {
-    ForEachBelow(*this, withChildren, [](ParticleSystem& system) { system.isPlaying_ = false; });
+    ForEachSystem(*this, withChildren, [](ParticleSystem& system) { system.isPlaying_ = false; });
 }
 
 void ParticleSystem::Clear(bool withChildren) {
-    ForEachBelow(*this, withChildren, [](ParticleSystem& system) {
+    ForEachSystem(*this, withChildren, [](ParticleSystem& system) {
         system.particles.clear();
         system.time_ = -system.delay;
         system.owed_ = 0;
@@ -73,7 +74,7 @@ void ParticleSystem::Clear(bool withChildren) {
 
 bool ParticleSystem::IsAlive(bool withChildren) const {
     bool isAlive = false;
-    ForEachBelow(*this, withChildren, [&](const ParticleSystem& system) {
+    ForEachSystem(*this, withChildren, [&](const ParticleSystem& system) {
         isAlive = isAlive || system.isPlaying_ || !system.particles.empty();
     });
     return isAlive;
@@ -83,24 +84,37 @@ void ParticleSystem::LateUpdate() {
     if (!Time::IsPaused()) Run(Time::Delta());
 }
 
+// Moves the particles and gives off new ones. In a loop one round follows the other.
 void ParticleSystem::Run(float seconds) {
     Move(seconds);
+    const float roundEnd = std::max(duration, 0.01f);
     while (isPlaying_ && seconds > 0) {
-        float from = time_, end = std::max(duration, 0.01f);
-        bool isRoundOver = time_ + seconds >= end;
-        time_ = isRoundOver ? end : time_ + seconds;
-        seconds = isRoundOver ? seconds - (end - from) : 0;
-        for (const ParticleBurst& burst : bursts)
-            if (burst.time >= from && burst.time < time_)
-                Emit(int(Between({float(burst.count), float(std::max(burst.count, burst.countMost)) + 0.99f})));
-        owed_ += rate * std::max(time_ - std::max(from, 0.f), 0.f);
-        int due = int(owed_);
-        owed_ -= float(due);
-        Emit(due);
-        if (!isRoundOver) continue;
+        const bool isRoundOver = time_ + seconds >= roundEnd;
+        if (!isRoundOver) {
+            GiveOffUntil(time_ + seconds);
+            return;
+        }
+        const float left = seconds - (roundEnd - time_); // for the next round
+        GiveOffUntil(roundEnd);
+        seconds = left;
         time_ = 0;
         isPlaying_ = loop;
     }
+}
+
+// Gives off what is due from now until a later time of this round.
+void ParticleSystem::GiveOffUntil(float time) {
+    const float from = time_;
+    time_ = time;
+    for (const ParticleBurst& burst : bursts) {
+        const bool isDue = burst.time >= from && burst.time < time;
+        const float most = float(std::max(burst.count, burst.countMost)) + 0.99f; // so that the highest number comes too
+        if (isDue) Emit(int(Between({float(burst.count), most})));
+    }
+    owed_ += rate * std::max(time - std::max(from, 0.f), 0.f); // none during the delay, which is below 0
+    const int due = int(owed_);
+    owed_ -= float(due);
+    Emit(due);
 }
 
 void ParticleSystem::Emit(int count) {

@@ -67,6 +67,7 @@ public:
 
 private:
     void Run(float seconds);
+    void GiveOffUntil(float time);
     void Emit(int count);
     void Move(float seconds);
 

@@ -43,13 +43,23 @@ struct Entry {
 };
 std::vector<Entry> sorted;
 
-// A number that grows from the back of the picture to its front.
+// Returns a whole number that is greater for a greater value. The bits of a float are such a number already, but below
+// zero they grow the wrong way.
+uint32_t ToSortable(float value) {
+    constexpr uint32_t kSign = 0x80000000u;
+    const auto bits = std::bit_cast<uint32_t>(value);
+    const bool isNegative = bits & kSign;
+    return isNegative ? ~bits : bits | kSign;
+}
+
+// Returns a number that grows from the back of the picture to its front: 16 bits for the layer, 16 for the order in it
+// and 32 for how near it is.
 uint64_t SortKey(const Drawable& drawable, float depth) {
-    auto bits = std::bit_cast<uint32_t>(0 - depth);
-    bits = bits >> 31 ? ~bits : bits | 0x80000000u;
-    int layer = drawable.sortingLayer ? drawable.sortingLayer->id : 0;
-    int order = std::clamp(drawable.order, -0x8000, 0x7fff);
-    return uint64_t(layer + 0x8000) << 48 | uint64_t(order + 0x8000) << 32 | bits;
+    constexpr int kHalf = 0x8000; // makes numbers of 16 bits positive
+    const int layer = drawable.sortingLayer ? drawable.sortingLayer->id : 0;
+    const int order = std::clamp(drawable.order, -kHalf, kHalf - 1);
+    const float nearness = 0 - depth; // and not -depth, which knows a zero below zero
+    return uint64_t(layer + kHalf) << 48 | uint64_t(order + kHalf) << 32 | ToSortable(nearness);
 }
 
 void SortDrawables() {
@@ -62,26 +72,39 @@ void SortDrawables() {
               [](const Entry& a, const Entry& b) { return a.key != b.key ? a.key < b.key : a.place < b.place; });
 }
 
-void Collect(const View& view, bool isScreen, int mask) {
-    framePainter.Begin(view, isScreen);
-    const auto isShown = [&](const Entry& entry) {
-        return (mask >> entry.drawable->Object().layer & 1) && entry.drawable->IsOnScreen() == isScreen;
-    };
-    for (size_t place = 0; place < sorted.size() && !isScreen; ++place) {
-        framePainter.SetPlace(place);
-        if (isShown(sorted[place])) sorted[place].drawable->Hide(framePainter);
+bool IsSeenBy(const Camera& camera, const Drawable& drawable) {
+    const bool isOnSeenLayer = camera.cullingMask >> drawable.Object().layer & 1;
+    return isOnSeenLayer && !drawable.IsOnScreen();
+}
+
+// Lets the painter collect a drawable. One that fails is logged, and the others are still drawn.
+void Collect(size_t place) {
+    Drawable* drawable = sorted[place].drawable;
+    framePainter.SetPlace(place);
+    try {
+        drawable->Draw(framePainter);
+    } catch (...) {
+        Guard(drawable, "Draw", [] { throw; });
     }
+    framePainter.SetClip(std::nullopt);
+}
+
+// Before anything is drawn, all say what they will hide, so that nobody paints there in vain.
+void CollectWorld(const Camera& camera) {
+    framePainter.Begin(camera.GetView(), false);
     for (size_t place = 0; place < sorted.size(); ++place) {
-        const Entry& entry = sorted[place];
-        if (!isShown(entry)) continue;
         framePainter.SetPlace(place);
-        try {
-            entry.drawable->Draw(framePainter);
-        } catch (...) {
-            Guard(entry.drawable, "Draw", [] { throw; });
-        }
-        framePainter.SetClip(std::nullopt);
+        if (IsSeenBy(camera, *sorted[place].drawable)) sorted[place].drawable->TellWhatItHides(framePainter);
     }
+    for (size_t place = 0; place < sorted.size(); ++place)
+        if (IsSeenBy(camera, *sorted[place].drawable)) Collect(place);
+}
+
+void CollectScreen() {
+    const Vec2 half{float(screenWidth) / 2, float(screenHeight) / 2};
+    framePainter.Begin({.eye = half, .half = half, .width = screenWidth, .height = screenHeight}, true);
+    for (size_t place = 0; place < sorted.size(); ++place)
+        if (sorted[place].drawable->IsOnScreen()) Collect(place);
 }
 
 bool MakeContext() {
@@ -102,7 +125,7 @@ void DrawAll(RenderTexture* screen) {
     for (Camera* camera : Camera::Live()) {
         View view = camera->GetView();
         RenderTexture* target = camera->target ? camera->target.Get() : screen;
-        Collect(view, false, camera->cullingMask);
+        CollectWorld(*camera);
         if (camera->target) camera->usedPart = framePainter.UsedPart();
         graphics::Target(target, view.width, view.height);
         if (camera->clears)
@@ -112,8 +135,7 @@ void DrawAll(RenderTexture* screen) {
         isCleared = isCleared || !camera->target;
         graphics::Submit(framePainter);
     }
-    Vec2 half{float(screenWidth) / 2, float(screenHeight) / 2};
-    Collect({.eye = half, .half = half, .width = screenWidth, .height = screenHeight}, true, -1);
+    CollectScreen();
     graphics::Target(screen, screenWidth, screenHeight);
     if (!isCleared) graphics::Clear({0, 0, 0, 1});
     graphics::Submit(framePainter);
@@ -137,12 +159,16 @@ std::chrono::steady_clock::duration FrameLength(int framesPerSecond) {
     return std::chrono::steady_clock::duration(std::chrono::seconds(1)) / framesPerSecond;
 }
 
-// Waiting for the screen takes the place of the limit, because both together would miss every other picture. So a limit
-// of half the screen's pace means waiting for every second picture. Some drivers don't wait, so that has a limit too.
+// Waiting for the screen takes the place of the frame limit, because both together would miss every other picture. So a
+// limit of half the screen's pace means that each frame is shown for two of the screen's pictures.
 void ChoosePace(bool withVsync) {
-    const int rate = Renderer::RefreshRate(), pictures = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
-    isVsync = SDL_GL_SetSwapInterval(withVsync ? pictures : 0) == 0 && withVsync;
-    shortestVsyncFrame = FrameLength(rate) * pictures * 4 / 5;
+    constexpr int kDontWait = 0;
+    const int rate = Renderer::RefreshRate();
+    const int picturesPerFrame = frameLimit > 0 ? std::max(1, rate / frameLimit) : 1;
+    const bool isAccepted = SDL_GL_SetSwapInterval(withVsync ? picturesPerFrame : kDontWait) == 0;
+    isVsync = withVsync && isAccepted;
+    // Some drivers accept and still don't wait. This limit holds them back, and ends too soon to disturb the others.
+    shortestVsyncFrame = FrameLength(rate) * picturesPerFrame * 4 / 5;
 }
 
 bool IsMinimised() {
@@ -160,17 +186,19 @@ void WaitForFrameLimit() {
 // Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen. Where that
 // takes too long the parts are shown as they come, so that nothing stands still half drawn.
 void ShowWhenWhole() {
-    constexpr std::chrono::seconds kLongest{4};
+    constexpr std::chrono::seconds kLongestWait{4};
     const auto now = std::chrono::steady_clock::now();
     static auto lastShown = now;
-    static bool isTooSlow = false;
+    static bool showsPieces = false; // until the next whole picture
     if (IsMinimised()) {
         lastShown = now;
         return;
     }
-    const bool isInPieces = Atlases::WasAnyMissed(); // asking forgets it
-    isTooSlow = isInPieces && (isTooSlow || now - lastShown > kLongest);
-    isHeldBack = isInPieces && !isTooSlow;
+    const bool isWhole = !Atlases::WasAnyMissed();
+    Atlases::ForgetMissed();
+    if (isWhole) showsPieces = false;
+    if (!isWhole && now - lastShown > kLongestWait) showsPieces = true;
+    isHeldBack = !isWhole && !showsPieces;
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);
     lastShown = now;
@@ -216,8 +244,9 @@ void Renderer::Stop() {
 void Renderer::Draw() {
     if (hasWindow && context && !IsDisplayGone()) {
         if (!IsMinimised()) ReadSize();
-        Atlases::Upload(isHeldBack);
-        const bool isSkipped = framesToSkip > 0 && framesToSkip-- > 0;
+        Atlases::GoOnLoading(isHeldBack);
+        const bool isSkipped = framesToSkip > 0;
+        if (isSkipped) --framesToSkip;
         if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
         workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
         if (!isSkipped) ShowWhenWhole();
@@ -229,7 +258,7 @@ void Renderer::Draw() {
 
 void Renderer::Prepare() {
     SortDrawables();
-    for (Camera* camera : Camera::Live()) Collect(camera->GetView(), false, camera->cullingMask);
+    for (const Camera* camera : Camera::Live()) CollectWorld(*camera);
 }
 
 void Renderer::KeepPicture(int frames) {

@@ -8,13 +8,20 @@
 class SolidGround {
 public:
     SolidGround() = default;
+    // With `isOutside` the rock lies around the outline, as far as `margin` says.
     SolidGround(std::span<const Vec2> outline, bool isOutside, float margin);
 
     bool Holds(const Rect& area) const;
     HiddenParts::Area Extent() const;
 
 private:
-    Vec2 corner_;
+    void LayCells(std::span<const Vec2> outline, float margin);
+    std::vector<bool> FindCellsInside(std::span<const Vec2> outline) const;
+    void LeaveOutTouchedCells(std::span<const Vec2> outline, std::vector<bool>& isSolid) const;
+    void CountSolidCells(const std::vector<bool>& isSolid);
+    size_t IndexOf(size_t column, size_t row) const { return row * (size_t(columns_) + 1) + column; }
+
+    Vec2 corner_; // of the lowest cell on the left
     int columns_ = 0, rows_ = 0;
-    std::vector<int> solid_; // for each corner of the cells: how many solid ones lie to the left of it and below
+    std::vector<int> solidBefore_; // for each corner of the cells: how many solid ones lie to the left of it and below
 };

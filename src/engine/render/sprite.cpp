@@ -12,7 +12,8 @@
 
 namespace {
 constexpr float kLargeSprite = 200 * 150; // pixels in full size
-constexpr int kShinesOver = 8;            // pixels: so far a part may show its neighbours when it is drawn small
+constexpr uint8_t kClear = 0, kOpaque = 255;
+constexpr int kShinesOver = AtlasFile::kGap - 1; // pixels: so far a part shows its neighbours when it is drawn small
 
 bool HasOnly(uint8_t alpha, const AtlasFile::Pixels& pixels, int left, int top, int right, int bottom) {
     for (int y = std::max(top, 0); y < std::min(bottom, pixels.height); ++y)
@@ -24,20 +25,19 @@ bool HasOnly(uint8_t alpha, const AtlasFile::Pixels& pixels, int left, int top, 
 // The pixels around it count, because they mix into its edge.
 bool IsOpaque(const AtlasFile::Pixels& pixels, const Rect& uv) {
     const Vec2 size{float(pixels.width), float(pixels.height)}, min = uv.Min() * size, max = uv.Max() * size;
-    return HasOnly(255, pixels, Round(min.x) - 1, Round(min.y) - 1, Round(max.x) + 1, Round(max.y) + 1);
+    return HasOnly(kOpaque, pixels, Round(min.x) - 1, Round(min.y) - 1, Round(max.x) + 1, Round(max.y) + 1);
 }
 
-// Returns what Sprite::drawnParts holds.
+// Returns which parts of a sprite aren't clear, a bit each: see Sprite::drawnParts.
 uint64_t FindDrawnParts(const AtlasFile::Pixels& pixels, const Rect& uv) {
     const float left = uv.x * float(pixels.width), width = uv.width * float(pixels.width) / Sprite::kParts;
     const float top = uv.y * float(pixels.height), height = uv.height * float(pixels.height) / Sprite::kParts;
     uint64_t found = 0;
     for (int part = 0; part < Sprite::kParts * Sprite::kParts; ++part) {
         const float x = left + width * float(part % Sprite::kParts), y = top + height * float(part / Sprite::kParts);
-        // The next sprite in the atlas begins behind that distance.
-        if (!HasOnly(0, pixels, int(x) - kShinesOver + 1, int(y) - kShinesOver + 1, int(x + width) + kShinesOver - 1,
-                     int(y + height) + kShinesOver - 1))
-            found |= uint64_t(1) << part;
+        const bool isClear = HasOnly(kClear, pixels, int(x) - kShinesOver, int(y) - kShinesOver,
+                                     int(x + width) + kShinesOver, int(y + height) + kShinesOver);
+        if (!isClear) found |= uint64_t(1) << part;
     }
     return found;
 }
@@ -59,7 +59,7 @@ struct Atlas {
         std::optional<AtlasFile::Pixels> pixels; // none when they are damaged
         std::once_flag isDone;
 
-        void Do() {
+        void ReadOnce() {
             std::call_once(isDone, [this] {
                 pixels = AtlasFile::ReadPixels(name, width, height, quarters);
                 if (!pixels) return;
@@ -78,9 +78,9 @@ struct Atlas {
     enum State { Out, Waiting, Reading, Uploading, Ready, Damaged } state = Out;
     std::shared_ptr<PixelsToRead> reading; // none when it was called off: its pixels must not come back late
     AtlasFile::Pixels pixels;              // until they are on the graphics card
-    int level = 0, row = 0;
-    size_t sent = 0;
-    int order = 0; // among all that were asked for; below zero, and so first, once something on it should be seen
+    int level = 0, row = 0; // the next to send there
+    size_t sent = 0;        // bytes
+    int turn = 0; // the lowest is read first; below zero once something on it should be seen
 };
 
 namespace {
@@ -136,7 +136,8 @@ void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
 // Reads the lists of atlases in bundles that were opened since the last time.
 void ReadNewAtlases() {
     const int opened = Bundles::TimesOpened();
-    if (std::exchange(bundlesSeen, opened) == opened) return;
+    if (opened == bundlesSeen) return;
+    bundlesSeen = opened;
     for (const std::string& name : Bundles::Names("atlas")) {
         if (atlases.contains(name)) continue;
         Atlas& atlas = *atlases.emplace(name, std::make_unique<Atlas>()).first->second;
@@ -145,40 +146,57 @@ void ReadNewAtlases() {
         if (!file) continue;
         atlas.width = file->width;
         atlas.height = file->height;
-        size_t forScreen = 0; // these are drawn pixel by pixel
+        size_t forScreen = 0;
         for (const AtlasFile::Entry& entry : file->sprites) {
             Place(entry, atlas);
-            forScreen += std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
+            const bool isDrawnPixelByPixel = std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
+            if (isDrawnPixelByPixel) ++forScreen;
         }
         atlas.isForScreen = forScreen * 2 > file->sprites.size();
     }
 }
 
-void Arrive(Atlas& atlas) {
-    const std::shared_ptr<Atlas::PixelsToRead> reading = std::exchange(atlas.reading, nullptr);
-    reading->Do();
-    std::optional<AtlasFile::Pixels>& pixels = reading->pixels;
-    if (!pixels) {
-        atlas.state = Atlas::Damaged;
-        for (auto& [name, sprite] : sprites)
-            if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1}; // of what stands in for it
+// The whole of a checkered square stands in for each of its sprites.
+void MarkAsDamaged(Atlas& atlas) {
+    atlas.state = Atlas::Damaged;
+    for (auto& [name, sprite] : sprites)
+        if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1};
+}
+
+// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them yet,
+// they are read now.
+void TakePixels(Atlas& atlas) {
+    const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
+    atlas.reading = nullptr;
+    reading->ReadOnce();
+    if (!reading->pixels) {
+        MarkAsDamaged(atlas);
         return;
     }
     for (const Atlas::PixelsToRead::LargeSprite& each : reading->large) {
         each.sprite->drawnParts = each.drawnParts;
         each.sprite->isOpaque = each.isOpaque;
     }
-    atlas.texture = Texture::MakeUnfilled(pixels->width, pixels->height);
-    atlas.pixels = std::move(*pixels);
+    atlas.pixels = std::move(*reading->pixels);
+    atlas.texture = Texture::MakeUnfilled(atlas.pixels.width, atlas.pixels.height);
     atlas.level = atlas.row = 0;
     atlas.sent = 0;
     atlas.state = Atlas::Uploading;
 }
 
-void Begin(Atlas& atlas) {
-    if (atlas.state != Atlas::Out || !atlas.width || !Renderer::Window()) return;
+// Puts an atlas behind all others that wait to be read, unless it is loaded or waits already. Without a window nothing
+// is drawn, so nothing is read.
+void Enqueue(Atlas& atlas) {
+    const bool isListed = atlas.width > 0; // else its list of sprites was damaged
+    if (atlas.state != Atlas::Out || !isListed || !Renderer::Window()) return;
+    ++asked;
+    atlas.turn = asked;
     atlas.state = Atlas::Waiting;
-    atlas.order = ++asked;
+}
+
+// What should be seen by now is read before all that is only wanted ahead of time.
+void MoveToFront(Atlas& atlas) {
+    atlas.turn = -std::abs(atlas.turn);
 }
 
 void PrepareReading(Atlas& atlas) {
@@ -193,9 +211,10 @@ void PrepareReading(Atlas& atlas) {
 
 void ReadInBackground(Atlas& atlas) {
     PrepareReading(atlas);
-    Workers::Run([reading = atlas.reading] { reading->Do(); },
+    Workers::Run([reading = atlas.reading] { reading->ReadOnce(); },
                  [reading = atlas.reading, &atlas] {
-                     if (atlas.reading == reading) Arrive(atlas);
+                     const bool isStillWanted = atlas.reading == reading;
+                     if (isStillWanted) TakePixels(atlas);
                  });
 }
 
@@ -212,46 +231,56 @@ void Drop(Atlas& atlas) {
     if (atlas.former) atlas.former->Release();
 }
 
-// Sends up to so many bytes and tells how many it sent.
+void ReserveTexture(Atlas& atlas) {
+    atlas.texture->Reserve(atlas.pixels.levels);
+    if (atlas.isForScreen) graphics::SharpenSqueezed(*atlas.texture);
+}
+
+// Sends the next rows of one size: about so many bytes, but at least one row. Returns how many bytes that were.
+size_t SendRows(Atlas& atlas, size_t most) {
+    const int width = atlas.texture->width >> atlas.level, height = atlas.texture->height >> atlas.level;
+    const size_t bytesInRow = size_t(width) * 4;
+    const int rows = int(std::clamp<size_t>(most / bytesInRow, 1, size_t(height - atlas.row)));
+    const auto* pixels = reinterpret_cast<const uint8_t*>(atlas.pixels.bytes.data());
+    atlas.texture->Fill(atlas.level, atlas.row, rows, pixels + atlas.sent);
+
+    atlas.row += rows;
+    if (atlas.row == height) { // the next size follows
+        ++atlas.level;
+        atlas.row = 0;
+    }
+    const size_t bytes = bytesInRow * size_t(rows);
+    atlas.sent += bytes;
+    return bytes;
+}
+
+// From now on it is drawn with the new texture.
+void FinishSending(Atlas& atlas) {
+    atlas.state = Atlas::Ready;
+    FreePixels(atlas);
+    if (atlas.former) atlas.former->Release();
+}
+
+// Sends about so many bytes of an atlas to the graphics card, or what is left of it. Returns how many it sent.
 size_t Send(Atlas& atlas, size_t most) {
-    Texture& texture = *atlas.texture;
-    if (atlas.sent == 0) {
-        texture.Reserve(atlas.pixels.levels);
-        if (atlas.isForScreen) graphics::SharpenSqueezed(texture);
-    }
-    size_t before = atlas.sent;
-    while (atlas.level < atlas.pixels.levels && atlas.sent - before < most) {
-        int width = texture.width >> atlas.level, height = texture.height >> atlas.level;
-        size_t row = size_t(width) * 4;
-        int rows = int(std::clamp<size_t>((most - (atlas.sent - before)) / row, 1, size_t(height - atlas.row)));
-        texture.Fill(atlas.level, atlas.row, rows,
-                     reinterpret_cast<const uint8_t*>(atlas.pixels.bytes.data()) + atlas.sent);
-        atlas.sent += row * size_t(rows);
-        atlas.row += rows;
-        if (atlas.row == height) {
-            ++atlas.level;
-            atlas.row = 0;
-        }
-    }
-    if (atlas.level == atlas.pixels.levels) {
-        atlas.state = Atlas::Ready;
-        FreePixels(atlas);
-        if (atlas.former) atlas.former->Release();
-    }
-    return atlas.sent - before;
+    if (atlas.sent == 0) ReserveTexture(atlas);
+    size_t sent = 0;
+    while (sent < most && atlas.level < atlas.pixels.levels) sent += SendRows(atlas, most - sent);
+    if (atlas.level == atlas.pixels.levels) FinishSending(atlas);
+    return sent;
 }
 
 Atlas* NextIn(Atlas::State state) {
     Atlas* next = nullptr;
     for (auto& [name, atlas] : atlases)
-        if (atlas->state == state && (!next || atlas->order < next->order)) next = atlas.get();
+        if (atlas->state == state && (!next || atlas->turn < next->turn)) next = atlas.get();
     return next;
 }
 
-// Sends all that is left of an atlas whose picture is wanted at once.
-void Finish(Atlas& atlas) {
-    if (atlas.state < Atlas::Reading) PrepareReading(atlas);
-    if (atlas.state == Atlas::Reading) Arrive(atlas);
+// Does at once all that is left to do until an atlas can be drawn.
+void LoadNow(Atlas& atlas) {
+    if (atlas.state == Atlas::Out || atlas.state == Atlas::Waiting) PrepareReading(atlas);
+    if (atlas.state == Atlas::Reading) TakePixels(atlas);
     if (atlas.state == Atlas::Uploading) Send(atlas, SIZE_MAX);
 }
 
@@ -295,15 +324,21 @@ static Texture* Checkers() {
     return checkers.Get();
 }
 
+// Returns the atlas's picture as far as it is there by now. Who asks wants to draw it, so it is loaded from now on.
+static Texture* TextureToDraw(Atlas& atlas) {
+    const bool isPatient = patience > 0;
+    if (atlas.state != Atlas::Ready && isPatient) LoadNow(atlas);
+    if (atlas.state == Atlas::Out) Enqueue(atlas);
+    if (atlas.state == Atlas::Waiting) MoveToFront(atlas);
+
+    if (atlas.state == Atlas::Ready) return atlas.texture.Get();
+    if (atlas.state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
+    if (!atlas.former) isMissed = true;
+    return atlas.former.Get();
+}
+
 Texture* Sprite::GetTexture() const {
-    if (atlas) {
-        if (atlas->state != Atlas::Ready) patience > 0 ? Finish(*atlas) : Begin(*atlas);
-        if (atlas->state == Atlas::Waiting) atlas->order = -std::abs(atlas->order);
-        if (atlas->state == Atlas::Damaged) return Checkers(); // the damage was told when it was read
-        Texture* ready = atlas->state == Atlas::Ready ? atlas->texture.Get() : atlas->former.Get();
-        isMissed |= !ready;
-        return ready;
-    }
+    if (atlas) return TextureToDraw(*atlas);
     if (texture) return texture.Get();
     // A missing sprite is reported only now, because it may be asked for before its bundle is open.
     if (FirstTime(Join("sprite ", name)))
@@ -312,7 +347,7 @@ Texture* Sprite::GetTexture() const {
 }
 
 void Atlases::Load(std::string_view name) {
-    ForEachNamed(name, Begin);
+    ForEachNamed(name, Enqueue);
 }
 
 void Atlases::Unload(std::string_view name) {
@@ -331,27 +366,35 @@ float Atlases::Progress(std::string_view name) {
     return count ? sum / count : 1;
 }
 
+// Reads an atlas again, in the size that is wanted now. What is on the screen stays there until then.
+static void ReadAnew(Atlas& atlas) {
+    const bool isDrawn = atlas.state == Atlas::Ready && Renderer::Window(); // else it may be in its former size
+    Ref<Texture>& shown = isDrawn ? atlas.texture : atlas.former;
+    const Ref<Texture> kept = shown;
+    shown = nullptr; // or it would be dropped, too
+    Drop(atlas);
+    Enqueue(atlas);
+    atlas.former = kept;
+}
+
 void Atlases::SetSize(int newQuarters) {
-    if (std::exchange(quarters, newQuarters) == newQuarters) return;
-    for (auto& [name, atlas] : atlases) {
-        if (atlas->state == Atlas::Out) continue;
-        const bool isShown = atlas->state == Atlas::Ready && Renderer::Window();
-        const Ref<Texture> shown =
-            isShown ? std::exchange(atlas->texture, nullptr) : std::exchange(atlas->former, nullptr);
-        Drop(*atlas);
-        Begin(*atlas);
-        atlas->former = shown;
+    if (newQuarters == quarters) return;
+    quarters = newQuarters;
+    for (auto& [name, atlas] : atlases)
+        if (atlas->state != Atlas::Out) ReadAnew(*atlas);
+}
+
+static void SendToGraphicsCard(size_t most) {
+    size_t left = most;
+    while (left > 0) {
+        Atlas* next = NextIn(Atlas::Uploading);
+        if (!next) return;
+        const size_t sent = Send(*next, left);
+        left -= std::min(left, sent);
     }
 }
 
-void Atlases::Upload(bool isWaitedFor) {
-    // A slow machine catches up.
-    auto left = isWaitedFor ? SIZE_MAX : size_t(float(kStripe) * std::clamp(Time::UnscaledDelta() * 60, 1.f, 6.f));
-    while (left > 0) {
-        Atlas* next = NextIn(Atlas::Uploading);
-        if (!next) break;
-        left -= std::min(left, Send(*next, left));
-    }
+static void ReadNextInBackground() {
     auto inMemory = std::ranges::count_if(atlases, [](const auto& entry) {
         return entry.second->state == Atlas::Reading || entry.second->state == Atlas::Uploading;
     });
@@ -359,8 +402,19 @@ void Atlases::Upload(bool isWaitedFor) {
         if (Atlas* next = NextIn(Atlas::Waiting)) ReadInBackground(*next);
 }
 
+void Atlases::GoOnLoading(bool isWaitedFor) {
+    const float framesPassed = std::clamp(Time::UnscaledDelta() * 60, 1.f, 6.f); // a slow machine sends more in each
+    const auto stripe = size_t(float(kStripe) * framesPassed);
+    SendToGraphicsCard(isWaitedFor ? SIZE_MAX : stripe);
+    ReadNextInBackground();
+}
+
 bool Atlases::WasAnyMissed() {
-    return std::exchange(isMissed, false);
+    return isMissed;
+}
+
+void Atlases::ForgetMissed() {
+    isMissed = false;
 }
 
 void Atlases::SetPatient(bool patient) {

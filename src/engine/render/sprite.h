@@ -45,8 +45,11 @@ public:
     static void SetSize(int quarters);
 
     // For the renderer.
-    static void Upload(bool isWaitedFor); // in each frame one stripe, or all that has been read
-    static bool WasAnyMissed();           // since the last call: a sprite was drawn while its atlas was being read
+    // In each frame: sends one stripe of what has been read to the graphics card, or all of it when the picture waits for
+    // it. Then it begins to read what comes next.
+    static void GoOnLoading(bool isWaitedFor);
+    static bool WasAnyMissed(); // a sprite was drawn while its atlas was being read
+    static void ForgetMissed();
     static void SetPatient(bool patient); // true loads atlases synchronously, for screenshots
     static void Clear();
 };

@@ -163,47 +163,94 @@ std::vector<Stretch> FindStretches(const std::vector<Vec2>& outline, bool isClos
     return stretches;
 }
 
-// Bends the strip along the stretch and repeats it. Between two other edges it runs out like a brush stroke; on a bare
-// line it fits whole times, so that both ends can be closed.
-void Follow(const Stretch& stretch, const Sprite& strip, bool isBare, Mesh& mesh) {
-    const std::vector<Vec2>& points = stretch.points;
+float LengthOf(const std::vector<Vec2>& points) {
+    float length = 0;
+    for (size_t i = 1; i < points.size(); ++i) length += (points[i] - points[i - 1]).Length();
+    return length;
+}
+
+// Returns the way from a point of a line to the air beside it. It is longer at a corner, where the strip would get too
+// thin otherwise.
+Vec2 TowardAir(const std::vector<Vec2>& points, size_t i) {
     const size_t last = points.size() - 1;
-    float whole = 0;
-    for (size_t i = 0; i < last; ++i) whole += (points[i + 1] - points[i]).Length();
-    const float width = std::max(strip.picture.width, 0.1f);
-    const float repeat = isBare ? whole / std::max(std::round(whole / width), 1.f) : width;
-    const float high = strip.area.y + strip.area.height, low = strip.area.y;
-    auto side = [&](size_t i) { // at a corner the strip keeps its width
-        const Vec2 before = (points[i] - points[i ? i - 1 : 0]).Unit();
-        const Vec2 behind = (points[std::min(i + 1, last)] - points[i]).Unit();
-        const Vec2 along = (before + behind).Unit();
-        const float stretched = i && i < last ? 1 / std::max(along.Dot(behind), 0.5f) : 1;
-        return Vec2(-along.y, along.x) * stretched;
-    };
-    float passed = 0; // of the whole stretch
-    for (size_t i = 0; i < last; ++i) {
-        const Vec2 from = points[i], to = points[i + 1], fromSide = side(i), toSide = side(i + 1);
+    const bool isCorner = i > 0 && i < last;
+    const Vec2 before = (points[i] - points[i > 0 ? i - 1 : 0]).Unit();
+    const Vec2 behind = (points[std::min(i + 1, last)] - points[i]).Unit();
+    const Vec2 along = (before + behind).Unit();
+    const float stretched = isCorner ? 1 / std::max(along.Dot(behind), 0.5f) : 1;
+    return Vec2(-along.y, along.x) * stretched;
+}
+
+// Bends a strip's picture along a stretch of the outline and repeats it. It does so in short straight pieces.
+class StripPainter {
+public:
+    StripPainter(const Stretch& stretch, const Sprite& strip, bool isBare, Mesh& mesh)
+        : points_(stretch.points), strip_(strip), mesh_(mesh), runsOut_(!isBare), whole_(LengthOf(points_)) {
+        const float width = std::max(strip.picture.width, 0.1f);
+        // On a bare line it fits whole times, so that both ends can be closed.
+        repeat_ = isBare ? whole_ / std::max(std::round(whole_ / width), 1.f) : width;
+    }
+
+    void Paint() {
+        for (size_t i = 0; i + 1 < points_.size(); ++i) PaintLine(i);
+    }
+
+private:
+    static constexpr float kNothing = 1e-3f; // units: a shorter piece is only an error of rounding
+
+    // Paints from one point to the next.
+    void PaintLine(size_t i) {
+        const Vec2 from = points_[i], to = points_[i + 1];
+        const Vec2 fromSide = TowardAir(points_, i), toSide = TowardAir(points_, i + 1);
         const float length = (to - from).Length();
-        for (float done = 0; length - done > 1e-3f;) {
-            const float begun = std::fmod(passed + 1e-3f, repeat) - 1e-3f; // of this repetition
-            float piece = std::min(length - done, repeat - begun);
-            if (!isBare && std::min(passed, whole - passed - piece) < kRunOut) piece = std::min(piece, kRunOut / 3);
-            Corner corners[4];
-            for (float end : {0.f, piece}) {
-                const float part = (done + end) / length;
-                const float rest = std::min(passed + end, whole - passed - end);
-                const float thickness = isBare ? 1 : std::sqrt(std::clamp(rest / kRunOut, 0.f, 1.f));
-                const Vec2 at = Lerp(from, to, part), out = Lerp(fromSide, toSide, part) * thickness;
-                const float u = strip.uv.x + strip.uv.width * std::clamp((begun + end) / repeat, 0.f, 1.f);
-                corners[end > 0 ? 3 : 0] = {at + out * low, {u, strip.uv.y + strip.uv.height}};
-                corners[end > 0 ? 2 : 1] = {at + out * high, {u, strip.uv.y}};
-            }
-            mesh.Add(corners);
+        float done = 0;
+        while (length - done > kNothing) {
+            const float begun = std::fmod(passed_ + kNothing, repeat_) - kNothing; // of this repetition
+            const float piece = PieceLength(std::min(length - done, repeat_ - begun));
+            const auto cut = [&](float ahead) {
+                const float part = (done + ahead) / length;
+                const Vec2 side = Lerp(fromSide, toSide, part) * Thickness(ahead);
+                return CutAcross(Lerp(from, to, part), side, (begun + ahead) / repeat_);
+            };
+            const CrossCut start = cut(0), end = cut(piece);
+            mesh_.Add(std::array{start.low, start.high, end.high, end.low});
             done += piece;
-            passed += piece;
+            passed_ += piece;
         }
     }
-}
+
+    // Near the ends of the stretch the pieces are short, because the strip gets thinner there in a curve.
+    float PieceLength(float longest) const {
+        const bool isNearEnd = std::min(passed_, whole_ - passed_ - longest) < kRunOut;
+        return runsOut_ && isNearEnd ? std::min(longest, kRunOut / 3) : longest;
+    }
+
+    // Returns how thick the strip is a little ahead, as a part of its full thickness. Between two other edges it runs out
+    // like a brush stroke.
+    float Thickness(float ahead) const {
+        if (!runsOut_) return 1;
+        const float toNearerEnd = std::min(passed_ + ahead, whole_ - passed_ - ahead);
+        return std::sqrt(std::clamp(toNearerEnd / kRunOut, 0.f, 1.f));
+    }
+
+    struct CrossCut {
+        Corner low, high;
+    };
+    // `share`: how far through the picture it is there, 0 to 1.
+    CrossCut CutAcross(Vec2 at, Vec2 side, float share) const {
+        const Rect &area = strip_.area, &uv = strip_.uv;
+        const float u = uv.x + uv.width * std::clamp(share, 0.f, 1.f);
+        return {{at + side * area.y, {u, uv.y + uv.height}}, {at + side * (area.y + area.height), {u, uv.y}}};
+    }
+
+    const std::vector<Vec2>& points_;
+    const Sprite& strip_;
+    Mesh& mesh_;
+    const bool runsOut_;
+    const float whole_; // length of the stretch
+    float repeat_;      // length after which the picture begins again
+    float passed_ = 0;  // of the stretch
+};
 
 // A plain line all around closes the corners where strips run out.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
@@ -329,7 +376,7 @@ void TerrainRenderer::Build(const TerrainLook& look) {
         if (!*strip) continue;
         Mesh& mesh = picture_->AddLayer(strip->Get());
         for (const Stretch& stretch : stretches)
-            if (stretch.edge == edge) Follow(stretch, **strip, !isClosed, mesh);
+            if (stretch.edge == edge) StripPainter(stretch, **strip, !isClosed, mesh).Paint();
     }
     if (!isClosed) {
         picture_->Put(look.leftEnd.Get(), outline.front());
@@ -354,13 +401,15 @@ static bool IsFullSize(const Painter& painter, const Sprite& tile, const Texture
     return painter.IsFullSize(texture, tile.uv, {tile.area.width, tile.area.height}, depth);
 }
 
-void TerrainRenderer::Hide(Painter& painter) {
-    const Sprite* fill = Look().fill.Get();
-    const Texture* texture = fill ? fill->GetTexture() : nullptr;
-    if (!texture || !Painter::IsSolid(*fill, color, material.Get()) || !Prepare()) return;
-    if (!IsFullSize(painter, *fill, *texture, Position().z)) return;
+// Rock hides what is drawn behind it, as long as nothing shines through its picture.
+void TerrainRenderer::TellWhatItHides(Painter& painter) {
+    const Sprite* rock = Look().fill.Get();
+    const Texture* texture = rock ? rock->GetTexture() : nullptr;
+    if (!texture || !Painter::IsSolid(*rock, color, material.Get())) return;
+    const float depth = Position().z;
+    if (!Prepare() || !IsFullSize(painter, *rock, *texture, depth)) return;
     const SolidGround& ground = picture_->ground;
-    painter.Hide(ground.Extent(), Position().z, [&](const Rect& area) { return ground.Holds(area); });
+    painter.HideBehind(ground.Extent(), depth, [&](const Rect& area) { return ground.Holds(area); });
 }
 
 void TerrainRenderer::Draw(Painter& painter) {

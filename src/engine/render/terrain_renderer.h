@@ -47,7 +47,7 @@ public:
            margin)
 
     void Draw(Painter& painter) override;
-    void Hide(Painter& painter) override;
+    void TellWhatItHides(Painter& painter) override;
 
     TerrainRenderer();
     ~TerrainRenderer() override;
