@@ -125,23 +125,34 @@ void EndSoon(int) {
     alarm(kLongest);
 }
 
+bool IsDisplay(int socket) {
+    sockaddr_un server{};
+    socklen_t size = sizeof server;
+    const bool isConnected = getpeername(socket, reinterpret_cast<sockaddr*>(&server), &size) == 0;
+    if (!isConnected || server.sun_family != AF_UNIX) return false;
+    const std::string_view path(server.sun_path, sizeof server.sun_path);
+    return path.find("X11-unix") != path.npos;
+}
+
+void WaitForEndOf(int socket) {
+    constexpr int kForEver = -1;
+    pollfd connection{socket, 0, 0}; // asks for nothing, so that only the end is told
+    bool hasEnded = false;
+    while (!hasEnded) hasEnded = poll(&connection, 1, kForEver) > 0; // a signal interrupts it
+}
+
 // When the display goes, as at a logout, its driver may never come back from a frame, and the next program would find
-// the progress locked. So a thread waits for the end of the connection.
+// the progress locked. So a thread waits for the end of the connection, which is among the program's first ones.
 void WatchDisplay() {
     constexpr int kSockets = 256;
     for (int socket = 0; socket < kSockets; ++socket) {
-        sockaddr_un server{};
-        socklen_t size = sizeof server;
-        if (getpeername(socket, reinterpret_cast<sockaddr*>(&server), &size) != 0 || server.sun_family != AF_UNIX ||
-            std::string_view(server.sun_path, sizeof server.sun_path).find("X11-unix") == std::string_view::npos)
-            continue;
-        return std::thread([socket] {
-                   pollfd connection{socket, 0, 0};
-                   while (poll(&connection, 1, -1) < 0) {
-                   }
-                   EndSoon(SIGTERM);
-               })
-            .detach();
+        if (!IsDisplay(socket)) continue;
+        std::thread watch([socket] {
+            WaitForEndOf(socket);
+            EndSoon(SIGTERM);
+        });
+        watch.detach();
+        return;
     }
 }
 
@@ -191,48 +202,111 @@ void BeginIn(const std::string& room) {
     Atlases::SetPatient(true);
 }
 
-void Play(const Settings& settings, bool window) {
-    ExpectCoreContent();
-    std::optional<FirstError> error;
-    if (settings.selfPlay) error.emplace();
-    PlayScript script;
-    if (!settings.script.empty()) {
-        std::optional<std::string> text = ReadFile(settings.script);
-        if (!text) throw GameError(Join("Can't read ", settings.script));
-        script = PlayScript(*text, settings.script);
-    }
+PlayScript ReadScript(const std::string& path) {
+    if (path.empty()) return PlayScript();
+    const std::optional<std::string> text = ReadFile(path);
+    if (!text) throw GameError(Join("Can't read ", path));
+    return PlayScript(*text, path);
+}
+
+void OpenFirstScene(const Settings& settings) {
     Tutorial::isLeftOut = settings.book || settings.HasBoss() || !settings.room.empty();
+    constexpr int kTitle = 0;
     if (!settings.room.empty())
         BeginIn(settings.room);
     else if (!Scenes::BuildList().empty())
-        Scenes::Load(0);
+        Scenes::Load(kTitle);
+}
 
-    if (settings.HasBoss() && !settings.PlaysTogether()) {
-        for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
-        GameData::GameMode& mode = GameData::FindInstance()->gameMode;
-        mode = settings.mode.value_or(mode);
-        QuickStart::BossFight(settings.boss);
-    }
+void BeginBossFight(const Settings& settings) {
+    for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
+    if (settings.mode) GameData::FindInstance()->gameMode = *settings.mode;
+    QuickStart::BossFight(settings.boss);
+}
 
+// Runs the game until its player quits. Without a window it also ends behind the script's last line, and everywhere
+// after as many frames as --frames says.
+void PlayFrames(const Settings& settings, PlayScript& script, bool window, float frameTime) {
     int frames = settings.frames;
     const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
     if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
-    const float frameTime = window ? 0 : 1.f / kFramesPerSecond;
+    const bool endsWithScript = settings.IsMeasured() && !window;
     const auto goesOn = [&] {
         KeepPace(settings);
         ExpectCoreContent();
         // The script is asked first, so that there is a frame in which its last line takes effect.
-        bool isOver = frames ? Time::Frame() >= frames : settings.IsMeasured() && script.IsOver() && !window;
+        const bool isOver = frames ? Time::Frame() >= frames : endsWithScript && script.IsOver();
         script.Play(Time::Now());
         return !isOver;
     };
+    Engine::Run(goesOn, frameTime);
+}
+
+void Play(const Settings& settings, bool window) {
+    ExpectCoreContent();
+    std::optional<FirstError> error; // from the very first scene on
+    if (settings.selfPlay) error.emplace();
+    PlayScript script = ReadScript(settings.script);
+    OpenFirstScene(settings);
+    if (settings.HasBoss() && !settings.PlaysTogether()) BeginBossFight(settings); // friends have to meet first
+
+    const float frameTime = window ? 0 : 1.f / kFramesPerSecond; // 0: as long as the frame really took
     if (settings.selfPlay)
         PlayItself(settings, script, frameTime, *error);
     else
-        Engine::Run(goesOn, frameTime);
+        PlayFrames(settings, script, window, frameTime);
     ExpectCoreContent(); // the game quits by itself when its first scenes fail
     if (!settings.picture.empty() && !Renderer::SavePicture(settings.picture))
         throw GameError(Join("The picture ", settings.picture, " wasn't saved."));
+}
+
+// What other parts of the game ask for by themselves.
+void PassOn(const Settings& settings) {
+    if (!settings.server.empty()) Network::SetServer(settings.server);
+    LobbiesListPanel::bringsRoomServer = settings.server.empty();
+    if (settings.host) LobbiesListPanel::sessionHandle = "host";
+    if (settings.join) LobbiesListPanel::sessionHandle = "join";
+    BuildVersion::runsInEditor = settings.developer;
+    SpiderPaths::showsDebugLines = settings.spiderPaths;
+}
+
+// Makes the scratch folder if the progress belongs there.
+std::string ChooseSaveFolder(const Settings& settings, std::optional<ScratchFolder>& scratch) {
+    const bool isForPractice = !settings.room.empty() || settings.HasBoss(); // which must not cost a stored run
+    if (isForPractice || (settings.IsMeasured() && settings.saves.empty())) return scratch.emplace().path;
+    return settings.saves.empty() ? UserDataFolder() + "/torvex" : settings.saves;
+}
+
+void ClaimSaveFolder(const std::string& saves) {
+    umask(S_IRWXG | S_IRWXO); // for the player alone: a profile holds the key by which room servers know him
+    if (LockFolder(saves)) return;
+    throw GameError(
+        Texts::InSystemLanguage(Join("Torvex is already running with the progress in ", saves,
+                                     ".\nClose it first, or start this one with --saves and another folder."),
+                                Join("Torvex läuft schon, mit dem Spielstand in ", saves,
+                                     ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
+}
+
+void RunGame(const Settings& settings, bool window) {
+    std::optional<ScratchFolder> scratch; // goes last, when the engine has written its files
+    const std::string saves = ChooseSaveFolder(settings, scratch);
+    ClaimSaveFolder(saves);
+    RunningEngine engine({.contentFolder = ProgramFolder() + "content",
+                          .saveFolder = saves,
+                          .window = window,
+                          .seed = uint64_t(settings.seed)});
+    for (const int end : {SIGTERM, SIGHUP}) std::signal(end, EndSoon); // the second when its terminal closes
+    WatchDisplay();
+    ScreenSettings::SizeFirstWindow();
+    Play(settings, window);
+}
+
+void ReportFailure(const char* reason, bool withBox) {
+    std::fflush(stdout); // the reason comes last
+    std::fprintf(stderr, "%s\n", reason);
+    // The box knows no umlauts in a language that the system names but doesn't have.
+    if (!std::setlocale(LC_ALL, "")) setenv("LC_ALL", "C.UTF-8", 1);
+    if (withBox) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Torvex", reason, nullptr);
 }
 }
 
@@ -240,46 +314,22 @@ int main(int count, char** words) {
     bool isWatched = false; // by a player, who may have no terminal
     try {
         const Settings settings = ReadCommandLine({words + 1, words + count});
-        if (settings.help) return PrintHelp(), 0;
+        if (settings.help) {
+            PrintHelp();
+            return 0;
+        }
         if (!settings.classes.empty()) return DescribeClasses(settings.classes);
         if (settings.roomServer) return RunServer(settings.roomServerPlace);
-        if (!settings.server.empty()) Network::SetServer(settings.server);
-        LobbiesListPanel::bringsRoomServer = settings.server.empty();
-        LobbiesListPanel::sessionHandle = settings.host ? "host" : settings.join ? "join" : "";
+
+        PassOn(settings);
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");
         isWatched = window && !settings.IsMeasured();
-        BuildVersion::runsInEditor = settings.developer;
-        SpiderPaths::showsDebugLines = settings.spiderPaths;
-        std::optional<ScratchFolder> scratch;
-        const bool isForPractice = !settings.room.empty() || settings.HasBoss(); // which must not cost a stored run
-        if (isForPractice || (settings.IsMeasured() && settings.saves.empty())) scratch.emplace();
-        const std::string saves = scratch                  ? scratch->path
-                                  : settings.saves.empty() ? UserDataFolder() + "/torvex"
-                                                           : settings.saves;
-        umask(S_IRWXG | S_IRWXO); // for the player alone: a profile holds the key by which room servers know him
-        if (!LockFolder(saves))
-            throw GameError(Texts::InSystemLanguage(
-                Join("Torvex is already running with the progress in ", saves,
-                     ".\nClose it first, or start this one with --saves and another folder."),
-                Join("Torvex läuft schon, mit dem Spielstand in ", saves,
-                     ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
-        RunningEngine engine({.contentFolder = ProgramFolder() + "content",
-                              .saveFolder = saves,
-                              .window = window,
-                              .seed = uint64_t(settings.seed)});
-        for (const int end : {SIGTERM, SIGHUP}) std::signal(end, EndSoon); // the second when its terminal closes
-        WatchDisplay();
-        ScreenSettings::SizeFirstWindow();
-        Play(settings, window);
+        RunGame(settings, window);
         return 0;
     } catch (const std::exception& error) {
-        std::fflush(stdout); // the reason comes last
-        std::fprintf(stderr, "%s\n", error.what());
-        // The box knows no umlauts in a language that the system names but doesn't have.
-        if (!std::setlocale(LC_ALL, "")) setenv("LC_ALL", "C.UTF-8", 1);
-        if (isWatched) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Torvex", error.what(), nullptr);
+        ReportFailure(error.what(), isWatched);
         return 1;
     }
 }

@@ -61,6 +61,8 @@ constexpr Tag kTags[] = {
     {"#KeyR", kKeyboard, 8}, {"#RM", kKeyboard, 10},  {"#LM", kKeyboard, 9},     {"#Mouse", kKeyboard, 11},
     {"#CM", kKeyboard, 12}};
 
+constexpr std::string_view kIgnoredTag = "#X2"; // stands in some texts, and shows nothing
+
 constexpr int kUse = 27;
 constexpr std::string_view kCrouch = "Crouch / Stomp", kRun = "Run"; // one side of an axis; no side of it
 
@@ -163,6 +165,13 @@ size_t LeaveOut(std::string& text, size_t from, size_t to) {
     return from;
 }
 
+// Puts a button into the text, or leaves out its place when there is no such button. Returns where the text goes on.
+size_t PutInPlace(std::string& text, size_t from, size_t to, const std::string& button) {
+    if (button.empty()) return LeaveOut(text, from, to);
+    text.replace(from, to - from, button);
+    return from + button.size();
+}
+
 // "Mouse Button 5" becomes "MB5", and "Delete" becomes "Del".
 std::string Brief(const std::string& name) {
     std::string initials;
@@ -217,24 +226,19 @@ std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerT
     return maps.empty() ? "" : ElementGlyph(device, maps[0], player);
 }
 
+// Puts pictures of buttons in place of all "#Jump#" in a text, as the hero's player has them on his device.
 std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Ref<PlatformerCharacter2D>& hero) {
-    ReplaceAll(text, "#X2", "");
+    ReplaceAll(text, kIgnoredTag, "");
     const Placeholders placeholders(PlayerOf(LocalHero(hero)));
     size_t from = text.find('#');
-    for (size_t to; from < text.size() && (to = text.find('#', from + 1)) != std::string::npos;) {
-        std::optional<std::string> button =
-            placeholders.Replace(std::string_view(text).substr(from + 1, to - from - 1));
-        if (!button) {
-            from = to;
-            continue;
-        }
-        if (button->empty()) {
-            from = LeaveOut(text, from, to + 1);
-        } else {
-            text.replace(from, to + 1 - from, *button);
-            from += button->size();
-        }
-        from = text.find('#', from);
+    while (from != std::string::npos) {
+        const size_t to = text.find('#', from + 1);
+        if (to == std::string::npos) break;
+        const std::string name = text.substr(from + 1, to - from - 1);
+        const std::optional<std::string> button = placeholders.Replace(name);
+        // Where it was no placeholder, the second "#" may still begin one.
+        const size_t next = button ? PutInPlace(text, from, to + 1, *button) : to;
+        from = text.find('#', next);
     }
     return text;
 }
@@ -251,7 +255,7 @@ void CommonTools::ShowActionGlyphs(const Ref<Label>& label, const std::string& o
 }
 
 std::string CommonTools::ReplaceButtonKeyWithSpriteKey(std::string text) {
-    ReplaceAll(text, "#X2", "");
+    ReplaceAll(text, kIgnoredTag, "");
     for (const Tag& tag : kTags) ReplaceAll(text, tag.text, InlineSprite(tag.sheet, tag.index));
     return text;
 }

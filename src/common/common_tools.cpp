@@ -21,20 +21,31 @@ Ref<SceneObject> CommonTools::CreateLightSource(const Ref<SceneObject>& followed
     return light;
 }
 
-void CommonTools::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, bool refreshHighlight) {
-    Ref<EventSystem> events = EventSystem::Current();
-    if (!events) return;
-    if (!GameOptions::FindInstance()->isUsingPad && GameMaster::GetAxis("VerticalMenu") == 0 &&
-        GameMaster::GetAxis("HorizontalMenu") == 0)
-        return;
-    if (!events->Selected()) events->Select(button);
-    if (!refreshHighlight || !button->GetComponent<Selectable>()) return;
-    events->Select(button);
-    Ref<Animator> animator = button->GetComponent<Animator>();
+// A mouse or finger needs no selected button.
+static bool IsMenuSteeredByButtons() {
+    return GameOptions::FindInstance()->isUsingPad || GameMaster::GetAxis("VerticalMenu") != 0 ||
+           GameMaster::GetAxis("HorizontalMenu") != 0;
+}
+
+// Begins the highlight anew if the button, though selected, doesn't show it.
+static void ShowHighlight(const SceneObject& button) {
+    const Ref<Animator> animator = button.GetComponent<Animator>();
     if (!animator || animator->IsIn("Highlighted")) return;
     animator->Rebind();
     animator->ResetTriggers();
     animator->SetTrigger("Highlighted");
+}
+
+// Gives a pad or the menus' keys a button to begin from, unless one is selected already. With `refreshHighlight` this
+// button is selected in any case, and lit up.
+void CommonTools::ActivateDefaultButtonIfNeeded(const Ref<SceneObject>& button, bool refreshHighlight) {
+    const Ref<EventSystem> events = EventSystem::Current();
+    if (!events || !IsMenuSteeredByButtons()) return;
+    if (!events->Selected()) events->Select(button);
+    if (refreshHighlight && button->GetComponent<Selectable>()) {
+        events->Select(button);
+        ShowHighlight(*button);
+    }
 }
 
 Ref<InputPlayer> CommonTools::GetJoiningPlayer() {

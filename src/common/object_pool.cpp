@@ -11,16 +11,18 @@
 namespace {
 constexpr int kDestroyedInAFrame = 100; // takes less than a millisecond
 
-// Returns the next free instance after the one handed out last. One that was destroyed from outside ends the search: it
-// makes room for a new one.
+// Returns the next free instance after the one handed out last, or none when all are in use. Where it comes upon one
+// that somebody has destroyed, it drops that one and returns none, too: a new one takes its place.
 Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
-    int count = int(pool.objects.size());
-    if (pool.lastIdx >= count) pool.lastIdx = 0;
-    for (int i = 0; i < count; ++i) {
-        if (++pool.lastIdx == count) pool.lastIdx = 0;
+    const int count = int(pool.objects.size());
+    if (pool.lastIdx >= count) pool.lastIdx = 0; // the pool was emptied since
+    for (int looked = 0; looked < count; ++looked) {
+        pool.lastIdx = (pool.lastIdx + 1) % count;
         SceneObject* instance = pool.objects[size_t(pool.lastIdx)].Get();
-        if (instance && instance->IsActiveSelf()) continue;
-        if (instance && !instance->IsDoomed()) return *instance;
+        const bool isInUse = instance && instance->IsActiveSelf();
+        if (isInUse) continue;
+        const bool isDestroyed = !instance || instance->IsDoomed();
+        if (!isDestroyed) return *instance;
         pool.objects.erase(pool.objects.begin() + pool.lastIdx);
         pool.lastIdx = 0;
         return {};
@@ -87,14 +89,20 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
     return slot;
 }
 
+// Returns an instance that nobody uses. If there is none, it makes one, or returns none without `createNew`.
+// `startIndex` only receives the template's slot: what it holds before doesn't matter.
 Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew) {
-    startIndex = GetObjectsListIdx(prefab);
-    if (startIndex < 0) return {};
-    const std::unique_ptr<PoolObject>& known = defaultPoolGroup[startIndex];
-    if (!known || !known->prefab) CreatePrefabsPoolIfNeeded(prefab, 1); // it may have been cleaned up since
-    PoolObject& pool = *defaultPoolGroup[startIndex];
-    Ref<SceneObject> free = TakeFree(pool);
-    return free || !createNew ? free : MakeInstance(pool, prefab);
+    const int slot = GetObjectsListIdx(prefab);
+    startIndex = slot;
+    if (slot < 0) return {};
+
+    std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
+    const bool isReady = pool && pool->prefab; // not before its first use, nor after a clean-up
+    if (!isReady) CreatePrefabsPoolIfNeeded(prefab, 1);
+
+    const Ref<SceneObject> free = TakeFree(*pool);
+    if (free || !createNew) return free;
+    return MakeInstance(*pool, prefab);
 }
 
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
@@ -117,21 +125,29 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
     return instance;
 }
 
+// Returns a pooled copy of a part that has no template of its own, such as the smoke of an enemy.
 Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameObj) {
-    if (!gameObj->GetComponent<PrefabInfo>()) {
-        Ref<PrefabInfo> owner = gameObj->GetComponentInParent<PrefabInfo>(kInactiveToo);
-        int next = maxSize - 1 - int(runtimeAddedObjects.size());
-        auto [entry, isNew] =
-            runtimeAddedObjects.try_emplace({owner ? owner->projectUniquePrefabID : -1, gameObj->name}, next);
-        if (entry->second < 0) {
-            runtimeAddedObjects.erase(entry);
-            LogError("The pool has no slot left for ", gameObj->Path());
-            return {};
-        }
-        gameObj->AddComponent<PrefabInfo>()->projectUniquePrefabID = entry->second;
-    }
+    const bool hasSlot = gameObj->GetComponent<PrefabInfo>() || GiveSlot(gameObj);
+    if (!hasSlot) return {};
     int slot;
     return getFromPool(gameObj, slot);
+}
+
+// Parts of the same name share a slot when they belong to the same template. These slots are counted from the top down,
+// out of the way of the templates' own.
+bool ObjectPool::GiveSlot(const Ref<SceneObject>& part) {
+    const Ref<PrefabInfo> owner = part->GetComponentInParent<PrefabInfo>(kInactiveToo);
+    const std::pair key(owner ? owner->projectUniquePrefabID : -1, part->name);
+    if (!runtimeAddedObjects.contains(key)) {
+        const int next = maxSize - 1 - int(runtimeAddedObjects.size());
+        if (next < 0) {
+            LogError("The pool has no slot left for ", part->Path());
+            return false;
+        }
+        runtimeAddedObjects[key] = next;
+    }
+    part->AddComponent<PrefabInfo>()->projectUniquePrefabID = runtimeAddedObjects[key];
+    return true;
 }
 
 void ObjectPool::DisableOnLevelExit() {
@@ -173,23 +189,26 @@ Routine ObjectPool::CleanUpCoroutine() {
     Destroy(Object());
 }
 
-void OnDisableReturnToPoolContainer::GoBack() {
+void OnDisableReturnToPoolContainer::MoveIntoContainer() {
     Object().SetParent(ObjectPool::Get()->defaultPoolGroup.at(poolIdx)->container);
 }
 
+// Puts the object back into the pool, for its next use. One whose parent has been switched off, or whose pool is gone,
+// is destroyed instead.
 void OnDisableReturnToPoolContainer::ChangeParentAndDisable() {
-    Ref<SceneObject> parent = Object().Parent();
-    if (!ObjectPool::Get() || (parent && !parent->IsActiveSelf())) {
+    const Ref<SceneObject> parent = Object().Parent();
+    const bool isParentOff = parent && !parent->IsActiveSelf();
+    if (isParentOff || !ObjectPool::Get()) {
         Destroy(Object());
         return;
     }
-    Guard(this, "the way back to the pool", [this] { GoBack(); });
+    Guard(this, "the way back to the pool", [this] { MoveIntoContainer(); });
     Object().SetActive(false);
 }
 
 // Acts only when this component alone was switched off: with its object it stays where it is.
 void OnDisableReturnToPoolContainer::Disabled() {
-    if (Object().IsActive() && ObjectPool::Get()) GoBack();
+    if (Object().IsActive() && ObjectPool::Get()) MoveIntoContainer();
 }
 COMPONENT(PrefabInfo)
 COMPONENT(PoolableObject)

@@ -67,6 +67,7 @@ public:
 
 private:
     Ref<SceneObject> MakeInstance(PoolObject& pool, const Ref<SceneObject>& prefab);
+    bool GiveSlot(const Ref<SceneObject>& part);
 
     static inline Ref<ObjectPool> s_instance;
     Ref<SceneObject> workshop;
@@ -85,5 +86,5 @@ public:
     void Disabled() override;
 
 private:
-    void GoBack();
+    void MoveIntoContainer();
 };

@@ -27,11 +27,13 @@ void EnableObjectAfterTime::Update() {
     if (timeToEnable < 0) objectToEnable->SetActive(true);
 }
 
-// To repeat the delay, enable the component again.
+// When its object comes back, the other one stays off until somebody enables this component again. He may also set
+// another time.
 void EnableObjectAfterTime::Disabled() {
+    constexpr float kNextTime = 0.7f; // seconds
     if (objectToEnable) objectToEnable->SetActive(false);
     SetEnabled(false);
-    timeToEnable = 0.7f;
+    timeToEnable = kNextTime;
 }
 
 // Switches on one group after the other, once.

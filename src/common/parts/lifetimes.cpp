@@ -10,8 +10,11 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
+// A pooled object lives anew each time it is switched on, in the colour that it had before it faded. For the first time
+// Start does that.
 void ObjectTimeDestroy::Enabled() {
-    if (!hasStarted || !disableInstead) return;
+    const bool isUsedAgain = hasStarted && disableInstead;
+    if (!isUsedAgain) return;
     Renew();
     if (withFade)
         Object().VisitBelow<SpriteRenderer>([&](SpriteRenderer& sprite) { sprite.color = startColorOfSpriteRender; });
@@ -28,12 +31,17 @@ void ObjectTimeDestroy::Renew() {
     life = randomLife ? Random(lifeTime - randomLifeTime, lifeTime + randomLifeTime) : lifeTime;
 }
 
+void ObjectTimeDestroy::RestartParticles() {
+    for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
+        particles->Clear();
+        particles->Play();
+    }
+}
+
 void ObjectTimeDestroy::Update() {
-    if (!std::exchange(afterFirstUpdate, true))
-        for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
-            particles->Clear();
-            particles->Play();
-        }
+    const bool isFirstUpdate = !afterFirstUpdate;
+    afterFirstUpdate = true;
+    if (isFirstUpdate) RestartParticles();
     life -= Time::Delta();
     if (withFade && life <= fadeTime) Fade();
     if (life <= 0) End();
@@ -49,10 +57,11 @@ void ObjectTimeDestroy::End() {
     SwitchOffOrDestroy(Object(), disableInstead);
 }
 
+// Removes the object after the animation with the given name or, with `currentAnimation`, after whichever comes first.
 void DestroyOnAnimationEnd::Update() {
-    if (!currentAnimation && !targetAnimator->IsIn(lastAnimationStateName)) return;
-    if (targetAnimator->StateTime() < 1) return;
-    SwitchOffOrDestroy(Object(), disableInstead);
+    const bool isLastAnimation = currentAnimation || targetAnimator->IsIn(lastAnimationStateName);
+    const bool isStillPlaying = targetAnimator->StateTime() < 1;
+    if (isLastAnimation && !isStillPlaying) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 void DestroyAfterEventSoundPlayed::Update() {

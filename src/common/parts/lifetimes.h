@@ -37,6 +37,7 @@ public:
 
 private:
     void Renew();
+    void RestartParticles();
     void End();
     void Fade();
 

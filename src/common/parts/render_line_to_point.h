@@ -12,5 +12,7 @@ public:
     void Update() override;
 
 private:
+    void ThinOut();
+
     bool isBeingDestroy = false;
 };

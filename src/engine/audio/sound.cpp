@@ -26,7 +26,7 @@ struct Output {
     ALCcontext* context = nullptr;
 };
 Output output;
-LPALCRENDERSAMPLESSOFT render = nullptr; // set while there is no real device
+LPALCRENDERSAMPLESSOFT render = nullptr; // gets the sound of each frame from a device that nobody hears; else not set
 bool deviceWanted = false, isLooking = false;
 double nextLook = 0;
 double framesOwed = 0; // sound that the frames so far were too short for
@@ -56,22 +56,27 @@ Output OpenSoundCard() {
     return {};
 }
 
-// Without a device, sounds play unheard.
+// Returns a device that nobody hears. It plays only as far as `render` asks it to.
+Output OpenUnheardDevice() {
+    auto open = LPALCLOOPBACKOPENDEVICESOFT(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
+    return Connect(open(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+}
+
+// Lets all sounds play on this sound card or, when it is none, unheard.
 void PlayOn(const Output& card) {
-    output = card;
-    render = nullptr;
     lastFrame.clear();
-    if (!output.device) {
-        auto open = LPALCLOOPBACKOPENDEVICESOFT(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
+    if (card.device) {
+        output = card;
+        render = nullptr;
+    } else {
+        output = OpenUnheardDevice();
         render = LPALCRENDERSAMPLESSOFT(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
-        output =
-            Connect(open(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
     }
     alcMakeContextCurrent(output.context);
     alDistanceModel(AL_NONE);
     alListenerf(AL_GAIN, Voice::kHeadroom * kMixGain);
-    ALCint jumpsPerSecond = 0;
-    if (!render) alcGetIntegerv(output.device, ALC_REFRESH, 1, &jumpsPerSecond);
+    ALCint jumpsPerSecond = 0; // of a real device's positions
+    if (card.device) alcGetIntegerv(output.device, ALC_REFRESH, 1, &jumpsPerSecond);
     Voice::positionJump = jumpsPerSecond > 0 ? 1 / float(jumpsPerSecond) : 0;
 }
 

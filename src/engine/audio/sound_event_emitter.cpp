@@ -6,29 +6,41 @@
 
 COMPONENT(SoundEventEmitter)
 
+// Starts the sound from its beginning: once in each frame at most, and with `TriggerOnce` only once at all.
 void SoundEventEmitter::Play() {
-    if (UpdateCounter >= 1 && lastFramePlayed == UpdateCounter) return;
+    const bool wasStartedInThisFrame = UpdateCounter >= 1 && lastFramePlayed == UpdateCounter;
+    if (wasStartedInThisFrame) return;
     lastFramePlayed = UpdateCounter;
-    if ((TriggerOnce && hasTriggered) || Event.empty()) return;
+    const bool isUsedUp = TriggerOnce && hasTriggered;
+    if (isUsedUp || Event.empty()) return;
+
+    PrepareInstance();
+    instance->Start();
+    hasTriggered = true;
+    timePlaying = 0;
+}
+
+// Only a loop starts again in the same instance. Any other sound gets a new one, so that the last shot rings out.
+void SoundEventEmitter::PrepareInstance() {
     const SoundEvent& event = *EventDescription();
-    if (!event.loop || (instance && &instance->Event() != &event)) instance = nullptr; // the last shot rings out
-    if (!instance) instance = Sound::Make(event);
+    const bool canStartAgain = instance && event.loop && &instance->Event() == &event;
+    if (!canStartAgain) instance = Sound::Make(event);
     instance->follows = Object();
     for (const SoundEmitterParameter& parameter : Params) instance->SetParameter(parameter.name, parameter.value);
     if (OverrideAttenuation && OverrideMinDistance >= 0) instance->distances.x = OverrideMinDistance;
     if (OverrideAttenuation && OverrideMaxDistance >= 0) instance->distances.y = OverrideMaxDistance;
     if (!isMusic) instance->volume = userSoundVolume * gameSoundVolume;
-    instance->Start();
-    hasTriggered = true;
-    timePlaying = 0;
 }
 
 void SoundEventEmitter::KeepPlaying() {
     if (!IsPlaying() && !Time::IsPaused()) Play();
 }
 
+// During a pause only the first call stops the sound. If somebody starts it again before the game goes on, it takes
+// `reallyStop` to end it.
 void SoundEventEmitter::Stop(bool reallyStop) {
-    if (hasCalledStop && Time::IsPaused() && !reallyStop) return;
+    const bool wasStoppedInThisPause = hasCalledStop && Time::IsPaused();
+    if (wasStoppedInThisPause && !reallyStop) return;
     hasCalledStop = true;
     if (instance) instance->Stop(AllowFadeout);
     instance = nullptr;
@@ -68,13 +80,13 @@ void SoundEventEmitter::UpdatePlayedSounds() const {
 void SoundEventEmitter::Update() {
     timePlaying += Time::UnscaledDelta();
     UpdatePlayedSounds();
-    bool timeRuns = !Time::IsPaused();
-    if (timeRuns) hasCalledStop = false;
-    if (PlayEvent == SoundEmitterGameEvent::ObjectEnable &&
-        StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy) {
-        KeepPlaying();
-        if (IsPlaying() && !timeRuns) Stop();
-    }
+    if (!Time::IsPaused()) hasCalledStop = false;
+
+    // Such a sound is heard for as long as its object is on, but not during a pause.
+    const bool belongsToObject =
+        PlayEvent == SoundEmitterGameEvent::ObjectEnable && StopEvent == SoundEmitterGameEvent::ObjectDisableOrDestroy;
+    if (belongsToObject && !Time::IsPaused()) KeepPlaying();
+    if (belongsToObject && Time::IsPaused() && IsPlaying()) Stop();
     if (!isMusic && instance) instance->volume = userSoundVolume * gameSoundVolume;
 }
 
@@ -101,13 +113,13 @@ bool SoundEventEmitter::HasWantedTag(const Ref<Collider>& other) const {
     return CollisionTag.empty() || other->Object().tag == CollisionTag;
 }
 
+// Starts or stops the sound if it was set up to do so when this happens.
 void SoundEventEmitter::React(SoundEmitterGameEvent event) {
     using enum SoundEmitterGameEvent;
+    constexpr bool kAlsoInPause = true;
     if (event == None) return;
     if (event == PlayEvent) Play();
-    if (event == StopEvent ||
-        (StopEvent == ObjectDisableOrDestroy && (event == ObjectDisable || event == ObjectDestroy))) {
-        hasCalledStop = false;
-        Stop();
-    }
+    const bool isObjectGone = event == ObjectDisable || event == ObjectDestroy;
+    const bool endsSound = event == StopEvent || (isObjectGone && StopEvent == ObjectDisableOrDestroy);
+    if (endsSound) Stop(kAlsoInPause);
 }

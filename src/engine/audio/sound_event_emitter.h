@@ -60,6 +60,7 @@ public:
 
 private:
     void React(SoundEmitterGameEvent event);
+    void PrepareInstance();
     bool HasWantedTag(const Ref<Collider>& other) const;
 
     const SoundEvent* description = nullptr;

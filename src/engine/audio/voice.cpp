@@ -123,39 +123,61 @@ void Voice::ChooseVariant() {
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
+// Prepares the voice to be heard from its position on. Returns false when there is nothing to hear.
 bool Voice::OpenSource() {
-    if (position_ >= Length()) {
-        if (!event_.loop) return false;
-        position_ = std::fmod(position_, double(Length()));
-    }
-    const std::shared_ptr<Voice> other = joined_.lock();
-    const bool isJoining = other && other->source_;
-    const auto length = std::llround(Length() * Sound::kRate);
-    const auto frame = isJoining ? other->FrameHeard() % length : std::llround(position_ * Sound::kRate);
-    alGetError();
+    const bool isBehindEnd = position_ >= Length();
+    if (isBehindEnd && !event_.loop) return false;
+    if (isBehindEnd) position_ = std::fmod(position_, double(Length()));
+    if (!MakeSource()) return false; // hundreds play already: nobody will miss this one
+    return event_.streamed ? OpenStream() : OpenSamples();
+}
+
+bool Voice::MakeSource() {
+    alGetError(); // forgets earlier ones
     alGenSources(1, &source_);
-    if (alGetError() != AL_NO_ERROR) { // hundreds play already: nobody will miss this one
+    if (alGetError() != AL_NO_ERROR) {
         source_ = 0;
         return false;
     }
     alSourcei(source_, AL_SOURCE_RELATIVE, AL_TRUE);
-    if (event_.streamed) {
-        if (!stream_) stream_ = std::make_unique<SoundStream>(*event_.tracks[size_t(variant_)].ogg, event_.loop);
-        if (!stream_->IsGood()) {
-            event_.tracks[size_t(variant_)] = {}; // its bundle may have been closed: the next start asks again
-            return false;
-        }
-        stream_->Open(source_, frame);
-        // A device has played on while the first samples were decoded.
-        const auto ahead = isJoining ? other->FrameHeard() % length - frame : kFadesInFrom;
-        alSourcei(source_, AL_SAMPLE_OFFSET, ALint(ahead));
-        return true;
+    return true;
+}
+
+bool Voice::OpenStream() {
+    LoadedEvent::Track& track = event_.tracks[size_t(variant_)];
+    if (!stream_) stream_ = std::make_unique<SoundStream>(*track.ogg, event_.loop);
+    if (!stream_->IsGood()) {
+        track = {}; // its bundle may have been closed: the next start asks again
+        return false;
     }
-    ALuint buffer = event_.Load(variant_);
+    const int64_t start = FrameToStartFrom();
+    stream_->Open(source_, start);
+    // The voice that it joins has played on while the first samples were decoded.
+    const int64_t skipped = HeardLeader() ? FrameToStartFrom() - start : kFadesInFrom;
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(skipped));
+    return true;
+}
+
+bool Voice::OpenSamples() {
+    const ALuint buffer = event_.Load(variant_);
+    int64_t start = FrameToStartFrom();
+    if (event_.loop) start = std::max(start, kFadesInFrom);
     alSourcei(source_, AL_BUFFER, ALint(buffer));
     alSourcei(source_, AL_LOOPING, event_.loop);
-    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(event_.loop ? std::max<int64_t>(frame, kFadesInFrom) : frame));
+    alSourcei(source_, AL_SAMPLE_OFFSET, ALint(start));
     return buffer != 0;
+}
+
+// Returns the voice that this one joined, while that can be heard.
+std::shared_ptr<Voice> Voice::HeardLeader() const {
+    const std::shared_ptr<Voice> leader = joined_.lock();
+    return leader && leader->source_ ? leader : nullptr;
+}
+
+int64_t Voice::FrameToStartFrom() const {
+    const std::shared_ptr<Voice> leader = HeardLeader();
+    if (!leader) return std::llround(position_ * Sound::kRate);
+    return leader->FrameHeard() % std::llround(Length() * Sound::kRate); // its track may be longer
 }
 
 int64_t Voice::FrameHeard() const {
@@ -195,46 +217,63 @@ void Voice::Shape(float seconds) {
     alSource3f(source_, AL_POSITION, side, 0, -1);
 }
 
+ALint Voice::SourceState() const {
+    ALint state = AL_PLAYING;
+    alGetSourcei(source_, AL_SOURCE_STATE, &state);
+    return state;
+}
+
+// Carries out what the game has asked for since the last frame: to start, to go on from elsewhere, to pause or to stop.
 void Voice::Advance(float seconds) {
     // A voice is mute for a frame before it ends or rests, so that nothing clicks.
-    if (isMute_ && (fadeLeft_ == 0 || (paused && fadeLeft_ > 0))) return End();
-    if (event_.loop && weak_from_this().use_count() == 1 && fadeLeft_ < 0) Stop(true); // nobody is left to stop it
-    if (std::exchange(moved_, false) || isMute_) Silence();                            // it goes on from its position
-    if (paused && !source_) {
+    const bool isToEnd = fadeLeft_ == 0 || (IsStopping() && paused);
+    if (isMute_ && isToEnd) return End();
+    const bool isForgotten = weak_from_this().use_count() == 1;
+    if (event_.loop && isForgotten && !IsStopping()) Stop(true); // nobody is left to stop it
+
+    const bool isToStartAnew = moved_ || isMute_;
+    if (isToStartAnew) Silence(); // it goes on from its position
+    moved_ = false;
+    const bool isResting = paused && !source_;
+    if (isResting) {
         isMute_ = true;
         return;
     }
+
     if (variant_ < 0) ChooseVariant();
-    if (event_.streamed && !event_.FetchTrack(variant_)) { // it begins a little later, but whole
-        if (fadeLeft_ >= 0) End();
+    const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
+    if (!isRead) { // it begins a little later, but whole
+        if (IsStopping()) End();
         return;
     }
     if (!source_ && !OpenSource()) return End();
     Shape(seconds);
     isMute_ = paused || fadeLeft_ == 0;
-    ALint state = AL_PLAYING;
-    alGetSourcei(source_, AL_SOURCE_STATE, &state);
-    if (state == AL_INITIAL) alSourcePlay(source_);
+    if (SourceState() == AL_INITIAL) alSourcePlay(source_);
 }
 
 void Voice::Refill() {
     if (!stream_) return;
     stream_->Refill();
-    ALint state = AL_PLAYING;
-    alGetSourcei(source_, AL_SOURCE_STATE, &state);
-    if (state == AL_STOPPED && !stream_->IsDone()) alSourcePlay(source_); // a long hitch had emptied the queue
+    const bool hasRunDry = SourceState() == AL_STOPPED && !stream_->IsDone(); // in a long hitch
+    if (hasRunDry) alSourcePlay(source_);
 }
 
+// Notes how far the voice has been heard by now, or that it has come to its end.
 void Voice::ReadPosition(float seconds) {
     if (!source_ || paused) return;
-    ALint state = AL_PLAYING;
-    alGetSourcei(source_, AL_SOURCE_STATE, &state);
-    if (state == AL_STOPPED && (!stream_ || stream_->IsDone())) return End();
+    const bool isOver = SourceState() == AL_STOPPED && (!stream_ || stream_->IsDone());
+    if (isOver) return End();
+    position_ = PositionHeard(seconds);
+}
+
+// A device tells positions that move on in jumps. Between two of them our own clock counts, for one jump at most.
+double Voice::PositionHeard(float seconds) const {
     const double reading = double(FrameHeard()) / Sound::kRate;
-    // A device moves on in jumps, so between them our own clock counts.
-    double ahead = position_ + seconds * heardPitch_ - reading;
-    if (event_.loop && std::abs(ahead) > Length() / 2) ahead += ahead < 0 ? Length() : -Length();
-    position_ = reading + std::clamp(ahead, 0.0, double(positionJump));
+    double ahead = position_ + seconds * heardPitch_ - reading; // of the reading
+    const bool hasOneBegunAgain = event_.loop && std::abs(ahead) > Length() / 2;
+    if (hasOneBegunAgain) ahead += ahead < 0 ? Length() : -Length();
+    return reading + std::clamp(ahead, 0.0, double(positionJump));
 }
 
 void SoundListener::Enabled() {

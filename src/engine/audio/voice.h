@@ -53,10 +53,19 @@ public:
     void ReadPosition(float seconds);
 
 private:
+    bool IsStopping() const { return fadeLeft_ >= 0; }
     void ChooseVariant();
     bool OpenSource();
+    bool MakeSource();
+    bool OpenStream();
+    bool OpenSamples();
     void Shape(float seconds);
+    ALint SourceState() const;
+    // A frame is one sample for each ear. These count from the beginning of the track.
     int64_t FrameHeard() const;
+    int64_t FrameToStartFrom() const;
+    std::shared_ptr<Voice> HeardLeader() const;
+    double PositionHeard(float seconds) const;
     float Length() const { return event_.lengths.at(size_t(variant_)); }
     void End() {
         Silence();

@@ -85,14 +85,16 @@ void FieldTable::Write(const void* owner, std::string& json) const {
     json += '}';
 }
 
+// Content, which alone comes with links, may set every field, and a name that doesn't exist in it is an error. Stored
+// records and messages set only public fields, and other names in them are skipped.
 void FieldTable::Read(void* owner, const Json& json, const ContentLinks* links) const {
     if (!json.is_object()) values::ThrowExpected("a record", json);
+    const bool isContent = links != nullptr;
     for (const auto& [key, value] : json.items()) {
         const Field* field = Find(key);
-        if (!field || (!links && !field->isPublic)) {
-            if (links) throw GameError(Join("there is no field '", key, "'"));
-            continue;
-        }
+        if (!field && isContent) throw GameError(Join("there is no field '", key, "'"));
+        const bool maySet = field && (isContent || field->isPublic);
+        if (!maySet) continue;
         try {
             field->type->read(field->In(owner), value, links);
         } catch (const std::exception& error) {

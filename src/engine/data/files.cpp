@@ -26,12 +26,14 @@ bool IsMissing(const std::string& path) {
 }
 
 namespace {
-// The file stays where it is, so that there is one at any moment; only disks that know no links have it move away.
-void Keep(const std::string& path, const std::string& name) {
-    std::string beside = name + ".new";
-    unlink(beside.c_str());
-    if (link(path.c_str(), beside.c_str()) != 0 || rename(beside.c_str(), name.c_str()) != 0)
-        rename(path.c_str(), name.c_str());
+// Keeps a file that will be replaced under a second name, in place of what had that name. It stays where it is as well,
+// so that there is one at any moment. Only on disks that know no links it moves away.
+void KeepOldFile(const std::string& path, const std::string& secondName) {
+    const std::string link = secondName + ".new"; // making a link replaces no file, but renaming one does
+    unlink(link.c_str());
+    const bool isLinked = ::link(path.c_str(), link.c_str()) == 0;
+    const bool isKept = isLinked && rename(link.c_str(), secondName.c_str()) == 0;
+    if (!isKept) rename(path.c_str(), secondName.c_str());
 }
 }
 
@@ -50,7 +52,7 @@ bool WriteFile(const std::string& path, std::string_view bytes, const std::strin
     }
     written = written && fsync(file) == 0;
     written = close(file) == 0 && written;
-    if (written && !keepOldAs.empty()) Keep(path, keepOldAs);
+    if (written && !keepOldAs.empty()) KeepOldFile(path, keepOldAs);
     written = written && rename(beside.c_str(), path.c_str()) == 0;
     if (written) return true;
     int reason = errno;

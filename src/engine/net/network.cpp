@@ -158,31 +158,43 @@ std::vector<RoomMember> NetworkService::Members() const {
     return members_;
 }
 
+// Handles all that has come in since the last frame.
 void NetworkService::Deliver() {
-    {
-        Lock lock(lock_);
-        for (const Call& call : std::exchange(later_, {})) Tell(call);
-    }
+    TellWhatIsDue();
     for (int i = 0; i < kMostInAFrame; ++i) {
         Lock lock(lock_); // let go between two messages
         Arrival arrival;
         if (!Receive(arrival)) return Flush();
-        if (arrival.kind == Arrival::Opened) {
-            if (state_ != State::Connecting) continue;
-            state_ = State::Greeting;
-            Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, true);
-        } else if (arrival.kind == Arrival::Closed) {
-            if (state_ == State::Away) continue;
-            using Cause = NetworkListener::Cause;
-            Cause cause = state_ == State::Connecting ? Cause::NoAnswer
-                          : state_ == State::Greeting ? Cause::Refused
-                                                      : Cause::CutOff;
-            Forget();
-            Tell([=](NetworkListener& each) { each.Disconnected(cause); });
-        } else {
-            Handle(arrival.bytes);
+        switch (arrival.kind) {
+        case Arrival::Opened: Greet(); break;
+        case Arrival::Closed: LoseConnection(); break;
+        case Arrival::Message: Handle(arrival.bytes); break;
         }
     }
+}
+
+void NetworkService::TellWhatIsDue() {
+    Lock lock(lock_);
+    const std::vector<Call> due = std::exchange(later_, {}); // a listener may cause new ones
+    for (const Call& call : due) Tell(call);
+}
+
+// The server answers with a welcome, or closes the connection to a game of another version.
+void NetworkService::Greet() {
+    constexpr bool kReliable = true;
+    if (state_ != State::Connecting) return;
+    state_ = State::Greeting;
+    Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, kReliable);
+}
+
+void NetworkService::LoseConnection() {
+    using Cause = NetworkListener::Cause;
+    if (state_ == State::Away) return;
+    Cause cause = Cause::CutOff;
+    if (state_ == State::Connecting) cause = Cause::NoAnswer;
+    if (state_ == State::Greeting) cause = Cause::Refused;
+    Forget();
+    Tell([=](NetworkListener& each) { each.Disconnected(cause); });
 }
 
 void NetworkService::Tell(const Call& call) {

@@ -116,6 +116,9 @@ private:
     enum class State { Away, Connecting, Greeting, Ready, Lobby, Creating, Joining, Room };
     using Call = std::function<void(NetworkListener&)>;
 
+    void TellWhatIsDue();
+    void Greet();
+    void LoseConnection();
     bool Ask(State from, State orFrom, State to, std::string_view message);
     bool AskForRoom(State how, std::string_view message);
     void Tell(const Call& call);

@@ -182,30 +182,49 @@ private:
 };
 }
 
+// A packet begins with the number that the server gave to its sender, in 12 bits. A newcomer has none yet, and sends
+// the highest.
+static bool IsFromNewcomer(const ENetHost& host) {
+    if (host.receivedDataLength < 2) return false;
+    const int sender = (host.receivedData[0] & 0x0F) << 8 | host.receivedData[1];
+    return sender == ENET_PROTOCOL_MAXIMUM_PEER_ID;
+}
+
+// Returns for how many milliseconds a player has left the server's first words to him without an answer. ENet notes
+// their time as the beginning of its count of lost packets.
+static uint32_t SilenceSinceGreeting(const ENetHost& host, const ENetPeer& peer) {
+    const bool wasGreeted = peer.packetLossEpoch != 0;
+    return wasGreeted ? host.serviceTime - peer.packetLossEpoch : 0;
+}
+
 // A connection takes a place before its first answer comes back. When there is no place for a newcomer, the oldest of
 // those without an answer gives way, so that they lock nobody out.
-static int GiveWay(ENetHost* host, ENetEvent*) {
-    const uint8_t* data = host->receivedData;
-    const bool isNewcomer = host->receivedDataLength > 1 && (data[0] & 0x0F) == 0x0F && data[1] == 0xFF;
-    if (!isNewcomer) return 0;
-    const std::span<ENetPeer> peers(host->peers, host->peerCount);
-    const ENetAddress& from = host->receivedAddress;
+static void MakeRoomForNewcomer(ENetHost& host) {
+    const std::span<ENetPeer> peers(host.peers, host.peerCount);
+    const ENetAddress& newcomer = host.receivedAddress;
     const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
-    const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == from.host; };
-    const bool isCrowded = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host->duplicatePeers);
-    if (!isCrowded && !std::ranges::all_of(peers, isTaken)) return 0;
+    const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == newcomer.host; };
+    const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
+    const bool isServerFull = std::ranges::all_of(peers, isTaken);
+    if (!isAddressFull && !isServerFull) return;
 
     ENetPeer* oldest = nullptr;
-    const auto age = [&](const ENetPeer& peer) { // packetLossEpoch is the time of the first answer to it
-        return peer.packetLossEpoch ? host->serviceTime - peer.packetLossEpoch : 0;
-    };
     for (ENetPeer& peer : peers) {
-        if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT || (isCrowded && !isNeighbour(peer))) continue;
-        if (isNeighbour(peer) && peer.address.port == from.port) return 0; // it only asks again
-        if (!oldest || age(peer) > age(*oldest)) oldest = &peer;
+        const bool owesAnswer = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT;
+        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
+        if (!owesAnswer || !wouldHelp) continue;
+        const bool isNewcomer = isNeighbour(peer) && peer.address.port == newcomer.port;
+        if (isNewcomer) return; // he has a place already, and only asks again
+        if (!oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest)) oldest = &peer;
     }
     if (oldest) enet_peer_reset(oldest);
-    return 0;
+}
+
+// ENet calls this for each packet before it handles it.
+static int SeePacketFirst(ENetHost* host, ENetEvent*) {
+    constexpr int kHandleIt = 0;
+    if (IsFromNewcomer(*host)) MakeRoomForNewcomer(*host);
+    return kHandleIt;
 }
 
 std::shared_ptr<NetworkService> udp::MakeService(std::string host, int port) {
@@ -260,7 +279,7 @@ udp::Server::Server(int port, const std::string& address) : host_(std::make_uniq
     host_->enet = MakeHost(&place, kMostPlayers, protocol::kLongestToServer);
     if (!host_->enet || enet_socket_get_address(host_->enet->socket, &place) != 0)
         throw GameError(Join("The room server can't listen on port ", port, ": ", std::strerror(errno), "."));
-    host_->enet->intercept = GiveWay;
+    host_->enet->intercept = SeePacketFirst;
     host_->port = place.port;
 }
 

@@ -116,8 +116,8 @@ void UseVertices(const Vertex* vertices) {
     input(3, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, glow));
 }
 
-// Tells a shader from where the picture is seen, and how its pixels lie. Textures have their first row on top, the window
-// has it at the bottom.
+// Tells a shader from where the picture is seen, and how its pixels lie. Textures have their first row on top, the
+// window has it at the bottom.
 void SetView(const ProgramState& program, const View& view) {
     const float angle = view.rotation * kDegrees;
     glUseProgram(program.handle);

@@ -37,7 +37,9 @@ private:
     void LookAt(float depth);
     void AddSeenStrips(uint32_t place, const Area& area, const Squares& squares, int row);
     void AddStrip(const Area& strip);
-    bool IsSquareHidden(uint32_t place, int column, int row) const { return hiddenUntil_[IndexOf(column, row)] > place; }
+    bool IsSquareHidden(uint32_t place, int column, int row) const {
+        return hiddenUntil_[IndexOf(column, row)] > place;
+    }
     Vec2 CornerOf(int column, int row) const { return corner_ + step_ * Vec2(float(column), float(row)); }
     Squares SquaresOf(const Area& area) const;
     size_t IndexOf(int column, int row) const { return size_t(row) * size_t(columns_) + size_t(column); }

@@ -13,8 +13,8 @@ uint32_t ToBytes(float r, float g, float b, float a) {
     return byte(r) | byte(g) << 8 | byte(b) << 16 | byte(a) << 24;
 }
 
-// Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a shader
-// of their own: the other looks differ in the colours of their corners, so they share batches.
+// Returns what the card needs to know to draw with a texture and material. Only lit and distorted pictures have a
+// shader of their own: the other looks differ in the colours of their corners, so they share batches.
 Painter::Paint PaintFor(Texture* texture, const Material* material) {
     Painter::Paint paint;
     paint.texture = texture;

@@ -84,7 +84,9 @@ bool SolidGround::Holds(const Rect& area) const {
     const bool isCovered = left >= 0 && low >= 0 && right <= float(columns_) && high <= float(rows_);
     if (!isCovered) return false;
 
-    const auto solidBefore = [&](float column, float row) { return solidBefore_[IndexOf(size_t(column), size_t(row))]; };
+    const auto solidBefore = [&](float column, float row) {
+        return solidBefore_[IndexOf(size_t(column), size_t(row))];
+    };
     const int solid =
         solidBefore(right, high) - solidBefore(left, high) - solidBefore(right, low) + solidBefore(left, low);
     const float all = (right - left) * (high - low);

@@ -78,9 +78,9 @@ struct Atlas {
     enum State { Out, Waiting, Reading, Uploading, Ready, Damaged } state = Out;
     std::shared_ptr<PixelsToRead> reading; // none when it was called off: its pixels must not come back late
     AtlasFile::Pixels pixels;              // until they are on the graphics card
-    int level = 0, row = 0; // the next to send there
-    size_t sent = 0;        // bytes
-    int turn = 0; // the lowest is read first; below zero once something on it should be seen
+    int level = 0, row = 0;                // the next to send there
+    size_t sent = 0;                       // bytes
+    int turn = 0;                          // the lowest is read first; below zero once something on it should be seen
 };
 
 namespace {
@@ -163,8 +163,8 @@ void MarkAsDamaged(Atlas& atlas) {
         if (sprite->atlas == &atlas) sprite->uv = {0, 0, 1, 1};
 }
 
-// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them yet,
-// they are read now.
+// Takes over the pixels that have been read, so that they can be sent to the graphics card. If nobody has read them
+// yet, they are read now.
 void TakePixels(Atlas& atlas) {
     const std::shared_ptr<Atlas::PixelsToRead> reading = atlas.reading;
     atlas.reading = nullptr;

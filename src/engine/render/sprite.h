@@ -45,8 +45,8 @@ public:
     static void SetSize(int quarters);
 
     // For the renderer.
-    // In each frame: sends one stripe of what has been read to the graphics card, or all of it when the picture waits for
-    // it. Then it begins to read what comes next.
+    // In each frame: sends one stripe of what has been read to the graphics card, or all of it when the picture waits
+    // for it. Then it begins to read what comes next.
     static void GoOnLoading(bool isWaitedFor);
     static bool WasAnyMissed(); // a sprite was drawn while its atlas was being read
     static void ForgetMissed();

@@ -225,8 +225,8 @@ private:
         return runsOut_ && isNearEnd ? std::min(longest, kRunOut / 3) : longest;
     }
 
-    // Returns how thick the strip is a little ahead, as a part of its full thickness. Between two other edges it runs out
-    // like a brush stroke.
+    // Returns how thick the strip is a little ahead, as a part of its full thickness. Between two other edges it runs
+    // out like a brush stroke.
     float Thickness(float ahead) const {
         if (!runsOut_) return 1;
         const float toNearerEnd = std::min(passed_ + ahead, whole_ - passed_ - ahead);
