@@ -66,10 +66,13 @@ bool IsHeroWithin(float distance, Vec2 place) {
     });
 }
 
+// Returns the hero himself or, where none is meant, the first one who is in play.
 Ref<PlatformerCharacter2D> OrFirstHero(const Ref<PlatformerCharacter2D>& hero) {
     if (hero) return hero;
     const Ref<SessionData> session = SessionData::FindInstance();
     if (!session) return nullptr;
-    const auto& alive = session->alivePlayers;
-    return alive.empty() || std::ranges::count(alive, session->player) ? session->player : alive.front();
+    const Ref<PlatformerCharacter2D>& first = session->player;
+    const auto& inPlay = session->alivePlayers;
+    const bool isFirstAway = !inPlay.empty() && !std::ranges::count(inPlay, first);
+    return isFirstAway ? inPlay.front() : first;
 }

@@ -54,7 +54,8 @@ std::string CommonTools::ToStringCultureInvariant(Vec3 vector) {
 Vec3 CommonTools::StringToVector3(std::string_view text) {
     if (text.size() < 2) throw GameError(Join("\"", text, "\" is no vector"));
     std::vector<std::string> parts = Split(text.substr(1, text.size() - 2), ',');
-    if (parts.size() == 6) parts = {parts[0] + '.' + parts[1], parts[2] + '.' + parts[3], parts[4] + '.' + parts[5]};
+    const bool hasDecimalCommas = parts.size() == 6; // as in "(1,5, 2,0, 0,0)"
+    if (hasDecimalCommas) parts = {parts[0] + '.' + parts[1], parts[2] + '.' + parts[3], parts[4] + '.' + parts[5]};
     if (parts.size() != 3) throw GameError(Join("\"", text, "\" is no vector"));
     return {ParseFloat(parts[0]), ParseFloat(parts[1]), ParseFloat(parts[2])};
 }

@@ -42,16 +42,19 @@ int64_t SoundStream::FrameAt(int offset) const {
     return (starts_.empty() ? next_ : starts_.front() + offset) % ogg_.length;
 }
 
+// Decodes what fills one buffer and queues it. A loop goes on from its beginning within the same buffer.
 void SoundStream::Queue() {
     int16_t samples[kChunk * 2];
     int frames = 0;
     int64_t start = next_;
     while (frames < kChunk && !ended_) {
-        int read = ogg_.Read(samples + frames * ogg_.channels, kChunk - frames);
+        const int read = ogg_.Read(samples + frames * ogg_.channels, kChunk - frames);
         frames += read;
         next_ += read;
-        if (frames == kChunk) break;
-        ended_ = !loop_ || (read == 0 && next_ == 0); // the latter: nothing in it can be read
+        const bool isAtEnd = frames < kChunk; // of the track: only there it gives less
+        if (!isAtEnd) break;
+        const bool isUnreadable = next_ == 0; // or it would begin again for ever
+        ended_ = !loop_ || isUnreadable;
         ogg_.Seek(0);
         next_ = 0;
     }

@@ -16,6 +16,22 @@ std::string ReadVariant(const SoundEvent& event, int variant) {
     return Bundles::Read(SoundEvent::kKind, Join(event.name, "#", variant)).value_or("");
 }
 
+Vec2 WayFromNearestListener(Vec2 place) {
+    Vec2 nearest(1e9f, 0);
+    for (const Ref<SoundListener>& listener : listeners) {
+        const Vec2 way = place - Vec2(listener->Position());
+        if (way.LengthSquared() < nearest.LengthSquared()) nearest = way;
+    }
+    return nearest;
+}
+
+// Returns 1 up to the first of the two distances, and less and less until 0 at the second one.
+float LoudnessAt(float distance, Vec2 distances) {
+    const float near = distances.x, far = std::max(distances.y, near + 0.01f);
+    const float closeness = std::clamp((far - distance) / (far - near), 0.f, 1.f);
+    return closeness * closeness;
+}
+
 // Returns how far a parameter is through its range, 0 to 1.
 float Share(const SoundParameter& parameter, float value) {
     float width = parameter.range.y - parameter.range.x;
@@ -202,14 +218,8 @@ void Voice::Shape(float seconds) {
     }
     if (follows) place = follows->Position();
     if (event_.placed && !listeners.empty()) {
-        Vec2 way(1e9f, 0);
-        for (const Ref<SoundListener>& listener : listeners) {
-            Vec2 other = Vec2(place) - Vec2(listener->Position());
-            if (other.LengthSquared() < way.LengthSquared()) way = other;
-        }
-        float near = distances.x, far = std::max(distances.y, near + 0.01f);
-        float closeness = std::clamp((far - way.Length()) / (far - near), 0.f, 1.f);
-        gain *= closeness * closeness;
+        const Vec2 way = WayFromNearestListener(place);
+        gain *= LoudnessAt(way.Length(), distances);
         side = way.x / kPanWidth;
     }
     alSourcef(source_, AL_GAIN, std::clamp(gain / kHeadroom, 0.f, 1.f));

@@ -189,15 +189,18 @@ int Bundles::TimesOpened() {
     return timesOpened;
 }
 
+// Returns the bundle that was opened last of those that have such an entry.
+static std::shared_ptr<Bundle> FindBundleWith(std::string_view kind, std::string_view name) {
+    std::lock_guard lock(mutex);
+    for (size_t i = bundles.size(); i-- > 0;)
+        if (FindEntry(*bundles[i], kind, name)) return bundles[i];
+    return nullptr;
+}
+
 std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view name) {
-    std::shared_ptr<Bundle> bundle;
-    const Entry* entry = nullptr;
-    {
-        std::lock_guard lock(mutex);
-        for (size_t i = bundles.size(); i-- > 0 && !entry;)
-            if ((entry = FindEntry(*bundles[i], kind, name))) bundle = bundles[i];
-    }
-    if (!entry) return std::nullopt;
+    const std::shared_ptr<Bundle> bundle = FindBundleWith(kind, name);
+    if (!bundle) return std::nullopt;
+    const Entry* entry = FindEntry(*bundle, kind, name);
     std::string packed(std::min<uint64_t>(entry->packedSize, kLargestEntry), 0);
     std::string bytes(std::min<uint64_t>(entry->size, kLargestEntry), 0);
     const bool isRead = bundle->Read(entry->offset, packed);

@@ -120,6 +120,7 @@ Json ParseRecord(std::string_view text) {
 }
 
 namespace values {
+// Besides what the format demands, it escapes the marks with which records are joined, so that they can be split there.
 void WriteText(std::string_view text, std::string& json) {
     constexpr size_t kLongestEscape = 6;
     constexpr const char* kHex = "0123456789abcdef";
@@ -129,7 +130,9 @@ void WriteText(std::string_view text, std::string& json) {
     char* to = &json[start];
     *to++ = '"';
     for (char c : text) {
-        if (static_cast<unsigned char>(c) < 0x20 || c == ';' || c == '$' || c == '*' || c == '|') {
+        const bool isControl = static_cast<unsigned char>(c) < 0x20;
+        const bool joinsRecords = c == ';' || c == '$' || c == '*' || c == '|';
+        if (isControl || joinsRecords) {
             for (char part : {'\\', 'u', '0', '0', kHex[c >> 4], kHex[c & 15]}) *to++ = part;
             continue;
         }
@@ -208,11 +211,13 @@ int ReadEnum(const Json& json, const EnumNames& names) {
     ThrowExpected(("a " + names.name + " (" + known + ")").c_str(), json);
 }
 
+// Reads a place with two or three numbers, or a rectangle, which has four. Content may leave out the last ones.
 void ReadNumbers(const Json& json, float* to, int count) {
-    constexpr const char* kNames[][4] = {{"x", "y", "z"}, {"x", "y", "width", "height"}};
+    constexpr const char *kOfPlace[] = {"x", "y", "z"}, *kOfRectangle[] = {"x", "y", "width", "height"};
     if (json.is_object()) { // as records write it
+        const char* const* names = count == 4 ? kOfRectangle : kOfPlace;
         for (int i = 0; i < count; ++i)
-            if (auto found = json.find(kNames[count == 4][i]); found != json.end()) to[i] = found->get<float>();
+            if (auto found = json.find(names[i]); found != json.end()) to[i] = found->get<float>();
         return;
     }
     if (!json.is_array() || int(json.size()) > count || json.size() < 2) ThrowExpected("a list of coordinates", json);

@@ -27,25 +27,41 @@ enum class Say : uint8_t {
     Count
 };
 
+// Returns how many bytes a letter in UTF-8 has when it begins with this one, or 0 when no letter does.
+inline size_t LetterLength(unsigned first) {
+    if (first < 0x80) return 1;
+    if (first < 0xC2) return 0;
+    if (first < 0xE0) return 2;
+    if (first < 0xF0) return 3;
+    if (first < 0xF5) return 4;
+    return 0;
+}
+
+// Behind some first bytes not every second one may follow.
+inline bool CanFollow(unsigned first, unsigned second) {
+    switch (first) {
+    case 0xE0: return second >= 0xA0; // else two bytes would do
+    case 0xED: return second <= 0x9F; // else it is half a letter of UTF-16
+    case 0xF0: return second >= 0x90; // else three bytes would do
+    case 0xF4: return second <= 0x8F; // else it lies behind the last letter of Unicode
+    default: return true;
+    }
+}
+
 // Readable text in UTF-8, without control characters: names of peers end up on the screen, in logs and in records.
 inline bool IsPlainText(std::string_view text) {
-    for (size_t i = 0; i < text.size();) {
-        auto byte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0u; };
-        const unsigned first = byte(i);
-        const size_t length = first < 0x80   ? 1
-                              : first < 0xC2 ? 0
-                              : first < 0xE0 ? 2
-                              : first < 0xF0 ? 3
-                              : first < 0xF5 ? 4
-                                             : 0;
-        if (length == 0 || first < ' ' || first == 127) return false;
-        for (size_t next = 1; next < length; ++next)
-            if ((byte(i + next) & 0xC0) != 0x80) return false;
-        const unsigned second = byte(i + 1);
-        if ((first == 0xE0 && second < 0xA0) || (first == 0xED && second > 0x9F) || (first == 0xF0 && second < 0x90) ||
-            (first == 0xF4 && second > 0x8F))
-            return false;
-        i += length;
+    const auto byte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0u; };
+    size_t at = 0;
+    while (at < text.size()) {
+        const unsigned first = byte(at);
+        const size_t length = LetterLength(first);
+        const bool isControl = first < ' ' || first == 127;
+        if (length == 0 || isControl || !CanFollow(first, byte(at + 1))) return false;
+        for (size_t next = 1; next < length; ++next) {
+            const bool continuesLetter = (byte(at + next) & 0xC0) == 0x80;
+            if (!continuesLetter) return false;
+        }
+        at += length;
     }
     return true;
 }

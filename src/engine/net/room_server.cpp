@@ -78,10 +78,12 @@ struct RoomServer::Rooms {
     Writer ListRooms() const {
         std::vector<const Room*> listed;
         std::map<uint32_t, int> shares;
-        for (const auto& [name, room] : rooms)
-            if (room.IsOpen() && listed.size() < protocol::kMostListed &&
-                ++shares[room.seats[0].address] <= kMostOfOneAddress)
-                listed.push_back(&room);
+        for (const auto& [name, room] : rooms) {
+            if (!room.IsOpen() || listed.size() >= protocol::kMostListed) continue;
+            int& share = shares[room.seats[0].address];
+            ++share;
+            if (share <= kMostOfOneAddress) listed.push_back(&room);
+        }
         Writer message(Say::Rooms);
         message.Number(uint16_t(listed.size()));
         for (const Room* room : listed) message.Room(room->info);
@@ -173,24 +175,28 @@ struct RoomServer::Rooms {
         SayOthers(room, nullptr, Writer(Say::Gone).Number(int32_t(number)));
     }
 
+    // Whoever was only cut off finds his place free for as long as the room waits for him.
     void Leave(Player& player, bool onPurpose) {
         if (!player.room) return;
-        Room& room = *std::exchange(player.room, nullptr);
-        for (size_t i = 0; i < room.seats.size(); ++i) {
-            Seat& seat = room.seats[i];
-            if (seat.member.number != player.number) continue;
-            if (onPurpose || room.patience <= 0 || IsBack(player)) {
-                RemoveSeat(room, i);
-            } else {
-                seat.player = 0;
-                seat.cutOff = now;
-                seat.member.isAway = true;
-                listChanged = true;
-                SayOthers(room, &player, Writer(Say::Away).Number(int32_t(player.number)));
-            }
-            break;
+        Room& room = *player.room;
+        player.room = nullptr;
+        const auto seat = std::ranges::find(room.seats, player.number, [](const Seat& each) { return each.member.number; });
+        const bool isAwaited = !onPurpose && room.patience > 0 && !IsBack(player);
+        if (seat != room.seats.end()) {
+            if (isAwaited)
+                KeepFree(*seat, room, player);
+            else
+                RemoveSeat(room, size_t(seat - room.seats.begin()));
         }
         RemoveIfDeserted(room);
+    }
+
+    void KeepFree(Seat& seat, const Room& room, const Player& lost) {
+        seat.player = 0;
+        seat.cutOff = now;
+        seat.member.isAway = true;
+        listChanged = true;
+        SayOthers(room, &lost, Writer(Say::Away).Number(int32_t(lost.number)));
     }
 
     void RemoveIfDeserted(const Room& room) {
@@ -260,6 +266,15 @@ struct RoomServer::Rooms {
             Say(host.player, event, reliable);
     }
 
+    void JoinLobby(int id, Player& player, const Reader& message) {
+        if (!message.IsComplete() || player.room || player.isInLobby) return;
+        player.isInLobby = true;
+        Say(id, Writer(Say::LobbyJoined));
+        const Writer list = ListRooms();
+        player.bytes -= double(list.bytes.size()); // or who comes and goes would have it sent without end
+        Say(id, list);
+    }
+
     void Receive(int id, Player& player, std::string_view bytes, bool reliable) {
         player.messages -= 1;
         player.bytes -= double(bytes.size());
@@ -278,13 +293,7 @@ struct RoomServer::Rooms {
         case Ask::SetProperties: return SetProperties(player, message);
         case Ask::Raise: return Raise(player, message, reliable);
         case Ask::Remove: return Remove(player, message);
-        case Ask::JoinLobby: {
-            if (!message.IsComplete() || player.room || std::exchange(player.isInLobby, true)) return;
-            Say(id, Writer(Say::LobbyJoined));
-            const Writer list = ListRooms();
-            player.bytes -= double(list.bytes.size()); // or who comes and goes would have it sent without end
-            return Say(id, list);
-        }
+        case Ask::JoinLobby: return JoinLobby(id, player, message);
         case Ask::Count: return;
         }
     }
@@ -292,21 +301,37 @@ struct RoomServer::Rooms {
     void Advance(double time) {
         const double passed = std::max(0., time - now);
         now = time;
-        std::vector<int> silent;
-        for (auto& [id, player] : players) {
-            player.messages = std::min(player.messages + passed * kMessagesPerSecond, 2 * kMessagesPerSecond);
-            player.bytes = std::min(player.bytes + passed * kBytesPerSecond, 2 * kBytesPerSecond);
-            if (!player.isGreeted && now - player.since > kGreetingTime) silent.push_back(id);
-        }
-        for (int id : silent) drop(id);
+        for (auto& [id, player] : players) AllowMore(player, passed);
+        DropSilentPlayers();
+        GiveUpLostMembers();
+        const double pause = std::max(kListPause, kRoomPause * double(rooms.size()));
+        if (listChanged && now - listedAt >= pause) SendList();
+    }
+
+    // What a player doesn't use adds up, for two seconds at most.
+    static void AllowMore(Player& player, double passed) {
+        player.messages = std::min(player.messages + passed * kMessagesPerSecond, 2 * kMessagesPerSecond);
+        player.bytes = std::min(player.bytes + passed * kBytesPerSecond, 2 * kBytesPerSecond);
+    }
+
+    void DropSilentPlayers() {
+        for (const auto& [id, player] : players)
+            if (!player.isGreeted && now - player.since > kGreetingTime) drop(id);
+    }
+
+    void GiveUpLostMembers() {
         for (auto& [name, room] : rooms)
-            for (size_t i = room.seats.size(); i-- > 0;)
-                if (!room.seats[i].player && now - room.seats[i].cutOff >= room.patience) RemoveSeat(room, i);
-        if (!listChanged || now - listedAt < std::max(kListPause, kRoomPause * double(rooms.size()))) return;
+            for (size_t i = room.seats.size(); i-- > 0;) {
+                const bool isCutOff = !room.seats[i].player;
+                if (isCutOff && now - room.seats[i].cutOff >= room.patience) RemoveSeat(room, i);
+            }
+    }
+
+    void SendList() {
         listChanged = false;
         listedAt = now;
         const Writer list = ListRooms();
-        for (auto& [id, player] : players)
+        for (const auto& [id, player] : players)
             if (player.isInLobby) Say(id, list);
     }
 };

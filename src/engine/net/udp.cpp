@@ -150,22 +150,29 @@ private:
     bool Receive(Arrival& arrival) override {
         if (parting_) SeeOff(0);
         if (!host_) return false;
-        if (lookup_.valid() && !peer_) {
-            if (lookup_.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
-                return HasWaitedLong() && Lose(arrival);
-            if (uint32_t address = lookup_.get()) Call(address);
+        const bool isLookingUp = lookup_.valid() && !peer_;
+        if (isLookingUp) {
+            const bool isFound = lookup_.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+            if (!isFound) return LoseIfCalledTooLong(arrival);
+            if (const uint32_t address = lookup_.get()) Call(address);
             if (!peer_) return Lose(arrival);
         }
         ENetEvent event;
-        LimitWaits(*host_);
-        if (enet_host_check_events(host_.get(), &event) <= 0 && enet_host_service(host_.get(), &event, 0) <= 0)
-            return peer_->state == ENET_PEER_STATE_CONNECTING && HasWaitedLong() && Lose(arrival);
+        if (!ReceiveEvent(event)) {
+            const bool isAnswered = peer_->state != ENET_PEER_STATE_CONNECTING;
+            return !isAnswered && LoseIfCalledTooLong(arrival);
+        }
         if (event.type == ENET_EVENT_TYPE_DISCONNECT) return Lose(arrival);
         arrival.kind = event.type == ENET_EVENT_TYPE_CONNECT ? Arrival::Opened : Arrival::Message;
         if (event.type == ENET_EVENT_TYPE_RECEIVE) arrival.bytes = Take(event.packet);
         return true;
     }
-    bool HasWaitedLong() const { return Now() - openedAt_ > kLongestCall; }
+    bool ReceiveEvent(ENetEvent& event) const {
+        LimitWaits(*host_);
+        return enet_host_check_events(host_.get(), &event) > 0 || enet_host_service(host_.get(), &event, 0) > 0;
+    }
+    // Both return whether the connection was given up.
+    bool LoseIfCalledTooLong(Arrival& arrival) { return Now() - openedAt_ > kLongestCall && Lose(arrival); }
     bool Lose(Arrival& arrival) {
         host_ = nullptr;
         peer_ = nullptr;
@@ -293,12 +300,18 @@ int udp::Server::Port() const {
     return host_->port;
 }
 
+// Waits so long for something to come in, then handles all that has come.
 void udp::Server::Serve(int milliseconds) {
+    constexpr int kMostAtOnce = 1000;
     ENetEvent event;
-    int wait = milliseconds;
     LimitWaits(*host_->enet);
-    for (int i = 0; i < 1000 && enet_host_service(host_->enet.get(), &event, uint32_t(std::exchange(wait, 0))) > 0; ++i)
+    auto wait = uint32_t(milliseconds);
+    for (int i = 0; i < kMostAtOnce; ++i) {
+        const bool hasCome = enet_host_service(host_->enet.get(), &event, wait) > 0;
+        if (!hasCome) break;
         host_->Handle(event);
+        wait = 0; // whatever else has come is there already
+    }
     host_->rooms.Advance(Now());
     enet_host_flush(host_->enet.get());
 }

@@ -119,25 +119,28 @@ bool MakeContext() {
     return !isUnable;
 }
 
+// Draws what the cameras see, and over it what lies on the screen itself. Without a texture that goes to the window.
 void DrawAll(RenderTexture* screen) {
     SortDrawables();
-    bool isCleared = false;
+    constexpr Color kBlack{0, 0, 0, 1};
+    bool isCleared = false; // the screen
     for (Camera* camera : Camera::Live()) {
-        View view = camera->GetView();
-        RenderTexture* target = camera->target ? camera->target.Get() : screen;
+        const View view = camera->GetView();
+        const bool isForScreen = !camera->target;
         CollectWorld(*camera);
-        if (camera->target) camera->usedPart = framePainter.UsedPart();
-        graphics::Target(target, view.width, view.height);
+        if (!isForScreen) camera->usedPart = framePainter.UsedPart();
+        graphics::Target(isForScreen ? screen : camera->target.Get(), view.width, view.height);
+        const bool isFirstOnScreen = isForScreen && !isCleared;
         if (camera->clears)
             graphics::Clear(camera->background);
-        else if (!camera->target && !isCleared)
-            graphics::Clear({0, 0, 0, 1});
-        isCleared = isCleared || !camera->target;
+        else if (isFirstOnScreen)
+            graphics::Clear(kBlack);
+        if (isForScreen) isCleared = true;
         graphics::Submit(framePainter);
     }
     CollectScreen();
     graphics::Target(screen, screenWidth, screenHeight);
-    if (!isCleared) graphics::Clear({0, 0, 0, 1});
+    if (!isCleared) graphics::Clear(kBlack);
     graphics::Submit(framePainter);
 }
 
@@ -178,8 +181,11 @@ bool IsMinimised() {
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
-    auto due = lastFrame + shortest;
-    if (shortest.count() && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
+    const auto due = lastFrame + shortest;
+    const bool isLimited = shortest.count() > 0;
+    if (isLimited && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
+    // The next frame counts from when this one was due, so that small delays don't add up. After a longer one the game
+    // doesn't hurry to catch up.
     lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
 }
 
@@ -368,24 +374,37 @@ void Renderer::KeepCursorInside(bool isKept) {
     if (hasWindow && window) SDL_SetWindowMouseGrab(window, SDL_bool(isKept));
 }
 
+static std::vector<uint8_t> DrawSprite(const Sprite& sprite, int w, int h) {
+    return DrawAside(w, h, [&](RenderTexture* target) {
+        const Rect& whole = sprite.picture;
+        const Vec2 half{whole.width / 2, whole.height / 2};
+        framePainter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
+        framePainter.Draw(sprite, Placement(), Color());
+        graphics::Target(target, w, h);
+        graphics::Submit(framePainter);
+    });
+}
+
+// Pictures hold their colours multiplied with alpha. This takes that back.
+static void DivideByAlpha(std::vector<uint8_t>& pixels) {
+    for (size_t i = 0; i < pixels.size(); i += 4) {
+        const uint8_t alpha = pixels[i + 3];
+        if (alpha == 0) continue;
+        for (size_t part = 0; part < 3; ++part) pixels[i + part] = uint8_t(pixels[i + part] * 255 / alpha);
+    }
+}
+
 void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
+    constexpr int kLargest = 256; // pixels
     if (!hasWindow || !window) return;
     if (!picture) {
         SDL_SetCursor(SDL_GetDefaultCursor());
         return;
     }
-    Vec2 size = picture->NativeSize();
-    int w = std::clamp(int(size.x), 1, 256), h = std::clamp(int(size.y), 1, 256);
-    std::vector<uint8_t> pixels = DrawAside(w, h, [&](RenderTexture* target) {
-        const Rect& whole = picture->picture;
-        Vec2 half{whole.width / 2, whole.height / 2};
-        framePainter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
-        framePainter.Draw(*picture, Placement(), Color());
-        graphics::Target(target, w, h);
-        graphics::Submit(framePainter);
-    });
-    for (size_t i = 0; i < pixels.size(); i += 4) // a cursor's colours are not premultiplied
-        for (size_t c = 0; c < 3 && pixels[i + 3]; ++c) pixels[i + c] = uint8_t(pixels[i + c] * 255 / pixels[i + 3]);
+    const Vec2 size = picture->NativeSize();
+    const int w = std::clamp(int(size.x), 1, kLargest), h = std::clamp(int(size.y), 1, kLargest);
+    std::vector<uint8_t> pixels = DrawSprite(*picture, w, h);
+    DivideByAlpha(pixels);
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), w, h, 32, w * 4, SDL_PIXELFORMAT_RGBA32);
     SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, int(hotSpot.x), int(hotSpot.y)) : nullptr;
     SDL_FreeSurface(surface);

@@ -252,7 +252,8 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// A plain line all around closes the corners where strips run out.
+// A plain line all around closes the corners where strips run out. At a corner its side is longer, so that it keeps its
+// width there.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     const size_t count = outline.size();
     auto side = [&](size_t i) {
@@ -301,6 +302,27 @@ struct TerrainRenderer::Picture {
     Vec3 position;
 
     Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
+    void AddRock(const std::vector<Vec2>& outline, bool isOutside, float around) {
+        if (!look->fill) return;
+        Fill(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
+        ground = SolidGround(outline, isOutside, around);
+    }
+    void AddStrips(const std::vector<Stretch>& stretches, bool isBare) {
+        AddStrips(stretches, Edge::Wall, look->wall.Get(), isBare);
+        AddStrips(stretches, Edge::Ceiling, look->ceiling.Get(), isBare);
+        AddStrips(stretches, Edge::Floor, look->floor.Get(), isBare);
+    }
+    void AddStrips(const std::vector<Stretch>& stretches, Edge edge, const Sprite* strip, bool isBare) {
+        if (!strip) return;
+        Mesh& mesh = AddLayer(strip);
+        for (const Stretch& stretch : stretches)
+            if (stretch.edge == edge) StripPainter(stretch, *strip, isBare, mesh).Paint();
+    }
+    void AddGrowths(const std::vector<Stretch>& stretches) {
+        for (size_t kind = 0; kind < look->growths.size(); ++kind)
+            for (const Stretch& stretch : stretches)
+                if (stretch.edge == look->growths[kind].edge) Scatter(look->growths[kind], kind, stretch.points);
+    }
     void Put(const Sprite* sprite, Vec2 at, Vec2 size = {1, 1}) {
         if (!sprite) return;
         Placement placement;
@@ -352,6 +374,7 @@ const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
+// Puts the picture together anew, from the back to the front. Only a bare line isn't closed: it has no rock.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
@@ -363,28 +386,19 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     if (outline.size() < 2) return;
     const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (look.fill && isClosed) {
-        Fill(outline, isOutside, margin, *look.fill, picture_->AddLayer(look.fill.Get()));
-        picture_->ground = SolidGround(outline, isOutside, margin);
+    if (isClosed) {
+        picture_->AddRock(outline, isOutside, margin);
+        const bool isAirOnRight = IsClockwise(outline) == isOutside;
+        if (isAirOnRight) std::reverse(outline.begin(), outline.end()); // strips need it on their left
+        if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
     }
-    if (isClosed && IsClockwise(outline) == isOutside) std::reverse(outline.begin(), outline.end()); // air on the left
-    if (isClosed && look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
-
     const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
-    for (auto [edge, strip] :
-         {std::pair(Edge::Wall, &look.wall), {Edge::Ceiling, &look.ceiling}, {Edge::Floor, &look.floor}}) {
-        if (!*strip) continue;
-        Mesh& mesh = picture_->AddLayer(strip->Get());
-        for (const Stretch& stretch : stretches)
-            if (stretch.edge == edge) StripPainter(stretch, **strip, !isClosed, mesh).Paint();
-    }
+    picture_->AddStrips(stretches, !isClosed);
     if (!isClosed) {
         picture_->Put(look.leftEnd.Get(), outline.front());
         picture_->Put(look.rightEnd.Get(), outline.back());
     }
-    for (size_t kind = 0; kind < look.growths.size(); ++kind)
-        for (const Stretch& stretch : stretches)
-            if (stretch.edge == look.growths[kind].edge) picture_->Scatter(look.growths[kind], kind, stretch.points);
+    picture_->AddGrowths(stretches);
 }
 
 bool TerrainRenderer::Prepare() {
@@ -418,11 +432,17 @@ void TerrainRenderer::Draw(Painter& painter) {
     for (const Picture::Growth& growth : picture_->growths)
         painter.Draw(*growth.sprite, growth.placement, color, material.Get());
     for (const Picture::Layer& layer : picture_->layers) {
-        const Sprite* sprite = layer.sprite;
-        Texture* texture = sprite ? sprite->GetTexture() : nullptr;
-        if ((sprite && !texture) || layer.mesh.corners.empty()) continue;
-        const bool isFullSize = sprite && IsFullSize(painter, *sprite, *texture, depth);
-        painter.Use(texture, material.Get(), isFullSize, sprite && Painter::IsSolid(*sprite, color, material.Get()));
-        ::Draw(painter, layer.mesh, depth, painter.Pack(sprite ? color : color * Look().inkColor));
+        const bool isInk = !layer.sprite;
+        if (isInk) {
+            painter.Use(nullptr, material.Get());
+            ::Draw(painter, layer.mesh, depth, painter.Pack(color * Look().inkColor));
+            continue;
+        }
+        const Sprite& sprite = *layer.sprite;
+        Texture* texture = sprite.GetTexture();
+        if (!texture || layer.mesh.corners.empty()) continue;
+        painter.Use(texture, material.Get(), IsFullSize(painter, sprite, *texture, depth),
+                    Painter::IsSolid(sprite, color, material.Get()));
+        ::Draw(painter, layer.mesh, depth, painter.Pack(color));
     }
 }
