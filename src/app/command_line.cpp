@@ -144,22 +144,34 @@ GameError NoSuch(const char* kind, const std::string& name, const std::vector<st
     return GameError(text);
 }
 
+static const Option& OptionNamed(const std::string& word) {
+    for (const Option& option : kOptions)
+        if (word == option.name) return option;
+    throw GameError(Join("Unknown option ", word, ". See --help."));
+}
+
+static int ReadNumber(const Option& option, const std::string& value) {
+    int number = 0;
+    const char* valueEnd = value.data() + value.size();
+    const auto [end, error] = std::from_chars(value.data(), valueEnd, number);
+    const bool isNumber = error == std::errc() && end == valueEnd;
+    if (!isNumber || number <= 0) throw GameError(Join(option.name, " needs a whole number above 0, not ", value));
+    return number;
+}
+
 Settings ReadCommandLine(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
-        const Option* option = std::find_if(std::begin(kOptions), std::end(kOptions),
-                                            [&](const Option& known) { return words[i] == known.name; });
-        if (option == std::end(kOptions)) throw GameError(Join("Unknown option ", words[i], ". See --help."));
-        if (option->flag) settings.*option->flag = true;
+        const Option& option = OptionNamed(words[i]);
+        if (option.flag) settings.*option.flag = true;
+
         const bool hasValue = i + 1 < words.size() && !words[i + 1].starts_with("--");
-        if (!option->value || (option->flag && !hasValue)) continue;
-        if (!hasValue) throw GameError(Join(option->name, " needs a value: ", option->value));
-        const std::string& value = words[++i];
-        if (option->text) settings.*option->text = value;
-        if (!option->number) continue;
-        auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), settings.*option->number);
-        if (error != std::errc() || end != value.data() + value.size() || settings.*option->number <= 0)
-            throw GameError(Join(option->name, " needs a whole number above 0, not ", value));
+        const bool needsValue = option.value && !option.flag; // that of a flag may be left out
+        if (needsValue && !hasValue) throw GameError(Join(option.name, " needs a value: ", option.value));
+        if (!option.value || !hasValue) continue;
+        ++i;
+        if (option.text) settings.*option.text = words[i];
+        if (option.number) settings.*option.number = ReadNumber(option, words[i]);
     }
     if (!settings.bossName.empty()) settings.boss = BossNamed(settings.bossName);
     settings.mode = ModeNamed(settings.modeName);

@@ -93,9 +93,11 @@ MemoryNetwork::~MemoryNetwork() = default;
 std::shared_ptr<NetworkService> MemoryNetwork::MakeService() {
     return std::make_shared<MemoryService>(lines_);
 }
+// Lets time pass for the server.
 void MemoryNetwork::Pass(float seconds) {
     std::lock_guard lock(lines_->lock);
-    lines_->server.Advance(lines_->now += double(seconds));
+    lines_->now += double(seconds);
+    lines_->server.Advance(lines_->now);
     lines_->EndDropped();
 }
 void MemoryNetwork::CutOff(NetworkService& service) {

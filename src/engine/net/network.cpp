@@ -31,7 +31,8 @@ void NetworkService::AddListener(NetworkListener& listener) {
     Lock lock(lock_);
     if (std::find(listeners_.begin(), listeners_.end(), &listener) != listeners_.end()) return;
     listeners_.push_back(&listener);
-    if (state_ != State::Lobby || !roomsKnown_) return;
+    const bool hasMissedRooms = state_ == State::Lobby && roomsKnown_; // the others have been told of them
+    if (!hasMissedRooms) return;
     later_.push_back([this, late = &listener](NetworkListener& each) {
         if (&each == late) each.RoomsListed(rooms_);
     });
@@ -67,6 +68,7 @@ void NetworkService::Disconnect() {
     later_.push_back([](NetworkListener& each) { each.Disconnected(NetworkListener::Cause::Asked); });
 }
 
+// Sends a request that makes sense only in one of two states, and then waits in the state `to`.
 bool NetworkService::Ask(State from, State orFrom, State to, std::string_view message) {
     Lock lock(lock_);
     if ((state_ != from && state_ != orFrom) || !Send(message, true)) return false;

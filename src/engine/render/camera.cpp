@@ -8,13 +8,16 @@ std::vector<Camera*> liveCameras;
 
 COMPONENT(Camera)
 
+static bool DrawsBefore(const Camera* a, const Camera* b) {
+    const bool isForTexture = bool(a->target), isOtherForTexture = bool(b->target);
+    if (isForTexture != isOtherForTexture) return isForTexture; // others show its picture
+    return a->order < b->order;
+}
+
 std::vector<Camera*>& Camera::Live() {
-    // Cameras whose pictures others show come first.
-    auto before = [](const Camera* a, const Camera* b) {
-        return bool(a->target) != bool(b->target) ? bool(a->target) : a->order < b->order;
-    };
-    if (!std::is_sorted(liveCameras.begin(), liveCameras.end(), before))
-        std::stable_sort(liveCameras.begin(), liveCameras.end(), before);
+    // Their fields may have changed since the last time.
+    if (!std::is_sorted(liveCameras.begin(), liveCameras.end(), DrawsBefore))
+        std::stable_sort(liveCameras.begin(), liveCameras.end(), DrawsBefore);
     return liveCameras;
 }
 

@@ -41,6 +41,7 @@ void Drawable::GoLive() {
     liveDrawables.push_back(this);
 }
 
+// The last one in the list takes its place, so that no other has to move.
 void Drawable::GoDark() {
     liveDrawables[place_] = liveDrawables.back();
     liveDrawables[place_]->place_ = place_;
@@ -147,6 +148,7 @@ Painter::Colors Painter::Pack(Color color) const {
     return {ToBytes(r * rest, g * rest, b * rest, c.a), ToBytes(white, white, white, 0)};
 }
 
+// The space that it returns is only good until the next call.
 Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     if (!isOpen_) {
         next_.firstVertex = uint32_t(vertices.size());

@@ -170,10 +170,17 @@ void ParticleSystem::Draw(Painter& painter) {
         float angle = facesMotion ? (particle.velocity + drift).Angle() + particle.rotation : particle.rotation;
         Vec2 along = Vec2(std::cos(angle * kDegrees), std::sin(angle * kDegrees)) *
                      (particle.size * OverLife(sizeOverLife, part, 1.f));
+        const Vec2 across(-along.y, along.x);
         Placement placement;
-        placement.position = inWorld ? particle.position : own.ToWorld(particle.position);
-        placement.xAxis = inWorld ? along : own.xAxis * along.x + own.yAxis * along.y;
-        placement.yAxis = inWorld ? Vec2(-along.y, along.x) : own.yAxis * along.x - own.xAxis * along.y;
+        if (inWorld) {
+            placement.position = particle.position;
+            placement.xAxis = along;
+            placement.yAxis = across;
+        } else { // it is turned and scaled with the object
+            placement.position = own.ToWorld(particle.position);
+            placement.xAxis = own.xAxis * along.x + own.yAxis * along.y;
+            placement.yAxis = own.xAxis * across.x + own.yAxis * across.y;
+        }
         if (particle.sprite) {
             painter.Draw(*particle.sprite, placement, color, material.Get());
             continue;
