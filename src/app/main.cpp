@@ -248,7 +248,7 @@ void Play(const Settings& settings, bool window) {
     if (settings.selfPlay) error.emplace();
     PlayScript script = ReadScript(settings.script);
     OpenFirstScene(settings);
-    if (settings.HasBoss() && !settings.PlaysTogether()) BeginBossFight(settings); // friends have to meet first
+    if (settings.HasBoss() && !settings.PlaysTogether()) BeginBossFight(settings); // two begin a run
 
     const float frameTime = window ? 0 : 1.f / kFramesPerSecond; // 0: as long as the frame really took
     if (settings.selfPlay)

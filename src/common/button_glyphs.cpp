@@ -226,7 +226,7 @@ std::string ButtonGlyph(ActionKey action, const InputPlayer& player, ControllerT
     return maps.empty() ? "" : ElementGlyph(device, maps[0], player);
 }
 
-// Puts pictures of buttons in place of all "#Jump#" in a text, as the hero's player has them on his device.
+// Puts pictures of buttons in place of "#Jump#" and the like, as the hero's player has them on his device.
 std::string CommonTools::ReplaceActionIdWithSpriteKey(std::string text, const Ref<PlatformerCharacter2D>& hero) {
     ReplaceAll(text, kIgnoredTag, "");
     const Placeholders placeholders(PlayerOf(LocalHero(hero)));

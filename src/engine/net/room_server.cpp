@@ -180,7 +180,8 @@ struct RoomServer::Rooms {
         if (!player.room) return;
         Room& room = *player.room;
         player.room = nullptr;
-        const auto seat = std::ranges::find(room.seats, player.number, [](const Seat& each) { return each.member.number; });
+        const auto seat =
+            std::ranges::find(room.seats, player.number, [](const Seat& each) { return each.member.number; });
         const bool isAwaited = !onPurpose && room.patience > 0 && !IsBack(player);
         if (seat != room.seats.end()) {
             if (isAwaited)

@@ -24,13 +24,14 @@ template <class T> T OverLife(const std::vector<T>& values, float age, T none) {
     return Lerp(values[first], values[std::min(first + 1, values.size() - 1)], at - float(first));
 }
 
+std::vector<Ref<ParticleSystem>> systemsFound; // kept, because some ask every frame
+
 // Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is
-// left out. The call must not lead here again: there is one list for all, because some ask every frame.
+// left out. The call must not lead here again, where the list would change under it.
 template <class Call> void ForEachSystem(const ParticleSystem& system, bool withChildren, Call call) {
-    static std::vector<Ref<ParticleSystem>> found;
-    found.clear();
-    system.Object().CollectBelow(found, kInactiveToo);
-    for (const Ref<ParticleSystem>& each : found)
+    systemsFound.clear();
+    system.Object().CollectBelow(systemsFound, kInactiveToo);
+    for (const Ref<ParticleSystem>& each : systemsFound)
         if (withChildren || each == &system) call(*each);
 }
 }
@@ -108,9 +109,8 @@ void ParticleSystem::GiveOffUntil(float time) {
     time_ = time;
     for (const ParticleBurst& burst : bursts) {
         const bool isDue = burst.time >= from && burst.time < time;
-        const float most =
-            float(std::max(burst.count, burst.countMost)) + 0.99f; // so that the highest number comes too
-        if (isDue) Emit(int(Between({float(burst.count), most})));
+        const auto most = float(std::max(burst.count, burst.countMost));
+        if (isDue) Emit(int(Between({float(burst.count), most + 0.99f}))); // so that the highest number comes, too
     }
     owed_ += rate * std::max(time - std::max(from, 0.f), 0.f); // none during the delay, which is below 0
     const int due = int(owed_);
