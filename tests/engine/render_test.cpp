@@ -341,7 +341,7 @@ TEST_F(RenderTest, NothingIsPaintedBehindRock) {
         Painter painter;
         painter.Begin(camera->GetView(), false);
         painter.SetPlace(1);
-        rock->Hide(painter);
+        rock->TellWhatItHides(painter);
         painter.SetPlace(0);
         sky->Draw(painter);
         float painted = 0;
