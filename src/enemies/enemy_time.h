@@ -8,7 +8,8 @@ inline float EnemyDelta() {
     return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Counts the enemies that are busy in this frame. Those whose work takes long do it in turns, by their number.
-inline int CountBusyEnemy() {
-    return ++GameData::ObjectCounter;
+// Each busy enemy counts itself in every frame, so that GameData::ObjectCounter gives those whose work takes long
+// different numbers, by which they take turns.
+inline void CountBusyEnemy() {
+    ++GameData::ObjectCounter;
 }

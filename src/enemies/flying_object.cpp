@@ -113,7 +113,7 @@ void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
 
 // Chooses where the flyer wants to go. Its agent takes it there.
 void FlyingObject::Update() {
-    CountBusyEnemy();
+    CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     if (!agent) return;
     const Ref<DamageableObjectBase> health = GetComponent<DamageableObjectBase>();
     if (health && health->isDead) {
@@ -150,11 +150,10 @@ void FlyingObject::FaceItsWay() {
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
     const bool mustFollow = damageTakenTime > 0 || alwaysGoToPlayer;
-    const bool isInSight = mustFollow || distance < seePlayerRadius * Aiming::SightFactor(player);
-    // The line ends just above the hero's feet, which may rest in the outline of the ground.
-    const bool isLineClear = isInSight && !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
+    const bool isInRangeOfSight = distance < seePlayerRadius * Aiming::SightFactor(player);
+    const bool isLineClear = (mustFollow || isInRangeOfSight) && HasClearLineToHero();
     const bool wasFollowing = isFollowingPlayer;
-    const bool keepsTrack = isInSight && wasFollowing && distance < followPlayerRadius;
+    const bool keepsTrack = wasFollowing && isInRangeOfSight && distance < followPlayerRadius;
     isFollowingPlayer = mustFollow || isLineClear || keepsTrack;
 
     if (isFollowingPlayer) {
@@ -164,6 +163,11 @@ void FlyingObject::ChaseOrRoam() {
         Explore();
         if (wasFollowing) explorationPoint = Position();
     }
+}
+
+// The line ends just above the hero's feet, which may rest in the outline of the ground.
+bool FlyingObject::HasClearLineToHero() const {
+    return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
 // Comes as near to its hero as its attack needs, and stays there.
@@ -190,8 +194,10 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 // A flyer that ignores rock has a place on the circle around its hero. When he comes much nearer it takes another one,
 // but only once until he is farther away again.
 void FlyingObject::KeepOnCircle(float distance) {
-    const bool isTooNear = distance - minimumPlayerDistance / kInnerCircle < kInnerMargin;
-    if (isTooNear && isInRange) Approach();
+    const float innerRadius = minimumPlayerDistance / kInnerCircle;
+    const bool isTooNear = distance - innerRadius < kInnerMargin;
+    const bool hadPlace = isInRange; // else it is still on its way to another one
+    if (isTooNear && hadPlace) Approach();
     isInRange = !isTooNear;
 }
 
@@ -224,12 +230,14 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// The figure is drawn facing left, and mirrored when it faces right, so that it then turns in the other sense.
+// Returns by how many degrees to tilt the figure, so that it points along its way. The angle is measured from where it
+// faces, and turns in the other sense when it faces right, as the figure is then mirrored.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angle = direction.Angle(); // 0 is to the right, and also without a direction
-    if (!flippableObject || angle == 0) return 0;
-    const float tilt = flippableObject->facingRight ? -angle : Rotation(angle - 180).Signed();
-    return rotateToDirectionFactor * tilt;
+    const float fromRight = direction.Angle();
+    const bool needsNoTilt = fromRight == 0; // it flies straight to the right, or nowhere
+    if (!flippableObject || needsNoTilt) return 0;
+    const float fromLeft = Rotation(fromRight - 180).Signed();
+    return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -255,16 +263,20 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
+// Poison slows the flyer down by half. When it ends, the flyer gets back the speed that it had before.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
-    if (!agent || saveBeforePoison == isPoisoned) return;
+    const bool wasPoisoned = saveBeforePoison;
+    if (!agent || wasPoisoned == isPoisoned) return;
     saveBeforePoison = isPoisoned;
     if (isPoisoned) {
         maxSpeed = agent->maxSpeed;
         acceleration = agent->accelerationRate;
+        agent->maxSpeed /= 2;
+        agent->accelerationRate /= 2;
+    } else {
+        agent->maxSpeed = maxSpeed;
+        agent->accelerationRate = acceleration;
     }
-    const float share = isPoisoned ? 0.5f : 1;
-    agent->maxSpeed = maxSpeed * share;
-    agent->accelerationRate = acceleration * share;
 }
 COMPONENT(HitKnockback)
 COMPONENT(FlyingObject)

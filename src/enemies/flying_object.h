@@ -85,6 +85,7 @@ private:
     void FaceItsWay();
     void AdaptToCamouflage();
     void ChaseOrRoam();
+    bool HasClearLineToHero() const;
     void Follow(float distance, bool isLineClear);
     bool CanAttackAlong(bool isLineClear) const;
     void KeepOnCircle(float distance);

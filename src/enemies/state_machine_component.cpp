@@ -39,7 +39,8 @@ void StateMachineComponent::ProcessStateChanges() {
     if (activeStateIndex_ == kNoState) EnterFirstState();
 }
 
-// Both states may ask for yet another shift meanwhile. It counts if the old one does so in OnLeave, but not in OnEnter.
+// Leaves the active state, and enters the one that was asked for. If the old one asks for yet another in OnLeave, that
+// one counts. What the new one asks for in OnEnter doesn't.
 void StateMachineComponent::ChangeState() {
     CheckTarget();
     State* const previous = CurrentState();
@@ -47,7 +48,7 @@ void StateMachineComponent::ChangeState() {
         if (DebugStateChanges) LogChange("leaving", *previous);
         previous->OnLeave(states_[size_t(targetStateIndex_)]);
     }
-    activeStateIndex_ = targetStateIndex_;
+    activeStateIndex_ = targetStateIndex_; // as it is after OnLeave
     timeInActiveState_ = 0;
     State& next = *CurrentState();
     OnStateChange(previous, &next);
@@ -99,10 +100,13 @@ void StateMachineComponent::Update() {
     CurrentState()->Update();
 }
 
+// A state asks for each of its moments in every frame, and gets true once. Moments are told apart by their time alone,
+// so a state can't wait twice for the same one.
 bool StateMachineComponent::State::AfterOnce(float seconds) {
-    std::vector<float>& told = machine.wasAfterTriggered_;
-    if (!After(seconds) || std::ranges::find(told, seconds) != told.end()) return false;
-    told.push_back(seconds);
+    std::vector<float>& passedMoments = machine.wasAfterTriggered_;
+    const bool wasTold = std::ranges::count(passedMoments, seconds) > 0;
+    if (wasTold || !After(seconds)) return false;
+    passedMoments.push_back(seconds);
     return true;
 }
 COMPONENT(StateMachineComponent)

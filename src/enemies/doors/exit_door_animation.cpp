@@ -3,11 +3,12 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/animation/animator.h"
 
+// An enemy can't be hurt while it comes out, nor frozen, as ice would hold it in the door. That must hold before Start.
 void ExitDoorAnimation::Enabled() {
     animator = GetComponentInChildren<Animator>();
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!animator || !enemy || !animator->HasState("Door")) return SetEnabled(false);
-    enemy->isInvulnerable = true; // at once: frost would hold it in that state
+    enemy->isInvulnerable = true;
 }
 
 void ExitDoorAnimation::Start() {

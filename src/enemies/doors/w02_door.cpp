@@ -28,6 +28,29 @@ bool ReadRecord(const std::string& record, W02Door& door) {
         return false;
     }
 }
+
+// In a continued run the room has a record for each of its doors. Returns nothing for a door that isn't among them.
+std::optional<bool> WasOutWhenStored(const Level& room, int doorNumber) {
+    W02Door stored;
+    for (const std::string& record : room.w02DoorsStringsList) {
+        const bool isItsRecord = ReadRecord(record, stored) && stored.persistantID == doorNumber;
+        if (isItsRecord) return stored.isAlreadyOut;
+    }
+    return {};
+}
+
+// A continued run, or a friend who joins, would otherwise put the enemy back behind the open door, where it is lost.
+void MarkAsOutside(const SceneObject& object) {
+    if (const auto enemy = object.GetComponent<DamageableObjectEnemy>())
+        enemy->isInsideDoors = enemy->isInsideTeleport = false;
+}
+
+// The count of the room's enemies falls only by one that was in it.
+void StrikeFromRoom(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
+    if (!enemy || enemy->isDead) return;
+    const size_t struck = std::erase(room.enemiesOnLevel, enemy);
+    if (struck > 0) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+}
 }
 
 void W02Door::Created() {
@@ -39,9 +62,11 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
+// Whether its enemy is out is known from two places. The room's status has the first word, and the record of a
+// continued run the last, which is found by the number that the door gets when it registers.
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    FindEnemyInside();
+    TakeInEnemy();
     if (isAlreadyOut) {
         animator->CrossFade("Opened", 0);
         if (enemyInside) DestroyNow(enemyInside);
@@ -49,17 +74,18 @@ void W02Door::Start() {
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
-    Register(); // gives it the number by which it finds its record
+    Register();
     GetDoorStatusFromSaveString();
 }
 
-void W02Door::FindEnemyInside() {
+// The enemy that was put below the door in the scene waits in it. The hive has teleports instead of doors: these are
+// destroyed after use, so their enemy must not stay below them.
+void W02Door::TakeInEnemy() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
     enemyInside = enemy->Object();
-    // A teleport is destroyed after use, so its enemy moves out. It gets a parent of its own, because an inactive root
-    // is cleared away when the heroes leave the room.
     const bool isTeleport = World::FindInstance()->worldIndex == kHive;
+    // An inactive object without a parent would be cleared away when the heroes leave the room.
     if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
 }
 
@@ -71,13 +97,14 @@ void W02Door::Register() {
     if (room && !std::ranges::count(room->doorsOnLevel, self)) room->doorsOnLevel.push_back(self);
 }
 
-// A teleport lets its enemy out when its animation comes to the end, and vanishes after that.
+// A door opens for a hero, and its enemy comes out at once. A teleport lets its enemy out when the animation comes to
+// the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
-    const bool isEnding = waitForEndAnimation && animator->IsIn("End");
-    if (isEnding) EndWaiting();
+    const bool isTeleportEnding = waitForEndAnimation && animator->IsIn("End");
+    if (isTeleportEnding) LetOutOfTeleport();
     EmptyWhenRoomIsRedrawn();
-    if (isEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
+    if (isTeleportEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }
 
 // An enemy in colour doesn't belong on a page in pencil, nor the other way round.
@@ -88,7 +115,7 @@ void W02Door::EmptyWhenRoomIsRedrawn() {
 }
 
 void W02Door::Disabled() {
-    EndWaiting();
+    LetOutOfTeleport();
 }
 
 void W02Door::WatchForHeroes() {
@@ -99,40 +126,38 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
 }
 
-// Opens the door, and lets the enemy out. From a teleport it comes only at the end of the animation: see EndWaiting.
+// Opens the door, and lets the enemy out. From a teleport it comes only at the end of the animation.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    const bool cameOutBefore = enemyInside->IsActiveSelf(); // GetStatus has closed the door since
-    if (cameOutBefore) return;
+    // While an enemy lives, the room's status has it inside. So a door may be opened again for one who is out.
+    const bool isEnemyOut = enemyInside->IsActiveSelf();
+    if (isEnemyOut) return;
 
-    // A continued run, or a friend who joins, would otherwise put it back behind the open door, where it is lost.
-    if (const auto enemy = enemyInside->GetComponent<DamageableObjectEnemy>())
-        enemy->isInsideDoors = enemy->isInsideTeleport = false;
+    MarkAsOutside(*enemyInside);
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();
-    if (waitForEndAnimation) {
-        waitingForAnim = true;
+    const bool isTeleport = waitForEndAnimation;
+    if (isTeleport) {
+        waitingForAnim = true; // until LetOutOfTeleport
     } else {
         enemyInside->SetParent(nullptr);
         enemyInside->SetActive(true);
     }
 }
 
-void W02Door::EndWaiting() {
+void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// The count of the room's enemies falls only by one that was in it.
+// Its enemy is gone for good, and the door stays open.
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
-        const Ref<DamageableObjectEnemy> enemy = enemyInside->GetComponent<DamageableObjectEnemy>();
         const std::shared_ptr<Level> room = OwnRoom(*this);
-        if (enemy && !enemy->isDead && room && std::erase(room->enemiesOnLevel, enemy))
-            HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+        if (room) StrikeFromRoom(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
         Destroy(enemyInside);
     }
     enemyInside = nullptr;
@@ -142,20 +167,16 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// In a continued run the room has a record for each of its doors. If this one's enemy was out by then, and doesn't live
-// any more, the door is emptied.
+// In a continued run the door takes over what its record says. If its enemy was out by then, the door is emptied,
+// unless that enemy has come out since and is alive.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
-    W02Door stored;
-    for (const std::string& record : room->w02DoorsStringsList) {
-        const bool isOwnRecord = ReadRecord(record, stored) && stored.persistantID == persistantID;
-        if (!isOwnRecord) continue;
-        isAlreadyOut = stored.isAlreadyOut;
-        const bool livesOutside = enemyInside && !enemyInside->Parent();
-        if (isAlreadyOut && !livesOutside) DestroyEnemyInside();
-        return;
-    }
+    const std::optional<bool> wasOut = WasOutWhenStored(*room, persistantID);
+    if (!wasOut) return;
+    isAlreadyOut = *wasOut;
+    const bool livesOutside = enemyInside && !enemyInside->Parent(); // who comes out of a door isn't below it any more
+    if (isAlreadyOut && !livesOutside) DestroyEnemyInside();
 }
 
 // An enemy that has come out and is still alive counts as inside.

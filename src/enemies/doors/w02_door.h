@@ -35,10 +35,10 @@ public:
 
 private:
     void Register();
-    void FindEnemyInside();
+    void TakeInEnemy();
     void EmptyWhenRoomIsRedrawn();
     void WatchForHeroes();
-    void EndWaiting(); // lets out an enemy for whom the animation was to end first
+    void LetOutOfTeleport(); // if its enemy waits for the end of the animation
 
     int triggerDistance = 0;
     bool waitingForAnim = false, isSketchbook = false;

@@ -19,15 +19,15 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// A room counts the enemies that are there, and this the bot that is still to come. It can't wait for Start, because by
-// then every room counts as visited.
+// When the heroes come in, the room counts the enemies that are there, and this the bot that is still to come. In a
+// continued run the bots of a visited room are out. That can't wait for Start, as by then every room counts as visited.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
     const bool wasOutInStoredRun = room->wasVisited && IsContinuing();
     if (wasOutInStoredRun) MarkOut();
-    const bool isPageLoading = !World::FindInstance()->isDoneLoading; // the heroes aren't in this room yet
-    if (!alreadyOut && !isPageLoading) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading; // else the page is still being made
+    if (!alreadyOut && haveHeroesComeIn) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {

@@ -39,8 +39,8 @@ RayHit GroundBelowSpot(Vec2 spot) {
 
 void RunesShootingVampireStateMachine::Start() {
     ElderAlienStateMachine::Start();
-    AddTwice<StateTeleporting>(*this);
-    World::FindInstance()->vampireRuneSpawnTimer = 0;
+    AddTwice<StateTeleporting>(*this);                // twice, as in all machines: friends' devices count like that
+    World::FindInstance()->vampireRuneSpawnTimer = 0; // all vampires share it, so none casts when another has just come
     Effects::Prepare(teleportHideParticleSystem, 1);
     if (const auto room = CurrentRoom()) room->vampiresOnLevel.emplace_back(this);
 }
@@ -54,14 +54,16 @@ void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
     actualTpTime += EnemyDelta();
-    const bool isInView = PlayerInViewDistance(), isClose = ElderAlienStateMachine::PlayerInCloseRange();
+    const bool isInView = PlayerInViewDistance();
+    const bool isClose = ElderAlienStateMachine::PlayerInCloseRange(); // its own would use up the grace of a teleport
     const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
     if (isInView) hasEverSeenPlayer = true;
     canShoot = isInView && !isClose && isRuneReady;
     if (!isClose && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame.
+// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Others
+// read the spot from `toTeleportLocalization`, and keep away from it.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     const float side = Random(0, 2) == 1 ? 1 : -1;
     const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
@@ -99,14 +101,12 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
-// The states ask this in each frame in which the vampire might strike. For the first of them after a teleport the
-// answer is no, so that the hero has a moment to get away.
+// The states ask this once in each frame in which the vampire might strike. Only these frames use up the grace that the
+// hero has after a teleport, so that he always gets a moment to escape.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    if (ignoreRangeInFirstMeleeAfterTp > 0) {
-        ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
-        return false;
-    }
-    return ElderAlienStateMachine::PlayerInCloseRange();
+    const bool isGrace = ignoreRangeInFirstMeleeAfterTp > 0;
+    if (isGrace) ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
+    return !isGrace && ElderAlienStateMachine::PlayerInCloseRange();
 }
 
 // The animation of its cast has come to the point at which the rune appears.

@@ -51,21 +51,23 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     }
 }
 
-// Returns the velocity that the flyer would like to have. The farther its target is, the faster it wants to be there,
-// but it also keeps apart from its neighbours.
+// Returns the velocity that the flyer would like to have, in units a second: the way to its target, so that it hurries
+// when that is far, and a push away from each neighbour. A crowd that holds together also draws it a little inward.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     if (toTarget.Length() < kRestsWithin) return {};
-    Vec2 apart, toCrowd;
+
+    Vec2 push, toCrowd;
     int neighbours = 0;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        apart += away * (1 - away.Length() / (2 * kNeighbourhood));
+        const float weight = 1 - away.Length() / (2 * kNeighbourhood); // from 1 down to a half
+        push += away * weight;
         toCrowd -= away;
         ++neighbours;
     }
-    const Vec2 wish = toTarget + apart;
+    const Vec2 wish = toTarget + push;
     return HoldsTogether(neighbours, toTarget.Length()) ? wish + toCrowd.Unit() : wish;
 }
 
@@ -77,12 +79,13 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Adds the agent's own steering, which counts less for a heavy flyer. It gathers speed, and slows down near its target.
+// The flyer's own wish and the steering of all agents both take it to its target; the steering counts less for a heavy
+// one. On its way the flyer gathers speed: `acceleration` is the share that it has, and grows from 0 to 1.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
-        acceleration = 0;
+        acceleration = 0; // for the next way
         return wish + Arrive(targetPosition) / mass;
     }
     acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);

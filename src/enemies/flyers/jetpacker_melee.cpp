@@ -21,7 +21,7 @@ public:
 
     void Start() override {
         flyingObject = GetComponent<FlyingObject>();
-        player = OrFirstHero({});
+        player = OrFirstHero(nullptr); // it has seen nobody yet
     }
 
     void OnDamage() override { attackTime -= kShortenedByHit; }

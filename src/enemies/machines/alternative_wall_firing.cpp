@@ -64,7 +64,9 @@ private:
         void Update() override {
             if (machine.seePlayer) return machine.Watch(machine.reactionTime);
             const Vec2 lastSeen = machine.playerSeenTransform->Position();
-            machine.Face(machine.isAlwaysFirearmRotatable, lastSeen, machine.isAlwaysLookingAtPlayer, lastSeen);
+            machine.FlipToPlayer();
+            if (machine.isAlwaysFirearmRotatable) machine.AimFirearmAt(lastSeen);
+            if (machine.isAlwaysLookingAtPlayer) machine.HeadRotation(lastSeen);
             if (shootRounds < 1) return;
             timeToWallShoot -= EnemyDelta();
             if (timeToWallShoot >= 0) return;

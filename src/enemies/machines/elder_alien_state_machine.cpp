@@ -11,7 +11,7 @@
 
 void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = &AddTwice<StateShooting>(*this);
+    shootingState = &AddTwice<StateShooting>(*this); // takes the place of the base's; listed twice, as in all machines
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
     animator->speed = GameMaster::EnemiesGlobalDangerFactor;
 }

@@ -23,25 +23,28 @@ void SeriesShootingMachine::Update() {
 
 void SeriesShootingMachine::RotateToPlayerDirection() {
     const Vec2 seen = playerSeenTransform->Position();
-    Face(isFirearmRotatable, seen, isLookingAtPlayer, seen);
+    FlipToPlayer();
+    if (isFirearmRotatable) AimFirearmAt(seen);
+    if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// Turns the gun by the angle by which its aim has moved, as seen from the machine. If that would take it past one of
-// its limits, it turns toward that limit instead.
-void SeriesShootingMachine::TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition) {
-    const float angleBefore = (fromPosition - Position()).Angle(), angleNow = (toPosition - Position()).Angle();
-    const float change = Rotation(angleNow - angleBefore).Signed();
+// The aim has moved, and the gun turns by the same angle at once, as seen from the machine. If that would take it past
+// one of its limits, it turns slowly toward that limit instead.
+void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
+    const float angleBefore = (aimBefore - Position()).Angle(), angleNow = (aimNow - Position()).Angle();
+    const float swing = Rotation(angleNow - angleBefore).Signed();
     const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+    const float turn = isMirrored ? -swing : swing; // a mirrored gun turns the other way
 
-    // Counted from the middle between the limits, angles never jump by a full turn.
+    // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
     const float middleToLimit = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
-    const float now = Rotation(FirearmTurn().Degrees() - middle).Signed();
-    const float next = now + (isMirrored ? -change : change);
-    if (std::abs(next) <= middleToLimit) {
-        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + next));
+    const float offMiddle = Rotation(FirearmTurn().Degrees() - middle).Signed() + turn;
+    const bool isWithinLimits = std::abs(offMiddle) <= middleToLimit;
+    if (isWithinLimits) {
+        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + offMiddle));
     } else {
-        const float nearerLimit = middle + std::copysign(middleToLimit, next);
+        const float nearerLimit = middle + std::copysign(middleToLimit, offMiddle);
         FirearmRotation(nearerLimit, kReturningSpeed);
     }
 }
@@ -76,18 +79,18 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
     const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta();
     actualSeeingPosition = Aiming::Trail(before, machine.player->playerCenter->Position(), step);
     if (machine.independentRotateDuringSeries)
-        machine.TurnFirearmBy(before, actualSeeingPosition);
+        machine.FollowAim(before, actualSeeingPosition);
     else
         TurnToAim();
 }
 
-// The machine doesn't turn round during a series. A hero who has got behind it is followed slowly, and only by its gun.
+// The machine doesn't turn round during a series. A hero who has got behind it is followed only by its gun, and at half
+// the speed: the gun then makes one step in a frame, not two.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
     if (!isHeroInFront) return;
-    const bool turnsTwiceAsFast = machine.isFirearmRotatable && !machine.flippedThisFrame;
-    if (turnsTwiceAsFast) machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
+    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition);
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

@@ -35,5 +35,5 @@ protected:
     Direction toRotationDirection = Direction::Up; // Right means that it is mirrored and turns the other way
 
 private:
-    void TurnFirearmBy(Vec2 fromPosition, Vec2 toPosition);
+    void FollowAim(Vec2 aimBefore, Vec2 aimNow);
 };

@@ -33,13 +33,14 @@ void ShootingStateMachine::Start() {
     Aiming::PrepareSign(fxSee_01, 1);
     Aiming::PrepareSign(fxSee_02, 1);
 
-    player = OrFirstHero({});
+    player = OrFirstHero(nullptr); // it has seen nobody yet
     playerSeenTransform = player->playerCenter;
     AddStates();
     StateMachineComponent::Start();
 }
 
-// Each state is listed twice, as in all machines. Subclasses add their own afterwards, and shift to those instead.
+// Subclasses add their own states afterwards, and put these in the place of the ones to shift to. All machines list
+// each state twice, because devices tell each other a boss's state by its number in such a list.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -96,7 +97,9 @@ void ShootingStateMachine::OnKill() {
 
 // Only elites go on while they are frozen.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    if (isEliteInitialized) Aiming::SlowDown(timeToFire, eliteFrozen, isFrozen);
+    if (!isEliteInitialized) return;
+    timeToFire *= Aiming::ChangeOfWait(eliteFrozen, isFrozen);
+    eliteFrozen = isFrozen;
 }
 
 bool ShootingStateMachine::HasTarget() {
@@ -181,18 +184,21 @@ bool ShootingStateMachine::PlayerInCloseRange() {
 }
 
 void ShootingStateMachine::RotateToPlayerDirection() {
-    Face(isFirearmRotatable, playerSeenTransform->Position(), isLookingAtPlayer, player->playerCenter->Position());
+    FlipToPlayer();
+    if (isFirearmRotatable) AimFirearmAt(playerSeenTransform->Position());
+    if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
-    Face(isAlwaysFirearmRotatable, hero, isAlwaysLookingAtPlayer, hero);
+    FlipToPlayer();
+    if (isAlwaysFirearmRotatable) AimFirearmAt(hero);
+    if (isAlwaysLookingAtPlayer) HeadRotation(hero);
 }
 
-void ShootingStateMachine::Face(bool turnsFirearm, Vec2 aim, bool turnsHead, Vec2 look) {
-    FlipToPlayer();
-    if (turnsFirearm && !flippedThisFrame) FirearmRotation(aim, firearmRotationSpeed);
-    if (turnsHead) HeadRotation(look);
+// Turns the gun by one frame's step, but not in the frame in which the whole enemy has turned round.
+void ShootingStateMachine::AimFirearmAt(Vec2 place) {
+    if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
 void ShootingStateMachine::FlipToPlayer() {
@@ -343,11 +349,12 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Strikes whenever it has rested for `closeAttackTime`, until the hero gets away or a blow is over.
+// Rests for `closeAttackTime`, and strikes. It goes back to its gun when the blow is over, or when the hero gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
-    if (!IsBlowUnderWay()) alreadyAttacked = true; // it may have been cut short, by a stun or because the room was left
     const Animator& figure = *machine.animator;
     const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it is over, from 0 to 1
+    const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay();        // by a stun, or because the room was left
+    if (wasCutShort) alreadyAttacked = true;
     const bool isResting = alreadyAttacked && blow == 0;
     if (isResting) actualToCloseAttackTime += Time::Delta();
 
@@ -356,10 +363,7 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
     if (isResting && actualToCloseAttackTime >= machine.closeAttackTime) BeginBlow();
-    if (!alreadyAttacked && blow > Aiming::kBlowLands) {
-        alreadyAttacked = true;
-        Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
-    }
+    if (!alreadyAttacked && blow > Aiming::kBlowLands) LandBlow();
     if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
 }
 
@@ -367,6 +371,11 @@ void ShootingStateMachine::StateCloseAttack::BeginBlow() {
     machine.animator->SetTrigger(kAttackClose);
     alreadyAttacked = false;
     actualToCloseAttackTime = 0;
+}
+
+void ShootingStateMachine::StateCloseAttack::LandBlow() {
+    alreadyAttacked = true;
+    Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
 }
 
 bool ShootingStateMachine::StateCloseAttack::IsBlowUnderWay() const {

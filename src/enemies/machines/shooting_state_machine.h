@@ -118,6 +118,7 @@ public:
     private:
         bool IsBlowUnderWay() const;
         void BeginBlow();
+        void LandBlow();
     };
 
 protected:
@@ -140,7 +141,7 @@ protected:
     virtual void NotSeeingRotateToPlayerDirection();
     void FlipToPlayer();
     Aiming::Hero WhomItFaces() const;
-    void Face(bool turnsFirearm, Vec2 aim, bool turnsHead, Vec2 look); // body, gun and head
+    void AimFirearmAt(Vec2 place);
     void HeadRotation(Vec2 targetPosition);
     void FirearmRotation(Vec2 position, int rotationSpeed);
     void FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit);

@@ -118,8 +118,9 @@ private:
     }
 
     void RotateToPlayerDirection() override {
-        Face(isFirearmRotatable, Aiming::PlaceAgo(player, player->playerCenter, playerPositionDelay), isLookingAtPlayer,
-             playerSeenTransform->Position());
+        FlipToPlayer();
+        if (isFirearmRotatable) AimFirearmAt(Aiming::PlaceAgo(player, player->playerCenter, playerPositionDelay));
+        if (isLookingAtPlayer) HeadRotation(playerSeenTransform->Position());
     }
 
     float DegreesOff(float angle) const { return std::abs(Rotation(angle - FirearmTurn().Degrees()).Signed()); }

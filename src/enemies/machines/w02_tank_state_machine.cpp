@@ -12,28 +12,27 @@
 
 namespace {
 constexpr float kCannonOnTarget = 5, kCannonParked = 1; // degrees that it may be off
-constexpr float kCannonDown = 90;
+constexpr float kCannonDown = 90, kCannonUp = 270;      // degrees; it points left at 0
 constexpr float kPoisonSlowsTank = 1.4f;
 
-// Returns by how many degrees the cannon turns toward `target`, at most `step`. It points left at 0, down at 90 and
-// right at 180. Nearer to straight down than its limits allow it never aims, so it changes sides over the top, and
-// waits at the limit for a target in between.
-float CannonTurn(float angle, float target, float limit, float step) {
-    if (angle == kCannonDown || target == kCannonDown) return 0;
-    const bool isTargetToTheLeft = target < kCannonDown;
-    const float leftLimit = limit, rightLimit = 180 - limit;
+// Counts an angle of the cannon from straight up: 90 is to the left, and -90 to the right. Counted like that, it only
+// jumps where the cannon never points, straight down.
+float FromTop(float angle) {
+    return Rotation(angle - kCannonUp).Signed();
+}
 
-    const bool canPointAtTarget = target < leftLimit || target > rightLimit;
-    if (canPointAtTarget) {
-        const float shortWay = target > angle ? step : -step;
-        const bool isDownBetween = (angle < kCannonDown) != isTargetToTheLeft;
-        return isDownBetween ? -shortWay : shortWay;
-    }
-    const float nearerLimit = isTargetToTheLeft ? leftLimit : rightLimit;
-    if (std::abs(angle - nearerLimit) <= kCannonParked) return 0;
-    const float downward = isTargetToTheLeft ? 1 : -1; // the sense in which the cannon comes down to that limit
-    const float left = Rotation(downward * (nearerLimit - angle)).Degrees();
-    return downward * std::min(step, left); // a long frame must not pass the limit
+// Returns by how many degrees the cannon turns toward `target`, at most `step`. It can't point lower than `limit`
+// degrees below the horizontal, so it changes sides over the top, and waits at the limit for a target that is lower.
+float CannonTurn(float angle, float target, float limit, float step) {
+    if (target == kCannonDown) return 0; // neither side is nearer
+    const float lowest = 90 + limit;
+    const float reachableTarget = std::clamp(FromTop(target), -lowest, lowest);
+    const float way = reachableTarget - FromTop(angle);
+
+    const bool isTargetTooLow = std::abs(FromTop(target)) >= lowest;
+    if (!isTargetTooLow) return std::copysign(step, way); // until it points nearly there
+    const bool isAtLimit = std::abs(way) <= kCannonParked;
+    return isAtLimit ? 0 : std::copysign(std::min(step, std::abs(way)), way); // a long frame must not pass the limit
 }
 }
 
@@ -115,6 +114,7 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
+// Turns the cannon by this frame's step, unless it already points nearly along `direction`, where the hero is.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
     const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;

@@ -26,7 +26,8 @@ bool Sprays(DamageSource kind) {
 }
 
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this); // before all others, because the machine begins with the first
+    // Its own states take the place of the base's. The machine begins with the first that is added, and so in the wall.
+    AddTwice<StateInitial>(*this);
     SeriesShootingMachine::Start();
     notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
 
@@ -116,7 +117,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// Returns the angles, and for a turret on a rail also its ends. SetReplacementParameters reads them in this order.
+// A turret that replaces this one in its room gets these values, because they depend on the place: its angles, and on a
+// rail also the rail's ends. SetReplacementParameters reads them in the same order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -145,21 +147,29 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
+// Sweeps to and fro between its two angles, faster for a while after a hit.
 void WallTurretShootingMachine::Patrol() {
     FirearmRotation(actualDemandedAngle, isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed);
+    if (isFlippingAroundY) StayUpright();
+    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle);
+    if (hasArrived) actualDemandedAngle = angleLimits[actualDemandedAngle == angleLimits[0] ? 1 : 0];
+}
+
+// The turret would be upside down once it has turned past straight up or down, so it is mirrored there.
+void WallTurretShootingMachine::StayUpright() {
     const float angle = Object().LocalRotation().Signed();
-    if (isFlippingAroundY && (std::abs(angle) > 90) != (std::abs(lastRotationAngle) > 90)) {
-        const Vec3 scale = Object().LocalScale();
-        Object().SetLocalScale({scale.x, -scale.y, scale.z});
-    }
-    if (Object().LocalRotation() == targetRotation)
-        actualDemandedAngle = angleLimits[actualDemandedAngle == angleLimits[0] ? 1 : 0];
+    const bool wasPastVertical = std::abs(lastRotationAngle) > 90, isPastVertical = std::abs(angle) > 90;
     lastRotationAngle = angle;
+    if (isPastVertical == wasPastVertical) return;
+    const Vec3 scale = Object().LocalScale();
+    Object().SetLocalScale({scale.x, -scale.y, scale.z});
 }
 
 // The turret comes out when a hero is near enough, and is ready once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
-    if (!isActivated && IsHeroNearEnough()) {
+    const bool hasReacted =
+        machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > machine.reactionTimeFirst;
+    if (!isActivated && IsHeroWithinRandomRange() && hasReacted) {
         isActivated = true;
         machine.Reveal();
     }
@@ -169,18 +179,19 @@ void WallTurretShootingMachine::StateInitial::Update() {
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);
 }
 
-// The distance is drawn anew in each frame, so the turret comes out the sooner, the nearer the hero is.
-bool WallTurretShootingMachine::StateInitial::IsHeroNearEnough() const {
+// The range is drawn anew in each frame, so the turret comes out the sooner, the nearer the hero is.
+bool WallTurretShootingMachine::StateInitial::IsHeroWithinRandomRange() const {
     const float distance = (machine.player->playerCenter->Position() - machine.Position()).Length();
-    const int enough = Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance);
-    const float time = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
-    return distance <= float(enough) && time > machine.reactionTimeFirst;
+    const int range = Random(machine.minShowPlayerDistance, machine.maxShowPlayerDistance);
+    return distance <= float(range);
 }
 
-// Stepping out of its sight and in again doesn't make it fire more often.
+// The turret patrols until it sees a hero, and then waits for its shot. After a recent one it waits longer, so that it
+// doesn't fire more often at somebody who steps out of its sight and in again.
 void WallTurretShootingMachine::StateIdleNotSeeing::Update() {
     if (!machine.seePlayer) return machine.Patrol();
-    const bool isRested = machine.TimeToFire() < machine.timeSinceLastShooting;
-    machine.Watch(isRested ? machine.reactionTime : machine.TimeToFire());
+    const float timeBetweenShots = machine.TimeToFire();
+    const bool isRested = machine.timeSinceLastShooting > timeBetweenShots;
+    machine.Watch(isRested ? machine.reactionTime : timeBetweenShots);
 }
 COMPONENT(WallTurretShootingMachine)

@@ -38,7 +38,7 @@ public:
         using StateOf::StateOf;
         bool isActivated = false;
         void Update() override;
-        bool IsHeroNearEnough() const;
+        bool IsHeroWithinRandomRange() const;
     };
     struct StateIdleNotSeeing : StateOf<WallTurretShootingMachine> {
         using StateOf::StateOf;
@@ -53,6 +53,7 @@ private:
     bool SeesTargetAt(float degreesOff) const;
     void Reveal();
     void Patrol();
+    void StayUpright();
     void AdaptSpeeds();
     void SetSpeeds(int calm, int alarmed, float onRail);
     const std::vector<Ref<SceneObject>>& Rail() const;

@@ -32,27 +32,41 @@ void CircularMovement::Place() {
 }
 
 void CircularMovement::Update() {
-    const auto owner = center ? center->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
-    if (!center || (owner && owner->isDead)) return Destroy(Object());
-    baseAngleRadians = std::fmod(baseAngleRadians + (moveLeft ? -moveSpeed : moveSpeed) * EnemyDelta(), kFullTurn);
+    if (!HasLivingCenter()) return Destroy(Object());
+    const float step = moveSpeed * EnemyDelta();
+    baseAngleRadians = std::fmod(baseAngleRadians + (moveLeft ? -step : step), kFullTurn);
     Place();
-    if (isLookAt)
-        Object().SetWorldRotation(
-            Rotation(Vec2(center->Position() - Position()).Angle() + float(lookAngleModification)));
-    if (Time::Frame() % kFramesBetweenSyncs == 0 && TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>())
+    if (isLookAt) LookAtCenter();
+    const bool isTimeToSync = Time::Frame() % kFramesBetweenSyncs == 0;
+    if (isTimeToSync && TorvexMultiplayer::IsHost() && GetComponent<SyncedObject>())
         CircularMovementSyncMessage::Send(*this);
 }
 
+bool CircularMovement::HasLivingCenter() const {
+    if (!center) return false;
+    const Ref<DamageableObjectEnemy> owner = center->GetComponentInParent<DamageableObjectEnemy>();
+    return !owner || !owner->isDead;
+}
+
+void CircularMovement::LookAtCenter() {
+    const float towardCenter = Vec2(center->Position() - Position()).Angle();
+    Object().SetWorldRotation(Rotation(towardCenter + float(lookAngleModification)));
+}
+
+// A hit on one generator of a shield stops all of them for a moment, this one, too.
 void CircularMovement::OnDamage() {
     const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
     if (!shield || dontStopOnDamage) return;
     for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
         if (!DependentOnObjectsEnemyShield::IsAlive(generator)) continue;
         const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>();
-        if (!movement) continue;
-        movement->moveSpeed = 0;
-        movement->StartLastingRoutine(movement->RestoreMoveSpeed());
+        if (movement) movement->PauseAfterHit();
     }
+}
+
+void CircularMovement::PauseAfterHit() {
+    moveSpeed = 0;
+    StartLastingRoutine(RestoreMoveSpeed());
 }
 
 Routine CircularMovement::RestoreMoveSpeed() {
@@ -63,10 +77,13 @@ COMPONENT(CircularMovement)
 
 void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
     const auto spacing = movement.GetComponent<OnCircleKeepDistanceBetween>();
+    const float speedInPlace = spacing ? spacing->storedSpeed : 0; // is read only for objects that keep their distance
     SendValues(movement.GetComponent<SyncedObject>()->objectID, movement.moveLeft, Vec2(movement.Position()),
-               movement.baseAngleRadians, movement.moveSpeed, spacing ? spacing->storedSpeed : instance().storedSpeed);
+               movement.baseAngleRadians, movement.moveSpeed, speedInPlace); // in the order of the message's FIELDS
 }
 
+// The client's object circles by itself, as fast as the host's. It takes the host's angle only when it is visibly off,
+// as it would jump a little with each message.
 void CircularMovementSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<CircularMovement> movement = object ? object->GetComponent<CircularMovement>() : nullptr;
@@ -77,7 +94,9 @@ void CircularMovementSyncMessage::Process() {
     movement->moveLeft = moveLeft;
     movement->moveSpeed = moveSpeed;
     if (const auto spacing = object->GetComponent<OnCircleKeepDistanceBetween>()) spacing->storedSpeed = storedSpeed;
+
+    const float wayOff = (position - object->Position()).Length();
     const float angleOff = std::remainder(baseAngleRadians - movement->baseAngleRadians, kFullTurn) / kDegrees;
-    if ((position - object->Position()).Length() > kToleratedWay || std::abs(angleOff) > kToleratedAngle)
-        movement->baseAngleRadians = baseAngleRadians;
+    const bool isVisiblyOff = wayOff > kToleratedWay || std::abs(angleOff) > kToleratedAngle;
+    if (isVisiblyOff) movement->baseAngleRadians = baseAngleRadians;
 }

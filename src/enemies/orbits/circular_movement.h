@@ -28,5 +28,8 @@ public:
     void OnDamage() override;
 
 private:
+    bool HasLivingCenter() const;
     void Place();
+    void LookAtCenter();
+    void PauseAfterHit();
 };

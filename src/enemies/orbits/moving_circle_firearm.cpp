@@ -46,25 +46,33 @@ void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     SetProjectilesDamageInfo();
 }
 
+// Takes a projectile from the pool, which may have flown before, and lets it circle at its place in the ring.
 void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     const Ref<SceneObject> projectile =
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
     const Ref<CircularMovement> movement = projectile->GetComponent<CircularMovement>();
     if (!movement) return;
-    movement->SetEnabled(true);
-    movement->center = firePoint;
-    movement->startAngle = float(number * (360 / numberOfBullets));
-    movement->radius = radius;
-    movement->isLookAt = true;
-    movement->moveLeft = moveLeft;
-    movement->InitialPosition();
+    LetCircle(*movement, number, moveLeft);
+
     projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
-    SetRevealed(*projectile, !sequentialEnableBulletsGraphic);
-    goingToEnableBullets |= sequentialEnableBulletsGraphic && projectile->ChildCount() > 0;
+    const bool comesHidden = sequentialEnableBulletsGraphic;
+    SetRevealed(*projectile, !comesHidden);
+    if (comesHidden && projectile->ChildCount() > 0) goingToEnableBullets = true;
     Body& body = *projectile->GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body);
     projectilesOnOrbit.push_back(projectile);
+}
+
+void MovingCircleFirearm::LetCircle(CircularMovement& movement, int number, bool moveLeft) const {
+    const int degreesApart = 360 / numberOfBullets;
+    movement.SetEnabled(true);
+    movement.center = firePoint;
+    movement.startAngle = float(number * degreesApart);
+    movement.radius = radius;
+    movement.isLookAt = true;
+    movement.moveLeft = moveLeft;
+    movement.InitialPosition(); // reads all of these
 }
 
 void MovingCircleFirearm::SetProjectilesDamageInfo() {
@@ -101,25 +109,37 @@ void MovingCircleFirearm::DropRing() {
     projectilesOnOrbit.clear();
 }
 
+// The gun launches nothing before all projectiles of its ring have appeared.
 void MovingCircleFirearm::Update() {
     ForgetLostProjectiles();
     shootSoundTimer -= Time::Delta();
-    if (goingToEnableBullets && sequentialEnableBulletsGraphic) RevealNext();
-    if (goingToEnableBullets) return;
-    actualShootDelay -= EnemyDelta();
-    if (shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty()) launchAllAtOnce ? LaunchAll() : LaunchOne();
-    if (projectilesOnOrbit.empty()) shoot = false;
+    if (goingToEnableBullets) RevealInTurn();
+    const bool isRingComplete = !goingToEnableBullets;
+    if (isRingComplete) LaunchWhenReady();
 }
 
-void MovingCircleFirearm::RevealNext() {
+// One projectile after the other appears, in random order. When it is the turn of the next and none is left, the ring
+// is complete.
+void MovingCircleFirearm::RevealInTurn() {
     actualTimeBetweenEnabling -= EnemyDelta();
     if (actualTimeBetweenEnabling > 0) return;
     actualTimeBetweenEnabling = timeBetweenEnabling;
-    const int hidden = int(std::ranges::count_if(projectilesOnOrbit, IsUnrevealed));
-    goingToEnableBullets = hidden > 0;
-    int chosen = Random(0, hidden);
-    for (const Ref<SceneObject>& projectile : projectilesOnOrbit)
-        if (IsUnrevealed(projectile) && chosen-- == 0) SetRevealed(*projectile, true);
+
+    std::vector<Ref<SceneObject>> hidden;
+    std::ranges::copy_if(projectilesOnOrbit, std::back_inserter(hidden), IsUnrevealed);
+    if (hidden.empty())
+        goingToEnableBullets = false;
+    else
+        SetRevealed(*RandomOf(hidden), true);
+}
+
+// Once its owner lets it shoot, the gun launches until the ring is empty.
+void MovingCircleFirearm::LaunchWhenReady() {
+    actualShootDelay -= EnemyDelta();
+    const bool isReady = shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty();
+    if (isReady && launchAllAtOnce) LaunchAll();
+    if (isReady && !launchAllAtOnce) LaunchOne();
+    if (projectilesOnOrbit.empty()) shoot = false;
 }
 
 void MovingCircleFirearm::LaunchAll() {
@@ -127,10 +147,12 @@ void MovingCircleFirearm::LaunchAll() {
     projectilesOnOrbit.clear();
 }
 
+// With `overrideShootingDirection` each projectile flies from its own place to the target. Else all of a ring fly side
+// by side, in the direction from the gun to the target or, for a gun that doesn't aim, in the gun's own.
 Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
-    const bool aimsForItself = overrideShootingDirection;
-    if (aimsForItself) return targetPosition - projectile.Position();
-    return isAiming ? Vec2(targetPosition - Position()) : shootingDirection; // the same for all: they fly side by side
+    if (overrideShootingDirection) return targetPosition - projectile.Position();
+    if (isAiming) return targetPosition - Position();
+    return shootingDirection;
 }
 
 void MovingCircleFirearm::LaunchOne() {
@@ -145,12 +167,13 @@ void MovingCircleFirearm::LaunchOne() {
     actualShootDelay = shootDelay;
 }
 
+// The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot.
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     ReturnToContainer(projectile);
     shootingDirection = direction.Unit();
-    projectile.GetComponent<Body>()->velocity =
-        shootingDirection * (float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor);
+    const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor;
+    projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));
 }
 

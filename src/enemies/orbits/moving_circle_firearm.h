@@ -1,6 +1,8 @@
 #pragma once
 #include "combat/firearm.h"
 
+class CircularMovement;
+
 // An enemy's gun whose projectiles first circle around the fire point. InitalizeOrbitalBullets forms the ring, and
 // after InitShoot the gun launches until the ring is empty. `ammo` needs a CircularMovement and brings its own damage.
 class MovingCircleFirearm : public Firearm {
@@ -30,8 +32,10 @@ public:
 
 private:
     void PutOnOrbit(int number, bool moveLeft);
+    void LetCircle(CircularMovement& movement, int number, bool moveLeft) const;
     void ForgetLostProjectiles();
-    void RevealNext();
+    void RevealInTurn();
+    void LaunchWhenReady();
     void LaunchAll();
     void LaunchOne();
     Vec2 DirectionOf(const SceneObject& projectile) const;

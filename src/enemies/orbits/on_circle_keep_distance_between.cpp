@@ -22,28 +22,34 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 }
 
 void OnCircleKeepDistanceBetween::Update() {
-    FindNeighbours();
-    const std::optional<float> correction = Correction();
+    std::optional<float> correction;
+    if (!objectsOnCircle.empty()) {
+        FindNeighbours();
+        if (IsOneOfTwo() && !markedFirst) markedFirst = ShouldLeadPair();
+        correction = Correction();
+    }
     customSpeed = correction.has_value();
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
 }
 
 // A neighbour that was destroyed is replaced by the one behind it.
 void OnCircleKeepDistanceBetween::FindNeighbours() {
-    if (objectsOnCircle.empty()) return;
     if (index == -1) SetStartIndex();
     nextIndex = ExistingFrom(std::max(nextIndex, 0), 1);
     previousIndex = ExistingFrom(std::max(previousIndex, 0), -1);
-    const bool isOneOfTwo = nextIndex == previousIndex && nextIndex != index;
-    if (isOneOfTwo && !markedFirst) markedFirst = IsBesideLastGap(*objectsOnCircle[size_t(nextIndex)]);
+}
+
+bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
+    return nextIndex == previousIndex && nextIndex != index;
 }
 
 // Of the last two objects only one changes its speed: the one that was next to the object destroyed last. If both were,
 // the first to ask does it.
-bool OnCircleKeepDistanceBetween::IsBesideLastGap(const SceneObject& other) const {
-    const auto partner = other.GetComponent<OnCircleKeepDistanceBetween>();
-    const bool isFreeToLead = partner && !partner->markedFirst;
-    return isFreeToLead && (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
+bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
+    const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
+    const bool canLead = partner && !partner->markedFirst;
+    const bool isBesideLastGap = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
+    return canLead && isBesideLastGap;
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -55,23 +61,26 @@ int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
 }
 
 std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
-    const bool isAlone = objectsOnCircle.empty() || (nextIndex == index && previousIndex == index);
+    const bool isAlone = nextIndex == index && previousIndex == index;
     if (isAlone) return {};
     const float ahead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
-    if (nextIndex == previousIndex) return CorrectionOfPair(ahead);
+    if (IsOneOfTwo()) return CorrectionOfPair(ahead);
     return CorrectionBetween(ahead, CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]));
 }
 
-// `distance` is the angle between the last two. The one that leads moves faster until it has come round to its place.
+// `distance` is the angle between the last two, in degrees. The one that leads moves faster, whether it is too near or
+// too far: on a circle both bring it to its place.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float distance) const {
+    const bool leadsPair = markedFirst;
     const float off = std::abs(distance - demandedAngle);
-    if (!markedFirst || off <= kSpacingSlack) return {};
+    if (!leadsPair || off <= kSpacingSlack) return {};
     const bool movesBackward = storedSpeed < 0;
     return (movesBackward ? -kSpeedADegree : kSpeedADegree) * off;
 }
 
 // With a gap ahead the object hurries, and when it is too near to the next one it slows down, until it is in the middle
-// between its neighbours. The gaps are in degrees.
+// between its neighbours. In the middle it isn't done yet while the gaps are wrong: the correction is then 0, and not
+// nothing. The gaps are in degrees.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
     const float offMiddle = gapAhead - gapBehind, tooWide = gapAhead - demandedAngle;
     const bool hasGapAhead = offMiddle > kSpacingSlack || tooWide > kSpacingSlack;

@@ -27,7 +27,8 @@ public:
 private:
     int ExistingFrom(int start, int step) const;
     void FindNeighbours();
-    bool IsBesideLastGap(const SceneObject& other) const;
+    bool IsOneOfTwo() const;
+    bool ShouldLeadPair() const;
     // These return what to add to the speed, or nothing while the spacing is right.
     std::optional<float> Correction() const;
     std::optional<float> CorrectionOfPair(float distance) const;

@@ -3,13 +3,14 @@
 #include "combat/damageable_object_base.h"
 #include "ui/hud/health_bar.h"
 
+// A portion is due as soon as the wait after the last one is over.
 void AutoHealingDamagableObjectCoroutine::Update() {
-    const bool isWaiting = doneHealing;
-    if (!isWaiting && damageableObjectToBeHealed)
+    const bool isPortionDue = !doneHealing;
+    if (isPortionDue && damageableObjectToBeHealed)
         StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
-// Heals one portion at once, and keeps `doneHealing` on until it is time for the next.
+// Heals one portion at once, and waits for `time` seconds. `doneHealing` is on until the next portion is due.
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
     doneHealing = true;
     DamageableObjectBase& target = *damageableObjectToBeHealed;

@@ -62,8 +62,10 @@ bool IsGeneratorOfRoom(const Ref<SceneObject>& generator) {
 void DependentOnObjectsEnemyShield::Start() {
     PrepareShield();
     if (!isBossShield) {
-        basedOnRange = bool(FindFirst<ShieldEnemiesInRange>());
-        spawnObjects &= !basedOnRange;
+        // A generator that stands in the room powers its shields, and they bring no drones of their own.
+        const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
+        basedOnRange = hasGeneratorInRoom;
+        if (hasGeneratorInRoom) spawnObjects = false;
         if (spawnObjects) SpawnObjects(maxObjectsToSpawnCount);
     }
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
@@ -100,24 +102,30 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
     return enemy && !enemy->isDead;
 }
 
+// The shield rises when it gets power, and falls when its last generator is gone.
 void DependentOnObjectsEnemyShield::Update() {
-    if (wasShieldActive) RestoreLook();
-    const bool isUp = HasPower();
+    const bool wasUp = wasShieldActive, isUp = HasPower();
+    wasShieldActive = isUp;
+    if (wasUp) ShowAgainAfterReset();
     if (!basedOnRange) StoreNumberOfDrones();
     if (basedOnRange && isUp) LeadLineToGenerator();
 
-    if (isUp && !wasShieldActive) Raise();
-    if (!isUp && wasShieldActive) Fall();
-    if (isUp)
+    if (isUp) {
+        if (!wasUp) Raise();
         StayInvulnerable();
-    else
-        HideFallenShield();
-    wasShieldActive = isUp;
+    } else {
+        if (wasUp) Fall();
+        if (HasVanished())
+            ShieldDisable();
+        else if (!wasUp)
+            HideAtOnce(); // it still shows a frame after its fall
+    }
 }
 
-// When the heroes leave the room, the shield's animator is reset.
-void DependentOnObjectsEnemyShield::RestoreLook() {
-    if (shieldAnimator->GetBool(kShieldVisible)) return;
+// When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.
+void DependentOnObjectsEnemyShield::ShowAgainAfterReset() {
+    const bool wasReset = !shieldAnimator->GetBool(kShieldVisible);
+    if (!wasReset) return;
     Show();
     shieldAnimator->CrossFade("Idle", 0);
 }
@@ -128,16 +136,15 @@ void DependentOnObjectsEnemyShield::StayInvulnerable() {
         damageableObjectEnemy->isInvulnerable = true;
 }
 
-// The shield is switched off once it looks hidden. If it still shows a frame after its fall, it is hidden at once.
-void DependentOnObjectsEnemyShield::HideFallenShield() {
-    Animator& look = *shieldAnimator;
-    const bool hasVanished = look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
-    if (hasVanished) ShieldDisable();
-    const bool hasJustFallen = wasShieldActive;
-    if (!hasJustFallen && look.IsActiveAndEnabled() && !look.IsIn(kShieldHidden)) {
-        look.SetBool(kShieldVisible, false);
-        look.CrossFade(kShieldHidden, 0);
-    }
+bool DependentOnObjectsEnemyShield::HasVanished() const {
+    const Animator& look = *shieldAnimator;
+    return look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
+}
+
+void DependentOnObjectsEnemyShield::HideAtOnce() {
+    if (!shieldAnimator->IsActiveAndEnabled() || shieldAnimator->IsIn(kShieldHidden)) return;
+    shieldAnimator->SetBool(kShieldVisible, false);
+    shieldAnimator->CrossFade(kShieldHidden, 0);
 }
 
 bool DependentOnObjectsEnemyShield::HasPower() const {
@@ -151,7 +158,8 @@ void DependentOnObjectsEnemyShield::StoreNumberOfDrones() {
     stored = std::min(stored, left);
 }
 
-// The line leads to the first generator that is left.
+// A shield shows by a line which generator of the room powers it. That is the first on its list, from which a generator
+// takes itself when it is destroyed.
 void DependentOnObjectsEnemyShield::LeadLineToGenerator() {
     const Ref<SceneObject>& first = activeObjectsGeneratingShield.front();
     if (!isLineActive && IsGeneratorOfRoom(first)) CreateLine();

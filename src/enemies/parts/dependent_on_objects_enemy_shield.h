@@ -44,9 +44,10 @@ protected:
 
 private:
     bool HasPower() const;
-    void RestoreLook();
+    void ShowAgainAfterReset();
     void StayInvulnerable();
-    void HideFallenShield();
+    bool HasVanished() const;
+    void HideAtOnce();
     void LeadLineToGenerator();
     void StoreNumberOfDrones();
     void CreateLine();

@@ -15,14 +15,21 @@ void ExplodeOnPlayerContact::Update() {
     const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
     const bool isHeld = bomb.isStunned || IsHeldByFrost(bomb);
     if (exploded || isHeld) return;
-    const bool bounces = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        const bool armsBomb = bounces || Reaches(*hero);
-        if (!armsBomb) continue;
-        GoingToBlow = true;
-        triggeringPlayer = hero;
-    }
-    if (!GoingToBlow) return;
+
+    // A bomb that bounces is armed, however far away the heroes are.
+    const bool isBouncing = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        if (isBouncing || Reaches(*hero)) ArmFor(hero);
+    if (GoingToBlow) CountDown();
+}
+
+// Of two heroes who arm it, the second gets the kill.
+void ExplodeOnPlayerContact::ArmFor(const Ref<PlatformerCharacter2D>& hero) {
+    GoingToBlow = true;
+    triggeringPlayer = hero;
+}
+
+void ExplodeOnPlayerContact::CountDown() {
     if (timeToExplode > 0 && anim) anim->SetTrigger("Warning");
     timeToExplode -= EnemyDelta();
     if (timeToExplode <= 0) Explode();

@@ -23,6 +23,8 @@ public:
 
 private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
+    void ArmFor(const Ref<PlatformerCharacter2D>& hero);
+    void CountDown();
 
     Ref<PlatformerCharacter2D> triggeringPlayer; // the hero credited with the kill
     bool exploded = false;

@@ -14,7 +14,7 @@ void InvisibleObject::Start() {
 }
 
 void InvisibleObject::Update() {
-    if (!isHidden && !hasCreatedLight) LightUp();
+    if (!isHidden && !hasCreatedLight) EndDisguise();
     if (!particles) return;
     const bool isFound = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [this](const auto& hero) {
         return (hero->Position() - Position()).Length() < ItemValue(hero, Modifier::SeeHidden);
@@ -22,7 +22,9 @@ void InvisibleObject::Update() {
     particles->SetActive(isHidden && isFound);
 }
 
-void InvisibleObject::LightUp() {
+// Once it has come out, it gets what would have given it away: its light, and the aura of an elite. Its health bar may
+// fade out completely.
+void InvisibleObject::EndDisguise() {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     if (!enemy) return;
     hasCreatedLight = true;

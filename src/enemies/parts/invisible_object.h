@@ -16,7 +16,7 @@ public:
     void Update() override;
 
 private:
-    void LightUp();
+    void EndDisguise();
 
     bool hasCreatedLight = false;
 };

@@ -20,16 +20,21 @@ void Shield::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
+// The shield blocks shots. A hero's piercing shot goes through, but loses half its damage unless he has an item for that.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    if (tag != "Ammo" && !(mrScrivoShield && tag == "EnemyAmmo")) return;
+    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);
+    if (!stopsSuchShots) return;
     const Ref<Ammo> shot = other->GetComponent<Ammo>();
     if (!shot || shot->isBeingDestroyed) return;
-    const bool pierces = shot->isPiercing || ItemValue(shot->sourcePlayer, Modifier::PiercingBullets) > 0;
-    if (!shot->IsHeros() || !pierces)
+
+    const bool canPierce = shot->isPiercing || ItemValue(shot->sourcePlayer, Modifier::PiercingBullets) > 0;
+    if (shot->IsHeros() && canPierce) {
+        const bool keepsDamage = ItemValue(shot->sourcePlayer, Modifier::SuperPiercingBullets) > 0;
+        if (!keepsDamage) shot->hitDamage /= 2;
+    } else {
         Block(*shot);
-    else if (ItemValue(shot->sourcePlayer, Modifier::SuperPiercingBullets) <= 0)
-        shot->hitDamage /= 2;
+    }
 }
 
 void Shield::Block(Ammo& shot) {

@@ -19,14 +19,17 @@ constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as G
 }
 
 void FollowPath::Start() {
-    if (!Path || replaced) return;
+    const bool goesOnForAnother = replaced; // whose progress it has got
+    if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
     _currentPoint->MoveNext(); // to the first point
     if (!CurrentPoint()) return;
     StartPoint = CurrentPoint()->Position();
-    if (!hasInitialPosition) SetPosition(StartPoint);
-    if (hasInitialPosition) _currentPoint->MoveNext(); // it heads for the second point from where it stands
-    if (reverse) _currentPoint->MoveNext();
+    if (hasInitialPosition)
+        _currentPoint->MoveNext(); // it stays where it stands, and heads for the second point
+    else
+        SetPosition(StartPoint);
+    if (reverse) _currentPoint->MoveNext(); // it heads for the point after that: with two points, for the other end
 
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
@@ -78,7 +81,8 @@ float FollowPath::Move(float step) {
     return 0;
 }
 
-// Near a point the object begins to turn toward the next one. It is drawn facing left.
+// Near a point the object begins to turn toward the next one. It is drawn facing left. Only on a ring do objects turn
+// with their path: its last point lies where the first is, so that the second comes next.
 void FollowPath::LookAlongPath() {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
     const int last = int(points.size()) - 1;
@@ -114,6 +118,8 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
+// This object takes the place of `other`, which is hidden from then on, and goes on along its path. It always does so at a
+// constant speed, and keeps its own sound.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;
@@ -121,15 +127,17 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
     minimumSpeed = other.minimumSpeed;
     maximumSpeed = other.maximumSpeed;
     MaxDistanceToGoal = other.MaxDistanceToGoal;
-    _currentPoint = other._currentPoint;
-    StartPoint = other.StartPoint;
-    moveType = other.moveType;
     hasInitialPosition = other.hasInitialPosition;
-    isOnTarget = other.isOnTarget;
-    firstUpdate = other.firstUpdate;
     reverse = other.reverse;
     onTargetParticles = other.onTargetParticles;
     rotateOnPoint = other.rotateOnPoint;
+
+    // How far `other` has come. Start would begin anew, so `replaced` switches it off.
+    _currentPoint = other._currentPoint;
+    StartPoint = other.StartPoint;
+    moveType = other.moveType;
+    isOnTarget = other.isOnTarget;
+    firstUpdate = other.firstUpdate;
     targetRotation = other.targetRotation;
     replaced = true;
 }

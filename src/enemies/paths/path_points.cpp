@@ -6,13 +6,17 @@ namespace {
 constexpr int kTriesInZone = 100; // to find another point, before other zones are tried as well
 }
 
+// Returns the point of the grid where `position` is or, with `randomPossiblePoint`, any of that column from there up.
 Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const {
-    const auto zone = std::ranges::count_if(zonesVerticalBorders,
-                                            [&](const auto& border) { return border->Position().x < position.x; });
-    const auto row = std::ranges::count_if(zonesHorizontalBorders,
-                                           [&](const auto& border) { return border->Position().y > position.y; });
-    const auto& column = zonesTransforms.at(size_t(zone)).columnsTransforms;
-    return column.at(size_t(randomPossiblePoint ? Random(0, int(row) + 1) : row));
+    // Zones are numbered from the left and rows from the top, so the number of each is that of the borders before it.
+    const auto bordersToTheLeft = std::ranges::count_if(
+        zonesVerticalBorders, [&](const auto& border) { return border->Position().x < position.x; });
+    const auto bordersAbove = std::ranges::count_if(
+        zonesHorizontalBorders, [&](const auto& border) { return border->Position().y > position.y; });
+    const std::vector<Ref<SceneObject>>& column = zonesTransforms.at(size_t(bordersToTheLeft)).columnsTransforms;
+    const int ownRow = int(bordersAbove);
+    const int row = randomPossiblePoint ? Random(0, ownRow + 1) : ownRow;
+    return column.at(size_t(row));
 }
 
 // Draws until it gets another point than the last one. The zone may have no other, and so it gives up on it at last.

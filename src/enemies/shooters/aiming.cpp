@@ -70,11 +70,14 @@ float HalfRise(Vec2 way, float upLimit, float downLimit) {
     return std::max(-downLimit, std::min(Vec2{std::abs(way.x), way.y}.Angle() / 2, upLimit));
 }
 
+// Lifts or lowers a head half-way to the target, by as many degrees as its limits allow. The body's middle at `bodyX`
+// decides on which side the target is; one straight above or below leaves the head as it is.
 void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit) {
     const Vec2 way = target - Vec2{bodyX, head.Position().y};
     if (way.x == 0) return;
     const float rise = HalfRise(way, upLimit, downLimit);
-    head.SetWorldRotation(Rotation(way.x > 0 ? rise : -rise));
+    const bool looksRight = way.x > 0; // then it looks up by turning counter-clockwise
+    head.SetWorldRotation(Rotation(looksRight ? rise : -rise));
 }
 
 float Hastened(float timeToFire) {
@@ -89,10 +92,9 @@ float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
     return delay * std::max(1.f, 10 * float(enemy->lastDamageTakenValue) / float(std::max(1, enemy->initialHealth)));
 }
 
-void SlowDown(float& timeToFire, bool& isSlow, bool wanted) {
-    if (isSlow == wanted) return;
-    isSlow = wanted;
-    timeToFire *= wanted ? 2 : 0.5f;
+float ChangeOfWait(bool wasSlow, bool isSlow) {
+    if (wasSlow == isSlow) return 1;
+    return isSlow ? 2 : 0.5f;
 }
 
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push) {

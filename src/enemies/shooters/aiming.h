@@ -35,16 +35,13 @@ Rotation TurnAlong(Vec2 direction, bool facingRight, float upLimit = 180, float 
 Rotation TurnOf(const SceneObject& part, const SceneObject& enemy);
 void SetTurn(SceneObject& part, const SceneObject& enemy, Rotation turn);
 float HalfRise(Vec2 way, float upLimit, float downLimit); // half the angle of `way` above the horizontal
-// Turns the head half-way toward the target, as seen from the head's height at `bodyX`. A target straight above or
-// below leaves the head unchanged.
-void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit);
+void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float downLimit); // half-way to the target
 
 // Timing of shots.
 float Hastened(float timeToFire); // shortens the time during the "faster enemies" stream challenge
 // Longer when the hit took over a tenth of the health.
 float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy);
-// Doubles `timeToFire` while `wanted` is true. Repeated calls do not stack.
-void SlowDown(float& timeToFire, bool& isSlow, bool wanted);
+float ChangeOfWait(bool wasSlow, bool isSlow); // the factor for an enemy's time between shots: twice as long when slow
 
 // A close attack: hurts the hero and pushes it back at the speed `push`.
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push);

@@ -33,17 +33,22 @@ Routine AutoShootingCoroutine::CircleShooting(Vec3 direction) {
     return Burst(Vec2(direction).Angle() - angle / 2, angle);
 }
 
-Routine AutoShootingCoroutine::Burst(float from, float width) {
+// Fires one burst, and keeps `hasBeenStarted` on until it is time for the next.
+Routine AutoShootingCoroutine::Burst(float startAngle, float fanWidth) {
     hasBeenStarted = true;
-    from += Random(-angleRandom, angleRandom);
-    const Vec3 place = shootingPoint->Position();
-    for (const Ref<Body>& shot : GameplayTools::CreateProjectiles(ammo, place, numProjectiles, from, from + width,
-                                                                  minSpeed, maxSpeed, 0, ammoListIdx))
-        shot->GetComponent<Ammo>()->damageInfo.source = damageInfo.source;
-    if (shootingParticleSystem) Instantiate(shootingParticleSystem, place);
+    FireFan(startAngle + Random(-angleRandom, angleRandom), fanWidth);
+    if (shootingParticleSystem) Instantiate(shootingParticleSystem, shootingPoint->Position());
     if (shooterAnimator && shooterAnimator->HasParameter("Shoot")) shooterAnimator->SetTrigger("Shoot");
     if (soundTriggerOnShoot) soundTriggerOnShoot->Play(shootingPoint);
     co_await Seconds(timeToShoot / GameMaster::EnemiesGlobalDangerFactor);
     hasBeenStarted = false;
+}
+
+void AutoShootingCoroutine::FireFan(float startAngle, float fanWidth) {
+    constexpr float kScatter = 0; // degrees: the shots are evenly spaced
+    const std::vector<Ref<Body>> shots =
+        GameplayTools::CreateProjectiles(ammo, shootingPoint->Position(), numProjectiles, startAngle,
+                                         startAngle + fanWidth, minSpeed, maxSpeed, kScatter, ammoListIdx);
+    for (const Ref<Body>& shot : shots) shot->GetComponent<Ammo>()->damageInfo.source = damageInfo.source;
 }
 COMPONENT(AutoShootingCoroutine)

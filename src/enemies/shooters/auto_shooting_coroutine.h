@@ -37,7 +37,8 @@ public:
     void Update() override;
 
 private:
-    Routine Burst(float from, float width);
+    Routine Burst(float startAngle, float fanWidth); // degrees, counter-clockwise from the right
+    void FireFan(float startAngle, float fanWidth);
 
     int ammoListIdx = -1;
 };

@@ -83,8 +83,10 @@ public:
         // A frozen or stunned shooter still believes that it sees.
         const bool sees = shootingObject->SeePlayer() && shootingObject->IsEnabled();
         const bool isNear = sees && DistanceToTarget() <= float(closeAttackDistance);
-        // This is set in every state, so that an attack that the hero has fled from goes on as soon as he is back.
-        if (animator) animator->SetBool(kLoaded, sees && isNear != canCloseAttack);
+        // It waits for a hero to come near, or for the end of a pause. This is set in every state, so that an attack
+        // that the hero has fled from goes on as soon as he is back.
+        const bool isLoaded = sees && (isNear ? !canCloseAttack : canCloseAttack);
+        if (animator) animator->SetBool(kLoaded, isLoaded);
         if (!sees) return CloseAttack(false);
         shootingObject->canShoot = !isNear;
         CloseAttack(isNear && canCloseAttack);

@@ -33,11 +33,16 @@ void Railgun::InitShoot() {
     if (loopEventEmitter && !loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
 }
 
+// A shot is one pass of the beam's animator through the states Warning, Fire and Hidden. What each brings happens here.
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
-    if (isWarningOver && parentAnimator->State().name != "Shooting") EndWarning();
-    if (beamAnimator->IsIn("Fire")) Burn();
+    const bool isOwnerShooting = parentAnimator->State().name == "Shooting";
+    if (isWarningOver && !isOwnerShooting) {
+        if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot"); // in each frame until he does
+        if (!hasFlashed) BecomeDangerous();
+    }
+    if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
     if (dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer) {
         dealDamageOnContact->hitPlayer = false;
         ShowHeroHit();
@@ -49,10 +54,7 @@ void Railgun::OnKill() {
     if (isShooting) EndShot();
 }
 
-// The beam becomes dangerous, with a flash, and its owner is told to shoot until he does.
-void Railgun::EndWarning() {
-    if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
-    if (hasFlashed) return;
+void Railgun::BecomeDangerous() {
     hasFlashed = true;
     Flash();
     beamCollider->SetEnabled(true);
@@ -71,7 +73,8 @@ void Railgun::Flash() {
     shootParticles->GetComponent<ParticleSystem>()->Play();
 }
 
-void Railgun::Burn() {
+// The beam shows once where it meets walls.
+void Railgun::SwitchBeamOn() {
     beamCollider->Object().SetActive(true);
     if (hasMarkedWalls) return;
     hasMarkedWalls = true;

@@ -34,9 +34,9 @@ public:
 
 private:
     Vec2 Direction() const;
-    void EndWarning();
+    void BecomeDangerous();
     void Flash();
-    void Burn();
+    void SwitchBeamOn();
     void ShowHeroHit();
     void EndShot();
 

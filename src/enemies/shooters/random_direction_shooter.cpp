@@ -22,13 +22,18 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// Throwers take turns, because it takes long to work out where a throw ends.
+// Tries a throw in its head. Only while the last one that it tried would hit may its ShootingObject fire. Throwers take
+// turns, because it takes long to work out where a throw ends.
 void RandomDirectionShooter::Update() {
-    const bool isItsTurn = (CountBusyEnemy() + GameData::UpdateCounter) % kFramesPerTry == 0;
+    CountBusyEnemy();
+    const int ownNumber = GameData::ObjectCounter, frame = GameData::UpdateCounter;
+    const bool isItsTurn = (ownNumber + frame) % kFramesPerTry == 0;
     if (!isItsTurn || !World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
+
     const Vec2 velocity = RandomThrow();
-    shootingObject->canShoot = WouldHit(velocity);
-    if (shootingObject->canShoot) toShootVelocity = velocity;
+    const bool wouldHit = WouldHit(velocity);
+    shootingObject->canShoot = wouldHit;
+    if (wouldHit) toShootVelocity = velocity;
 }
 
 // Returns the middle between a throw along the gun's direction and one into any direction.

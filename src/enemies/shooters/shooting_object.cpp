@@ -35,6 +35,7 @@ Vec2 Delayed(const Ref<SceneObject>& point) {
 }
 }
 
+// Other components use the gun and the target, and may start before this one. So they call this, too.
 void ShootingObject::Initialize() {
     if (isInitialized) return;
     isInitialized = true;
@@ -43,16 +44,20 @@ void ShootingObject::Initialize() {
     Aiming::ChooseTarget(player);
     if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
+    SetOwnPace();
+    flippableObject = GetComponent<FlippableObject>();
+    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
+    for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
+}
 
+// The times of its template become this enemy's own. They are shorter where enemies are more dangerous, and differ from
+// one to the next, so that a group doesn't fire in step.
+void ShootingObject::SetOwnPace() {
     const float danger = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
     reactionTime = (reactionTimeFirst + Random(-spread, spread)) / danger;
     reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / danger;
     timeToFire = Aiming::Hastened(timeToFire / danger);
-    timeToFireNow = Random(0.f, timeToFire); // so that a group doesn't fire in step
-
-    flippableObject = GetComponent<FlippableObject>();
-    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
-    for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
+    timeToFireNow = Random(0.f, timeToFire);
 }
 
 float ShootingObject::ActualViewDistance() const {
@@ -81,24 +86,25 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
 // Once a hero is near, the enemy looks for him, counts down to its next shot, aims and fires. Each of these steps
 // relies on what the one before has found.
 void ShootingObject::Update() {
-    CountBusyEnemy();
+    CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
     if (isDead || !IsAnyPlayerInDistance()) return;
     if (!IsInPlay(player)) Aiming::ChooseTarget(player);
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
     BecomeEliteOnce();
-    canAttackTimer -= Time::Delta();
     AdaptToCamouflage();
+    canAttackTimer -= Time::Delta();
+    const bool isHeldBack = !CanAttackTimer(), isTruce = !World::FindInstance()->CanEnemiesAttack();
 
-    const bool mayLook = World::FindInstance()->CanEnemiesAttack() && CanAttackTimer();
-    if (mayLook)
-        SearchPlayer();
-    else
+    if (isHeldBack || isTruce)
         seePlayer = false;
+    else
+        SearchPlayer();
     CountDown();
+    WarnOfShot();
     if (alwaysFlipToPlayer) FlipToPlayer();
     Aim();
-    if (CanAttackTimer()) Fire();
+    if (!isHeldBack) Fire();
 }
 
 // A hero in camouflage is seen only from near by, and isn't shot at blindly.
@@ -129,87 +135,106 @@ void ShootingObject::BecomeEliteOnce() {
 
 // Looks for its hero, and aims at him if it sees him. If it doesn't, its next look may be for another hero.
 void ShootingObject::SearchPlayer() {
-    const bool sawBefore = seePlayer;
-    aimPoint = aimForHead ? player->playerTop : player->playerCenter;
-    const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
-    if (isNear) {
-        seePlayer = firearm->fireThroughWalls || LookAlongCorridor();
-    } else {
-        seePlayer = false;
-        Aiming::ChooseTarget(player);
-    }
-
+    const bool sawHeroBefore = seePlayer;
+    seePlayer = LookForHero();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
+
+    // A shot that leaves in the middle of an animation may have to keep the direction that it had at the beginning.
     const bool mayAim = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
     if ((seePlayer || alwaysShoot) && mayAim) CalculateShootingDirection();
-    if (seePlayer) Notice(sawBefore);
+    if (seePlayer) ReactToSight(sawHeroBefore);
+}
+
+bool ShootingObject::LookForHero() {
+    aimPoint = PartsToAimAt().front();
+    const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
+    if (!isNear) {
+        Aiming::ChooseTarget(player);
+        return false;
+    }
+    return firearm->fireThroughWalls || LookAlongCorridor();
+}
+
+// Returns the parts of its hero that it can aim at, the best one first.
+std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
+    if (aimForHead) return {player->playerTop, player->playerCenter, player->playerBottom};
+    return {player->playerCenter, player->playerTop, player->playerBottom};
 }
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
 // from low down, where it may shoot below what is in between.
 bool ShootingObject::LookAlongCorridor() {
-    useLowAttack = false;
-    const bool isOneEdgeFree = LookAlongEdge(-1), isOtherEdgeFree = LookAlongEdge(1);
-    if (isOneEdgeFree && isOtherEdgeFree) return true;
-    useLowAttack = lowFiringPoint && LookFrom(lowFiringPoint->Position(), {});
+    useLowAttack = false; // else both looks would begin low down
+    size_t part = 0;      // a shot at a part that one look has missed would be blocked, so the next goes on from there
+    const bool isLeftEdgeFree = LookAlongEdge(-1, part);
+    const bool isRightEdgeFree = LookAlongEdge(1, part);
+    if (isLeftEdgeFree && isRightEdgeFree) return true;
+    useLowAttack = lowFiringPoint && LookFrom(lowFiringPoint->Position(), {}, part);
     return useLowAttack;
 }
 
 // `side` is 1 for the edge to the right of a shot's way, and -1 for the left one.
-bool ShootingObject::LookAlongEdge(float side) {
-    const Vec2 origin = Origin(), way = (Delayed(player->playerCenter) - origin).Unit();
-    return LookFrom(origin, Vec2(way.y, -way.x) * (side * kCorridor / 2));
+bool ShootingObject::LookAlongEdge(float side, size_t& part) {
+    const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
+    const Vec2 toTheRight{way.y, -way.x};
+    return LookFrom(muzzle, toTheRight * (side * kCorridor / 2), part);
 }
 
-// Looks for one point of the hero after the other, and leaves the first that it sees in `aimPoint`. What the previous
-// look has missed is left out: a shot there would be blocked. If it sees none, it chooses whom to look for next.
-bool ShootingObject::LookFrom(Vec2 origin, Vec2 offset) {
-    const Ref<SceneObject>& best = aimForHead ? player->playerTop : player->playerCenter;
-    const Ref<SceneObject>& second = aimForHead ? player->playerCenter : player->playerTop;
-    const std::array points{best, second, player->playerBottom};
-    size_t next = 0;
-    while (next < points.size() - 1 && points[next] != aimPoint) ++next;
-
-    for (; next < points.size(); ++next) {
-        aimPoint = points[next];
-        const Vec2 way = Delayed(aimPoint) - origin;
-        const RayHit hit = Physics::Ray(origin + offset, way, ActualViewDistance(), whatToHit);
+// Looks for its hero beside the way of a shot from `muzzle`. Begins with that `part` of him, and goes on until it sees
+// one, at which it aims. If it sees none, it may look for another hero next, and only for his feet.
+bool ShootingObject::LookFrom(Vec2 muzzle, Vec2 sideways, size_t& part) {
+    const std::array parts = PartsToAimAt();
+    for (; part < parts.size(); ++part) {
+        aimPoint = parts[part];
+        const Vec2 way = Delayed(aimPoint) - muzzle;
+        const RayHit hit = Physics::Ray(muzzle + sideways, way, ActualViewDistance(), whatToHit);
         const bool isHero = hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
         if (isHero) return true;
     }
+    part = parts.size() - 1;
     Aiming::ChooseTarget(player);
     return false;
 }
 
-// The enemy sees a hero. When he has just come into sight it gives a sign, and needs a moment before it shoots.
-void ShootingObject::Notice(bool sawBefore) {
-    const bool stillOwesShot = fireOnceAfterNoticingPlayer; // to a hero who was hidden for a moment
-    const bool hasJustAppeared = !sawBefore && !stillOwesShot, isFirstTime = !seePlayerFirst;
+// A hero who has just come into sight is noticed, and the enemy needs a moment before it can shoot at him. One to whom
+// it still owes a shot was only hidden for a while.
+void ShootingObject::ReactToSight(bool sawHeroBefore) {
+    const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
+    const bool isFirstTime = !seePlayerFirst;
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
-    if (!hasJustAppeared && !isFirstTime) return;
-
-    Aiming::ShowSign(isFirstTime ? fxSee_01 : fxSee_02, particleSeePoint);
-    if (firearm->fxShoot) firearm->fxShoot->Play();
+    if (hasJustAppeared || isFirstTime) Notice(isFirstTime ? fxSee_01 : fxSee_02);
     if (isFirstTime) reactionTime = reactionTimeSecond; // from now on it is on its guard
     seePlayerFirst = true;
+}
+
+void ShootingObject::Notice(const Ref<ParticleSystem>& sign) {
+    Aiming::ShowSign(sign, particleSeePoint);
+    if (firearm->fxShoot) firearm->fxShoot->Play();
     fireOnceAfterNoticingPlayer = true;
+}
+
+// An enemy that throws at random needs to see nobody.
+bool ShootingObject::HasTarget() const {
+    return seePlayer || OwesShot() || firearm->isRandomDirectionShooter;
 }
 
 // Counts down to the next shot. The last part, the reaction time, passes only while there is somebody to shoot at.
 void ShootingObject::CountDown() {
-    const bool hasTarget = seePlayer || fireOnceAfterNoticingPlayer || firearm->isRandomDirectionShooter;
-    if (hasTarget || timeToFireNow > reactionTime) timeToFireNow -= Time::Delta();
+    const bool isInLastPart = timeToFireNow <= reactionTime;
+    if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
+}
 
+void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
     const bool isShotNear = timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime;
-    if (hasTarget && isShotNear) warning.Sound(beforeShootSound, Object());
-    if (shootMarker) ShowMarker(hasTarget);
+    if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
+    if (shootMarker) ShowMarker();
 }
 
 // The marker shrinks and appears as the shot comes closer. Without a target it can't be seen.
-void ShootingObject::ShowMarker(bool hasTarget) {
+void ShootingObject::ShowMarker() {
     Color& color = shootMarker->GetComponent<SpriteRenderer>()->materialColor;
-    if (!hasTarget) {
+    if (!HasTarget()) {
         color = kClear;
         return;
     }
@@ -220,54 +245,63 @@ void ShootingObject::ShowMarker(bool hasTarget) {
 
 // Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
 void ShootingObject::Aim() {
-    if (!HasSomebodyToAimAt()) {
+    if (HasSomebodyToAimAt()) {
+        TurnBodyAndHead();
+        AimGun();
+    } else {
         const bool hasTurnableGun = isFirearmRotatable || eventDrivenRotate;
         if (hasTurnableGun && IsBetweenSeries()) ReturnToIdlePostion();
-        return;
     }
-    TurnBody();
+}
+
+// A gun that its animation lets turn only at times is lowered in between, but not before the last shot of a series.
+void ShootingObject::AimGun() {
     if (isFirearmRotatable) {
         const bool isShooting = anim && anim->IsIn(kShoot);
         if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (eventDrivenRotate) { // after its shot, until its animation lets it aim again
+    } else if (eventDrivenRotate) {
         const bool isSeriesOver = !seriesOfEvents || iShoot == 0;
         if (isSeriesOver) ReturnToIdlePostion();
     }
 }
 
+// It goes on aiming at a hero who hides from it, but not at one who is far away to the right or above. The distance
+// keeps its sign, so to the left and below nobody is too far away.
 bool ShootingObject::HasSomebodyToAimAt() const {
-    if (!seePlayer && !alwaysLookAtPlayer && !fireOnceAfterNoticingPlayer) return false;
-    // A hero to the left or below is never too far away for it.
+    const bool hasHeroInMind = seePlayer || alwaysLookAtPlayer || OwesShot();
+    if (!hasHeroInMind) return false;
     const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
     return way.x < GameOptions::aspectRatioModifier * float(xViewDistance) && way.y < float(yViewDistance);
 }
 
-// Turns body and head to the hero. The head of an enemy that is slow to turn round waits for its body.
-void ShootingObject::TurnBody() {
+// The head of an enemy that is slow to turn round stays as it is until the body has turned.
+void ShootingObject::TurnBodyAndHead() {
+    bool isBodyTurned = true;
     if (hasDelay)
-        TurnRoundSlowly();
+        isBodyTurned = TurnRoundSlowly();
     else if (MayTurnRound())
         FlipToPlayer();
-    const bool isTurningRound = hasDelay && rotationDelay > 0 && !flippableObject->isFlippedToPlayer();
-    if (lookingAtPlayer && !isTurningRound) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
+    if (lookingAtPlayer && isBodyTurned) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
 }
 
 // An enemy keeps its side during a shot, and while it still has to shoot at a hero who has hidden.
 bool ShootingObject::MayTurnRound() const {
     const bool isShooting = anim && (anim->IsIn(kShoot) || anim->NextState().name == kShoot.text);
-    const bool owesShotToHidden = fireOnceAfterNoticingPlayer && !seePlayer;
+    const bool owesShotToHidden = OwesShot() && !seePlayer;
     return !isShooting && !owesShotToHidden && IsFreeToAim();
 }
 
-// `rotationDelay` runs while the hero is behind its back.
-void ShootingObject::TurnRoundSlowly() {
+// Turns round once the hero has been behind its back for `rotationDelay`. Returns false until then.
+bool ShootingObject::TurnRoundSlowly() {
     flippableObject->playerCenterPoint = foundPlayerCenterPoint;
     if (flippableObject->isFlippedToPlayer()) {
         rotationDelay = kLaterRotationDelay;
-        return;
+        return true;
     }
     rotationDelay -= Time::Delta();
-    if (rotationDelay <= 0) FlipToPlayer();
+    if (rotationDelay > 0) return false;
+    FlipToPlayer();
+    return true;
 }
 
 void ShootingObject::FlipToPlayer() {
@@ -290,21 +324,28 @@ Vec2 ShootingObject::Origin() const {
     return (secondFiringPoint ? secondFiringPoint : firearm->firePoint)->Position();
 }
 
+// Aims the next shot at the part of the hero that was seen, or at his middle if no look was needed. A gun that turns
+// with an animation isn't aimed at a hero behind the enemy's back, and keeps its old direction.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
-    const bool isBehind = (Position().x - Delayed(foundPlayerCenterPoint).x) * Object().LocalScale().x < 0;
-    if (eventDrivenRotate && isBehind) return;
-    const bool aimsAtMiddle = firearm->fireThroughWalls || !aimPoint;
-    firearm->shootingDirection = Delayed(aimsAtMiddle ? foundPlayerCenterPoint : aimPoint) - Origin();
+    const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
+    const bool isMirrored = Object().LocalScale().x < 0; // then it faces right
+    const bool isHeroBehind = isMirrored ? toHero < 0 : toHero > 0;
+    if (eventDrivenRotate && isHeroBehind) return;
+
+    const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
+    firearm->shootingDirection = Delayed(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
 }
 
-// The gun points along its next shot. While no hero is in sight, it stays like that or follows the hidden one, and an
-// enemy that keeps looking at him holds it nearly level.
+// Returns how the gun should be turned: along its next shot. While no hero is in sight, it stays like that or follows
+// the hidden one, and an enemy that keeps looking at him holds it nearly level.
 Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
     if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
-    const Vec2 way = alwaysRotateFirearm ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    const float limit = alwaysLookAtPlayer ? kBlindAim : kNoLimit;
+
+    const bool followsHidden = alwaysRotateFirearm, staysLevel = alwaysLookAtPlayer;
+    const Vec2 way = followsHidden ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
+    const float limit = staysLevel ? kBlindAim : kNoLimit;
     return Aiming::TurnAlong(way, facingRight, limit, limit);
 }
 
@@ -322,12 +363,10 @@ void ShootingObject::ReturnToIdlePostion() {
 // The hand turns at `handSpeed`, in degrees a second, and the gun in it turns by itself, too. Where the hand isn't
 // animated, the gun makes both turns.
 void ShootingObject::TurnGun(Rotation target, float handSpeed) {
-    const float handStep = handSpeed * Time::Delta();
-    float gunStep = kTurn * Time::Delta();
-    if (animatedFirearmRotation)
-        animatedFirearmRotation->targetAngle = animatedFirearmRotation->targetAngle.Toward(target, handStep);
-    else
-        gunStep += handStep;
+    const float handStep = handSpeed * Time::Delta(), ownStep = kTurn * Time::Delta();
+    const Ref<AnimatedRotation>& hand = animatedFirearmRotation;
+    if (hand) hand->targetAngle = hand->targetAngle.Toward(target, handStep);
+    const float gunStep = hand ? ownStep : ownStep + handStep;
     SceneObject& gun = firearm->Object();
     Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
@@ -342,19 +381,22 @@ void ShootingObject::CountShotOfSeries() {
     iShoot = isLast ? 0 : iShoot + 1;
 }
 
+// An enemy fires when its countdown is over, or at regular intervals, whether it sees a hero or not.
 void ShootingObject::Fire() {
-    if (alwaysShoot) {
-        if (!hasBeenStarted) StartRoutine(isShootingEventDriven ? Shooting(timeToFire) : AutoShooting(timeToFire));
-        return;
-    }
+    if (alwaysShoot) return FireInRhythm();
     const bool isReady = timeToFireNow <= 0 && canShoot && !closeAttack;
     if (isReady) FireNext();
 }
 
+void ShootingObject::FireInRhythm() {
+    const bool isIntervalRunning = hasBeenStarted;
+    if (isIntervalRunning) return;
+    StartRoutine(isShootingEventDriven ? Shooting(timeToFire) : AutoShooting(timeToFire));
+}
+
 // Fires a single shot, or the next of a series, and begins the wait for the one after it.
 void ShootingObject::FireNext() {
-    if (isFirearmRotatable)
-        firearm->shootingDirection = firearm->Object().WorldRotation() * Vec2(flippableObject->GetDirectionSign(), 0);
+    if (isFirearmRotatable) AimAlongBarrel(); // the gun may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
     const bool isInSeries = shootingSeries && iShoot != 0;
@@ -365,20 +407,27 @@ void ShootingObject::FireNext() {
     timeToFireNow = (isInSeries ? timeBetweenBullets : timeToFire) + overshoot;
 }
 
-// Most guns fire at once. Others begin an animation, whose event "Shoot" fires them.
-void ShootingObject::Shoot() {
-    const bool hasLooked = bool(aimPoint);
-    if (!hasLooked) return;
-    if (initShootSound) initShootSound->Play(Object());
-    if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
-    if (!isShootingEventDriven) {
-        firearm->InitShoot();
-        return;
-    }
-    if (!keepAimingAfterShootEvent) CalculateShootingDirection();
-    if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
+void ShootingObject::AimAlongBarrel() {
+    const Vec2 straightAhead{flippableObject->GetDirectionSign(), 0};
+    firearm->shootingDirection = firearm->Object().WorldRotation() * straightAhead;
 }
 
+// Most guns fire at once. Others begin an animation, whose event "Shoot" fires them.
+void ShootingObject::Shoot() {
+    const bool hasEverLooked = bool(aimPoint);
+    if (!hasEverLooked) return; // the gun has no direction yet
+    if (initShootSound) initShootSound->Play(Object());
+    if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
+    if (isShootingEventDriven) {
+        const bool keepsDirectionFromNow = !keepAimingAfterShootEvent;
+        if (keepsDirectionFromNow) CalculateShootingDirection();
+        if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
+    } else {
+        firearm->InitShoot();
+    }
+}
+
+// Fires at once, and keeps `hasBeenStarted` on until it is time for the next shot.
 Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = true;
     firearm->InitShoot();
@@ -386,6 +435,7 @@ Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = false;
 }
 
+// The same for a gun that is fired by an event of the animation "Shoot".
 Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = true;
     co_await Seconds(reactionTime);
@@ -394,6 +444,8 @@ Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = false;
 }
 
+// The shooting animation says when the shot leaves. With `eventDrivenRotate` the gun rests from then on, until the
+// animation lets it turn again.
 void ShootingObject::ReceiveEvent(const std::string& eventName) {
     if (eventName == "Rotate") isFirearmRotatable = true;
     if (eventName != "Shoot") return;
@@ -406,7 +458,15 @@ void ShootingObject::OnDamage() {
     timeToFireNow += Aiming::DelayOfHit(shootDelayOnDamage, damageableObjectEnemy);
 }
 
+void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
+    timeToFire *= Aiming::ChangeOfWait(posioned, isPoisoned);
+    posioned = isPoisoned;
+}
+
+// Only elites go on while they are frozen.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    if (isEliteInitialized) Aiming::SlowDown(timeToFire, eliteFrozen, isFrozen);
+    if (!isEliteInitialized) return;
+    timeToFire *= Aiming::ChangeOfWait(eliteFrozen, isFrozen);
+    eliteFrozen = isFrozen;
 }
 COMPONENT(ShootingObject)

@@ -96,30 +96,41 @@ public:
     void Disabled() override;
     void OnDamage() override;
     void ReceiveEvent(const std::string& eventName) override;
-    void OnChangeIsPoison(bool isPoisoned) override { Aiming::SlowDown(timeToFire, posioned, isPoisoned); }
+    void OnChangeIsPoison(bool isPoisoned) override;
     void OnChangeIsFrozen(bool isFrozen) override;
 
 private:
+    void SetOwnPace();
+
     // The steps of a frame.
     void BecomeEliteOnce();
     void AdaptToCamouflage();
     void SearchPlayer();
+    bool LookForHero();
     bool LookAlongCorridor();
-    bool LookAlongEdge(float side);
-    bool LookFrom(Vec2 origin, Vec2 offset);
-    void Notice(bool sawBefore);
+    bool LookAlongEdge(float side, size_t& part);
+    bool LookFrom(Vec2 muzzle, Vec2 sideways, size_t& part);
+    void ReactToSight(bool sawHeroBefore);
+    void Notice(const Ref<ParticleSystem>& sign);
     void CountDown();
-    void ShowMarker(bool hasTarget);
+    void WarnOfShot();
+    void ShowMarker();
     void Aim();
-    void TurnBody();
-    void TurnRoundSlowly();
+    void TurnBodyAndHead();
+    bool TurnRoundSlowly();
+    void AimGun();
     void TurnGun(Rotation target, float handSpeed);
     void ReturnToIdlePostion();
     void Fire();
+    void FireInRhythm();
     void FireNext();
+    void AimAlongBarrel();
     Routine AutoShooting(float interval);
     Routine Shooting(float interval);
 
+    std::array<Ref<SceneObject>, 3> PartsToAimAt() const;
+    bool OwesShot() const { return fireOnceAfterNoticingPlayer; } // to a hero whom it has noticed
+    bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
     bool IsBetweenSeries() const;

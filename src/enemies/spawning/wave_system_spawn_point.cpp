@@ -46,23 +46,30 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds that fit this place, by their odds. The first kind of the list is always among them, so that
-// somebody comes. A kind that once didn't fit is never asked for again.
+// Chooses among the kinds that fit this place, by their odds. The first one of this book is always among them, so that
+// somebody comes.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
-    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask::Of(kOneWayLayer)));
+    StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
-    for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
-        const Ref<SceneObject> original = GetEnemy(entry.source);
-        if (!original) continue; // not one of this book
-        const bool cannotWalkHere = isOverFloor && std::ranges::count(kNeedRock, entry.source) > 0;
-        if (cannotWalkHere || IsTooDangerous(*original)) entry.possible = false;
-        const bool isFirst = kinds.empty();
-        if (!entry.possible && !isFirst) continue;
+    for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
+        const bool isOfThisBook = bool(GetEnemy(entry.source)), isFirst = kinds.empty();
+        if (!isOfThisBook || (!entry.possible && !isFirst)) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
     }
-    return kinds.at(size_t(std::max(0, GameplayTools::ChooseFromOddsTable(odds))));
+    const int chosen = GameplayTools::ChooseFromOddsTable(odds);
+    return kinds.at(size_t(std::max(0, chosen))); // the first one if all odds are 0
+}
+
+// A kind that is too dangerous for the room, or couldn't walk here, doesn't come from this point any more.
+void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
+    const bool isOverFloor = bool(Physics::Ray(Position(), {0, -1}, kFloorBelow, LayerMask::Of(kOneWayLayer)));
+    for (ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
+        const Ref<SceneObject> original = GetEnemy(entry.source);
+        const bool cannotWalkHere = isOverFloor && std::ranges::count(kNeedRock, entry.source) > 0;
+        if (original && (cannotWalkHere || IsTooDangerous(*original))) entry.possible = false;
+    }
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
@@ -73,21 +80,23 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     TellQueues(points);
 }
 
+// Tells the client which enemies wait at which point, so that it can make the same ones. Each gets an id, because
+// several of a kind may wait in one place.
 void WaveSystemSpawnPoint::TellQueues(const Points& points) {
     if (TorvexMultiplayer::IsClient()) return;
-    std::vector<int> kinds, numbers, ids;
-    std::vector<Vec2> places;
-    for (size_t point = 0; point < points.size(); ++point) {
-        places.push_back(points[point]->Position());
-        for (const Ref<SceneObject>& enemy : points[point]->queuedEnemies) {
-            DamageableObjectEnemy& body = *enemy->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-            body.AssignNextObjectID(); // several of a kind wait in the same place
-            kinds.push_back(int(body.damageInfo.source));
-            numbers.push_back(int(point));
-            ids.push_back(body.objectID);
+    std::vector<int> kinds, pointNumbers, ids; // an entry for each enemy
+    std::vector<Vec2> pointPlaces;
+    for (size_t number = 0; number < points.size(); ++number) {
+        pointPlaces.push_back(points[number]->Position());
+        for (const Ref<SceneObject>& object : points[number]->queuedEnemies) {
+            DamageableObjectEnemy& enemy = *object->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+            enemy.AssignNextObjectID();
+            kinds.push_back(int(enemy.damageInfo.source));
+            pointNumbers.push_back(int(number));
+            ids.push_back(enemy.objectID);
         }
     }
-    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, numbers, ids, places);
+    if (!kinds.empty()) PreInstantiateEnemiesWavePointMessage::Send(kinds, pointNumbers, ids, pointPlaces);
 }
 
 void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<int>& kinds,

@@ -39,6 +39,7 @@ public:
     void Update() override;
 
 private:
+    void StrikeOffUnfitKinds();
     Routine EnableAfter(float seconds);
     static void Queue(const Points& points, int kind, int place, int id);
     void TakeFromQueue(); // the chosen enemy

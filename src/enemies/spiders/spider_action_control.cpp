@@ -29,16 +29,17 @@ void SpiderActionControl::Update() {
         if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
     }
     if (enemy.isDead) return;
-    if (isFalling) Land();
-    if (isFalling) return;
+    if (isFalling) FinishFall();
+    if (isFalling) return; // its fall isn't over yet
     if (shootingObject->SeePlayer())
         Attack();
     else
         bodyAnimator->SetBool("Open", false);
 }
 
-// Shows how the bot lands once it has touched the ground. When it stands on its legs, the fall is over and it walks on.
-void SpiderActionControl::Land() {
+// Called in each frame of the fall. Shows how the bot lands once it has touched the ground. When that animation has
+// ended, the fall is over, and the bot walks on.
+void SpiderActionControl::FinishFall() {
     Animator& legs = *spiderStateMachine->animator;
     // The ground may have come before the state Fall, under a low ceiling or in the ice.
     if (hasTouchedGround && legs.IsIn("Fall")) {
@@ -46,7 +47,7 @@ void SpiderActionControl::Land() {
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    const bool isOnItsLegs = legs.GetBool("Door") && legs.IsIn("Move");
+    const bool isOnItsLegs = legs.GetBool("Door") && legs.IsIn("Move"); // CloseWhenFalling has set "Door"
     if (!isOnItsLegs) return;
     isFalling = false;
     StartLastingRoutine(WalkOn());
@@ -59,10 +60,14 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
+// The bot opens its body and fires, again and again. After its fall from a hatch it stays closed for a moment: its
+// first wait is longer by that.
 void SpiderActionControl::Attack() {
-    if (actualTimeToShoot < timeToShoot) bodyAnimator->SetBool("Open", true);
+    const bool isStillClosedAfterFall = actualTimeToShoot >= timeToShoot;
+    if (!isStillClosedAfterFall) bodyAnimator->SetBool("Open", true);
     actualTimeToShoot -= EnemyDelta();
-    if (actualTimeToShoot > 0 || !bodyAnimator->IsIn("Opened")) return;
+    const bool isReady = actualTimeToShoot <= 0 && bodyAnimator->IsIn("Opened");
+    if (!isReady) return;
     bodyAnimator->SetTrigger("Shoot");
     shootingObject->firearm->InitShoot();
     actualTimeToShoot = timeToShoot;

@@ -26,7 +26,7 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
-    void Land();
+    void FinishFall();
     Routine WalkOn();
     void Attack();
 

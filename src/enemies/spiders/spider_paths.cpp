@@ -27,9 +27,11 @@ void SpiderPaths::GeneratePaths() {
         if (IsWalkedBySpiders(piece->Name())) GeneratePath(*piece);
 }
 
-void SpiderPaths::GeneratePath(TerrainPath& blockades) {
-    paths.push_back(blockades.GetComponent<Collider>());
-    pathsList.push_back(LoopAround(blockades.Outline(), blockades.fill == TerrainFill::InvertedClosed));
+// Adds the loop round one piece of rock. A room's own walls are drawn as a hole in the rock, so their loop is inside.
+void SpiderPaths::GeneratePath(TerrainPath& rock) {
+    const bool isInside = rock.fill == TerrainFill::InvertedClosed;
+    rocks.push_back(rock.GetComponent<Collider>());
+    pathsList.push_back(LoopAround(rock.Outline(), isInside));
     if (showsDebugLines) DrawDebugLines(pathsList.back());
 }
 
@@ -42,25 +44,34 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
     line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
+// Returns the outline of a rock, moved a little way out into the air. It runs clockwise, so the air is to its left, or
+// to its right when the rock lies outside.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const size_t count = outline.size();
-    Vec2 lastCorner;
+    Vec2 lastCorner; // of those that have a vertex
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 corner = outline[i];
-        const Vec2 in = corner - outline[(i + count - 1) % count], out = outline[(i + 1) % count] - corner;
-        const Vec2 left = CommonTools::Perpendicular(in.Unit() + out.Unit()).Unit();
+        const Vec2 corner = outline[i], previous = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
+        const Vec2 along = (corner - previous).Unit() + (next - corner).Unit();
+        const Vec2 left = CommonTools::Perpendicular(along).Unit();
         const Vec2 vertex = corner + left * (isInside ? -kLoopOffset : kLoopOffset);
+
         // In a tight hollow the offset turns short edges round, and a spider would run to and fro there.
-        if (i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0) continue;
+        const bool isTurnedRound = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
+        if (isTurnedRound) continue;
         loop.vertices.push_back(vertex);
         lastCorner = corner;
     }
     return loop;
 }
 
+bool SpiderPaths::HasVertex(int path, int vertex) const {
+    if (path < 0 || path >= std::ssize(pathsList)) return false;
+    return vertex >= 0 && vertex < std::ssize(pathsList[size_t(path)].vertices);
+}
+
 int SpiderPaths::IndexOf(const Ref<Collider>& rock) const {
-    const auto found = std::ranges::find(paths, rock);
-    return found == paths.end() ? -1 : int(found - paths.begin());
+    const auto found = std::ranges::find(rocks, rock);
+    return found == rocks.end() ? -1 : int(found - rocks.begin());
 }
 COMPONENT(SpiderPaths)

@@ -20,11 +20,12 @@ public:
     static SpiderPath LoopAround(const std::vector<Vec2>& outline, bool isInside);
 
     void GeneratePaths();
-    void GeneratePath(TerrainPath& blockades);
+    void GeneratePath(TerrainPath& rock);
+    bool HasVertex(int path, int vertex) const;
     int IndexOf(const Ref<Collider>& rock) const; // in `pathsList`; -1 when it has no loop
 
 private:
     void DrawDebugLines(const SpiderPath& loop);
 
-    std::vector<Ref<Collider>> paths; // the rock of each loop
+    std::vector<Ref<Collider>> rocks; // that of each loop
 };

@@ -317,12 +317,13 @@ void SpiderStateMachine::Start() {
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();
 
-    landing = &AddTwice<StateLanding>(*this); // the spider begins with the first
+    // The spider begins with the first of these. They are listed twice, as in all machines: see AddTwice.
+    landing = &AddTwice<StateLanding>(*this);
     AddTwice<StateJumping>(*this);
     wandering = &AddTwice<StateWandering>(*this);
     SnapToNearestSurface();
     ProcessStateChanges();
-    if (earlyLanding) earlyLanding();
+    if (earlyLanding) earlyLanding(); // the host has told how the spider walks on before it was here
 }
 
 // Puts the spider on the nearest surface, and lets it move on into that, so that it lands there.
@@ -342,9 +343,11 @@ void SpiderStateMachine::SnapToNearestSurface() {
     awaitingCollision = {nearest.collider, {}}; // a body that begins half in the rock may report no contact
 }
 
+// In the air the spider first feels where the coming step would take it, as that may be into the rock. To do so already
+// in the first frame of a leap, it changes its state here, and not only in the base's Update.
 void SpiderStateMachine::Update() {
     RetryContact();
-    ProcessStateChanges(); // now, so that a leap that has just begun feels ahead, too
+    ProcessStateChanges();
     if (CurrentState() == landing) landing->FeelAhead();
     StateMachineComponent::Update();
 }
@@ -374,15 +377,19 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Returns true when the spider sees its target. If it doesn't, it takes another, whose camouflage counts already now.
+// Returns true when the spider sees its target. If it doesn't, it looks for another hero next time. That one is drawn
+// first, because it is his camouflage that shortens the spider's sight.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero next = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!next) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(next);
-    const bool isNear = IsInPlay(player) && (Target() - Position()).Length() < sight;
-    const bool seesTarget = isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
-    if (!seesTarget) player = next;
+    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!nextTarget) return false;
+    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
+    if (!seesTarget) player = nextTarget;
     return seesTarget;
+}
+
+bool SpiderStateMachine::SeesTargetWithin(float distance) const {
+    const bool isNear = IsInPlay(player) && (Target() - Position()).Length() < distance;
+    return isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
 }
 
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
@@ -405,17 +412,14 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
     Shift<StateJumping>();
 }
 
-// The host's spider has landed, and this one walks on from there. If it hasn't started yet, its Start calls this again.
+// The host's spider has landed, and this one walks on from there. If it hasn't started yet, that is kept for its Start.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
     const bool hasStarted = wandering != nullptr;
     if (!hasStarted) {
         earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
         return;
     }
-    const std::vector<SpiderPaths::SpiderPath>& paths = spiderPaths->pathsList;
-    const bool isOnAPath =
-        size_t(pathIndex) < paths.size() && size_t(targetVertex) < paths[size_t(pathIndex)].vertices.size();
-    if (!isOnAPath) return; // the other device may name any numbers
+    if (!spiderPaths->HasVertex(pathIndex, targetVertex)) return; // the other device may name any numbers
     wandering->currentPathIndex = pathIndex;
     wandering->targetPathVertex = targetVertex;
     SetPosition(place);
@@ -424,10 +428,13 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
     ClearLandingAnimationState();
 }
 
+// A hit stops the spider for a moment. Elites and spider bots don't care.
 void SpiderStateMachine::OnDamage() {
-    if (!wandering || !isBlockedByDamage || damageableObject->isElite) return;
+    const bool hasStarted = wandering != nullptr;
+    if (!hasStarted || !isBlockedByDamage || damageableObject->isElite) return;
     wandering->stopMovingTime = kHitPause;
-    if (rigidbody->gravityScale == 0) rigidbody->velocity = {};
+    const bool clingsToRock = rigidbody->gravityScale == 0; // else it is in the air, and flies on
+    if (clingsToRock) rigidbody->velocity = {};
     animator->SetBool(kSpiderJump, false);
     animator->SetBool(kSpiderMove, false);
 }

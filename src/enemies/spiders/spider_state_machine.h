@@ -57,6 +57,7 @@ private:
     void RotateTowardsMoveDirection(float rotationSpeed);
     void ClearLandingAnimationState();
     Vec2 Target() const;
+    bool SeesTargetWithin(float distance) const;
 
     Aiming::Hero player;
     Ref<FlippableObject> flippableObject;

@@ -68,7 +68,7 @@ private:
         void Lurk() {
             machine.FacePlayer();
             float target = machine.TargetRotation();
-            CountBusyEnemy();
+            CountBusyEnemy(); // RandomDirectionShooters take turns by this count
             const bool canAttackPlayer = machine.CanAttackPlayer();
             const bool looksAhead = !canAttackPlayer || machine.playerDistance < kClose;
             if (looksAhead && directionLockTimeLeft < 0) target = 0;
@@ -246,7 +246,7 @@ private:
         void Lurk() {
             machine.FacePlayer();
             const float target = machine.TargetRotation();
-            CountBusyEnemy();
+            CountBusyEnemy(); // RandomDirectionShooters take turns by this count
             const bool canAttackPlayer = machine.CanAttackPlayer();
             machine.TurnHeadToward(target);
             if (!machine.hasBeenStarted) timeNotAttacking += Time::Delta();

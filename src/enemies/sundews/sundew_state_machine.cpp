@@ -19,14 +19,15 @@ constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 }
 
+// The plant comes out for a hero in its reach, or when its roots are shot. Once withdrawn, it neither hurts nor is hit.
 void SundewStateMachine::StateHidden::Update() {
+    CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     machine.invisibleObject->isHidden = true;
     const bool hasWithdrawn = machine.TimeInActiveState() > kWithdrawn;
     if (hasWithdrawn) {
         machine.damageCollider->SetEnabled(false);
         machine.hitCollider->SetEnabled(false);
     }
-    CountBusyEnemy();
     const bool hasPrey = machine.CanAttackPlayer() && World::FindInstance()->CanEnemiesAttack();
     if (hasPrey || machine.rootsRecentlyAttacked) Show();
 }
@@ -65,16 +66,19 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Returns true when the plant can reach its prey, and keeps the distance to it in `playerDistance`. When it can't, it
-// takes the nearest hero for the next time.
+// Reaches for its prey: measures `playerDistance`, which its attack reads, and returns true when nothing is in between.
+// Prey out of reach is given up for the nearest hero, whom it tries next time.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
     const bool isNear = IsInPlay(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player);
     const bool isInReach = isNear && !CommonTools::RaycastFromTo(head, prey, kWalls);
-    if (isInReach) return true;
+    if (!isInReach) ChooseNearestPrey();
+    return isInReach;
+}
+
+void SundewStateMachine::ChooseNearestPrey() {
     if (const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object())) player = nearest;
-    return false;
 }
 
 // Under low rock the stem is shorter. From inside the rock the plant would never see a hero, and never come out.
@@ -85,14 +89,15 @@ Vec2 SundewStateMachine::EndOfStem() const {
     return rock ? rock.point - up * kHeadroom : roots + up * stem;
 }
 
-// Aims at its prey: keeps the way there in `directionVector`, and returns its angle from straight ahead. A plant that
-// faces left is mirrored, and so is what is ahead of it.
+// Aims at its prey: sets `directionVector`, along which its attack pushes, and returns by how many radians the head has
+// to turn from straight ahead. A plant that faces left is mirrored, so straight ahead is then to the left.
 float SundewStateMachine::TargetRotation() {
-    const Vec2 from = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
-    directionVector = (Vec2(player->playerCenter->Position()) + targetOffset - from).Unit();
-    const float angle = std::atan2(directionVector.y, directionVector.x);
-    if (flippableObject->facingRight || angle == 0) return angle;
-    const float fromLeft = angle - kPi;
+    const Vec2 head = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
+    const Vec2 prey = Vec2(player->playerCenter->Position()) + targetOffset;
+    directionVector = (prey - head).Unit();
+    const float fromRight = std::atan2(directionVector.y, directionVector.x);
+    if (flippableObject->facingRight || fromRight == 0) return fromRight;
+    const float fromLeft = fromRight - kPi;
     return fromLeft < -kPi ? fromLeft + 2 * kPi : fromLeft;
 }
 

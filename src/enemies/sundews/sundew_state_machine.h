@@ -64,6 +64,7 @@ protected:
     void TurnHeadToward(float radians); // by one frame's step
     float DangerTime() const;           // the time in this state, by the enemies' clock
     Vec2 EndOfStem() const;             // from where its reach is measured
+    void ChooseNearestPrey();
 
     Aiming::Hero player;
     Ref<Collider> hitCollider;
