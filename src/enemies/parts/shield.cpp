@@ -20,7 +20,7 @@ void Shield::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
-// The shield blocks shots. A hero's piercing shot goes through, but loses half its damage unless he has an item for that.
+// The shield blocks shots. A hero's piercing shot goes through at half its damage, or at all of it with a special item.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);

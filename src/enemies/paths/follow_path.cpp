@@ -118,8 +118,8 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// This object takes the place of `other`, which is hidden from then on, and goes on along its path. It always does so at a
-// constant speed, and keeps its own sound.
+// This object takes the place of `other`, which is hidden from then on, and goes on along its path. It always does so
+// at a constant speed, and keeps its own sound.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;
