@@ -92,6 +92,15 @@ void LayOutLetter(DamageSource boss) {
     if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
 }
 
+// Lets the gamepads on this device vibrate, more and more faintly.
+void VibrateForAll(float intensity, float seconds) {
+    constexpr float kDelay = 0;
+    constexpr bool kIsFading = true;
+    for (const Hero& hero : LivingHeroes())
+        if (hero && hero->isLocalPlayer && hero->vibrationsManager)
+            hero->vibrationsManager->Vibrate(intensity, seconds, kDelay, kIsFading);
+}
+
 void LightUpPencilRoom() {
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
@@ -130,8 +139,11 @@ void BossStateMachine::RemoveShots(BeamTraps beamTraps) {
     }
 }
 
+// An enemy that has helped a boss dies with it, and counts as a kill of the hero who hit the boss last. When the boss's
+// target is dead, it only vanishes, and nobody's kills are counted.
 void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
-    if (player && player->isDead)
+    const bool isTargetDead = player && player->isDead;
+    if (isTargetDead)
         Destroy(helper.Object());
     else
         helper.Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
@@ -231,11 +243,17 @@ void BossStateMachine::ShowVictory() const {
         GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);
 }
 
+// Called when its object goes: at the end of its death, or with its room.
 void BossStateMachine::Destroyed() {
-    if (!player || !SessionData::FindInstance()) return; // it never fought, or the program ends
+    const bool hasFought = bool(player); // it takes a target as it starts
+    const bool isProgramEnding = !SessionData::FindInstance();
+    if (!hasFought || isProgramEnding) return;
     DestroyBossAmmo(particleRemoveAmmoPoolableObject);
-    if (!damageableObject || !damageableObject->isDead) return;
-    for (const Hero& hero : LivingHeroes())
-        if (hero && hero->isLocalPlayer && hero->vibrationsManager)
-            hero->vibrationsManager->Vibrate(isMainBoss ? 0.9f : 0.7f, isMainBoss ? 1.6f : 1.1f, 0, true);
+
+    const bool wasBeaten = damageableObject && damageableObject->isDead;
+    if (!wasBeaten) return;
+    if (isMainBoss)
+        VibrateForAll(0.9f, 1.6f);
+    else
+        VibrateForAll(0.7f, 1.1f);
 }

@@ -26,7 +26,7 @@
 
 namespace {
 constexpr float kUnhurtAbove = 0.9f; // of its health: until then it feels no rage,
-constexpr float kUnhurtLifeTime = 2; // and its clock stops at so many seconds
+constexpr float kUnhurtLifeTime = 2; // and its `lifeTime` stops at so many seconds
 constexpr float kAngerInTrailer = 1.8f, kAngerInFirstBook = 0.8f;
 constexpr float kHealthInRhythmMode = 0.65f;
 constexpr float kSecondStageBelow = 0.4f;              // of its health
@@ -47,9 +47,13 @@ float AngerOfBuildAndBook() {
 }
 
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild) {
-    const float untilFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
-    const float rage = healthShare > kUnhurtAbove ? 0 : std::clamp(lifeTime / untilFullRage, 0.f, 1.f);
-    return {rage * (isExpoBuild ? 0.3f : 0.5f), (1 - healthShare) * (isExpoBuild ? 0.5f : 0.7f)};
+    const float mostRage = isExpoBuild ? 0.3f : 0.5f, mostFromWounds = isExpoBuild ? 0.5f : 0.7f;
+    const bool isUnhurt = healthShare > kUnhurtAbove;
+    // With half of its health left, its rage grows four times as fast.
+    const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
+    const float rage = isUnhurt ? 0 : std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
+    const float wounds = 1 - healthShare;
+    return {.rage = rage * mostRage, .health = wounds * mostFromWounds};
 }
 
 // The head hangs down at 0, and follows a target below it. To one beside or above it, it turns as far as it can.
@@ -68,12 +72,14 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Prepares the boss and its room when the heroes come in.
+// Called when the heroes come into its room.
 void BossStateMachine::Start() {
+    // The base enters the first state, which already counts on a body, a target and a figure.
     ListenToDamageModel();
     player = OrFirstHero({});
+    actualOnePlayerAttacking = onePlayerAttackingTime;
     if (!animator) animator = GetComponentInChildren<Animator>();
-    StateMachineComponent::Start(); // the first state may use all of the above
+    StateMachineComponent::Start();
 
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
     PlacePlayer();
@@ -81,17 +87,20 @@ void BossStateMachine::Start() {
     ScaleHealth();
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
+    bossFightStarted = false; // until its card is closed
 
-    if (isDoubleBoss) FindSecondBoss(); // they share the closed room and the reward
+    PrepareRoom();
+    BeginRecord();
+    ComboSystem::RefreshCombos();
+}
+
+// Shuts the heroes in, and hides their reward until the boss is dead.
+void BossStateMachine::PrepareRoom() {
+    if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
     CloseRoom();
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindPackage();
     if (package) package->Object().SetActive(false);
-
-    BeginRecord();
-    actualOnePlayerAttacking = onePlayerAttackingTime;
-    ComboSystem::RefreshCombos();
-    bossFightStarted = false;
 }
 
 // The victory is judged by what happens from now on.
@@ -121,12 +130,10 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A damage model looks for listeners only on its own object, and tells only those below it of its death.
+// A damage model on another object doesn't find the listeners here by itself. It tells of its death whoever is beside
+// or below it, so a relay stands there. It tells of its wounds those in a list, which can be added to.
 void BossStateMachine::ListenToBodyElsewhere() {
-    SceneObject& body = damageableObject->Object();
-    const bool listensAlready = bool(body.GetComponent<KillRelay>());
-    if (listensAlready) return;
-    body.AddComponent<KillRelay>()->machine = *this;
+    damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
         damageableObject->RegisteredIOnDamages.push_back(listener);
 }
@@ -162,16 +169,15 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// A main boss has a page in place of a card. It is open already, because it has hidden the loading of this room, unless
-// a developer went straight to the boss.
+// A main boss has a page in place of a card. The heroes have seen it open while this room was loaded. Only a developer
+// who went straight to the boss has not.
 void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
-    const bool isTriedOut = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
-    world.isCheatedLevel = false; // the next page is an ordinary one
-    const bool isOpen = isMainBoss && !isTriedOut;
+    const bool hasDeveloperSkippedPage = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
+    world.isCheatedLevel = false; // he has got his boss, and the next page is an ordinary one
 
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    if (!isOpen) bossUI->SetActive(true);
+    if (!isMainBoss || hasDeveloperSkippedPage) bossUI->SetActive(true);
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
@@ -215,6 +221,7 @@ void BossStateMachine::Update() {
         playerPositionSet = true;
     }
     FollowHost();
+    AdvanceLifeTime();
     GrowAngrier();
     ChooseMusic();
     TakeTurnsOnHeroes();
@@ -227,11 +234,14 @@ void BossStateMachine::FollowHost() {
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
 
-void BossStateMachine::GrowAngrier() {
+// Its rage grows with `lifeTime`, so that stops early until the boss has been wounded.
+void BossStateMachine::AdvanceLifeTime() {
     lifeTime += Time::Delta();
     const bool isUnhurt = HealthShare() > kUnhurtAbove;
-    if (isUnhurt) lifeTime = std::min(lifeTime, kUnhurtLifeTime); // its rage begins with the first wounds
+    if (isUnhurt) lifeTime = std::min(lifeTime, kUnhurtLifeTime);
+}
 
+void BossStateMachine::GrowAngrier() {
     const bool isExpoBuild = GameData::FindInstance()->BuildVersion()->isExpoBuild;
     const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, isExpoBuild);
     const float factor = AngerOfBuildAndBook();
@@ -246,16 +256,17 @@ void BossStateMachine::GrowAngrier() {
     }
 }
 
-// Plays the fight's music as long as boss and hero live. The end of a lost run switches it off, and it must stay off.
+// Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
 void BossStateMachine::ChooseMusic() {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
-    const bool isHeroDead = heroes.empty() || heroes.front()->isDead;
-    const bool hasHeroLived = !isHeroDead && !wasPlayerDead; // in the last frame, too
-    wasPlayerDead = isHeroDead;
+    const bool areHeroesDead = heroes.empty() || heroes.front()->isDead; // a dead one is listed only if nobody lives
+    // The end of a lost run has switched the music off and revived the heroes, and the boss hasn't gone yet.
+    const bool isRunOver = wasPlayerDead && !areHeroesDead;
+    wasPlayerDead = areHeroesDead;
 
-    const bool isFighting = damageableObject->Health >= 1 && hasHeroLived;
-    const bool isFirstFrame = lifeTime <= Time::Delta();
-    if (!isFighting || isFirstFrame || Time::Scale() == 0 || !WantsBossMusic()) return;
+    const bool isFighting = damageableObject->Health >= 1 && !areHeroesDead && !isRunOver;
+    const bool hasTimePassed = lifeTime > Time::Delta() && Time::Scale() != 0; // since its first frame
+    if (!isFighting || !hasTimePassed || !WantsBossMusic()) return;
     using enum MusicManager::BossFightStatus;
     GameMaster::gm->musicManager->bossFightStatus = HealthShare() >= kSecondStageBelow ? Stage1 : Stage2;
 }

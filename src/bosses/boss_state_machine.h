@@ -49,7 +49,8 @@ public:
 
     // Its anger, which shortens pauses and adds bullets. Rage grows with time, from 0 to 0.5; the health factor with
     // wounds, from 0 to 0.7.
-    float lifeTime = 0, rageFactor = 0, healthFactor = 0;
+    float lifeTime = 0; // seconds, of which it counts only the first two until it has been wounded
+    float rageFactor = 0, healthFactor = 0;
     float GetDangerFactor() const { return rageFactor + healthFactor; }
     float Calm() const { return (1 - healthFactor) * (1 - rageFactor); }                          // 1 to 0.15
     float Slowness() const { return 0.2f + 0.5f * (1 - rageFactor) + 0.5f * (1 - healthFactor); } // 1.2 to 0.6
@@ -100,25 +101,27 @@ protected:
     virtual bool WantsBossMusic() const { return true; }
     void FindPackage();
     enum class BeamTraps { Removed, Spared };
-    void EndFight(BeamTraps beamTraps) const;            // all that the last hit brings, whoever the boss is
-    void EndHelper(DamageableObjectEnemy& helper) const; // it dies with its boss, as the hero's kill while he lives
+    void EndFight(BeamTraps beamTraps) const; // all that the last hit brings, whoever the boss is
+    void EndHelper(DamageableObjectEnemy& helper) const;
+    void ScaleHealth() const; // for the number of heroes, and for the rhythm mode
 
 private:
     // The steps of Start.
     void ListenToDamageModel();
     void ListenFirstToDestruction() const;
     void ListenToBodyElsewhere(); // a body that isn't the machine's own object
-    void ScaleHealth() const;
     void PlacePlayer() const;
     void StandBehindHeroes() const;
     Routine ShowGuiNextFrame();
     void ShowCard();
+    void PrepareRoom();
     void FindSecondBoss();
     void CloseRoom();
     void BeginRecord();
 
     // The steps of a frame.
     void FollowHost();
+    void AdvanceLifeTime();
     void GrowAngrier();
     void ChooseMusic();
     void TakeTurnsOnHeroes();

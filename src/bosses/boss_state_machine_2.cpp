@@ -15,10 +15,12 @@
 namespace {
 using Shooting = BossStateMachine2::StateShootingTemplate;
 
+constexpr float kSlownessOfOneSecond = 2.5f; // at which `shootingSpeed` would be 1
 constexpr float kLeastShootingSpeed = 0.25f; // seconds
 constexpr float kFirstVolleyAfter = 0.1f;    // seconds
 constexpr int kVolleysOfRest = 3;            // after the last one
 constexpr float kSpeedFromAnger = 4;         // units a second, divided by the boss's slowness
+constexpr float kDangerForAnotherGun = 1.5f; // so much more brings one more gun into each volley
 constexpr int kDrawsForAnotherGun = 101;
 constexpr float kFollowsLate = 0.2f; // seconds
 constexpr float kFastestRise = 1;    // times its speed
@@ -73,12 +75,14 @@ bool BossStateMachine2::HasPaused() const {
     return canShoot && HasWaited(float(additionalTimeBetweenAttacks) + 0.3f * Calm() + 0.1f);
 }
 
-// The special attack, StateShooting2, comes when this counter has run out.
+// Each pause counts down to the special attack, StateShooting2. After that the count begins anew.
 void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     const bool wasSpecialAttack = dynamic_cast<StateShooting2*>(previousState);
     shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
+// Ends the pause with an ordinary attack or the special one, StateShooting2. `shootingTimer` counts the pauses until
+// that.
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
     const bool isTimeForSpecialAttack = shootingTimer < 1;
@@ -96,7 +100,10 @@ void Shooting::OnEnter(State*) {
     for (const Ref<Firearm>& gun : firearms)
         if (gun) Load(*gun);
     PlanVolleys();
-    if (Decides()) ChooseFirearms();
+    if (Decides()) {
+        ChooseFirearms();
+        TellClientTheFirearms();
+    }
     if (attackEvent) attackEvent->Play();
     volleysFired_ = 0;
 }
@@ -145,25 +152,29 @@ void Shooting::Load(Firearm& gun) const {
     }
 }
 
-// Decides how many volleys the attack has, and how fast they come. When all guns are lost, it goes on as before.
+// Decides how many volleys the attack has, which is `numBullets`, and how fast they come. A boss that has lost all its
+// guns keeps the rhythm of its last attack.
 void Shooting::PlanVolleys() {
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
         numBullets = minNumBulletsInRow;
-        shootingSpeed = machine.Slowness() / 2.5f;
+        shootingSpeed = machine.Slowness() / kSlownessOfOneSecond;
     }
     if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
     shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
-// Called on the host, which chooses the guns for both devices.
+// Chooses the gun with which a sequence begins, and those that fire together in NthFirearmSequence.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
-    if (shootingType == ShootingType::NthFirearmSequence) {
-        chosenFirearmsIndexList.clear();
-        for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
-            chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
-    }
+    if (shootingType != ShootingType::NthFirearmSequence) return;
+    chosenFirearmsIndexList.clear();
+    for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
+        chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
+}
+
+// The message names this attack by its place among the boss's states, which is the same on both devices.
+void Shooting::TellClientTheFirearms() const {
     const std::vector<State*>& states = machine.GetStates();
     const int ownIndex = int(std::ranges::find(states, this) - states.begin());
     ChosenBossFirearmMessage::Send(machine, ownIndex);
@@ -178,7 +189,8 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns the seconds since the attack began. `additionalTimeBetweenBullets` delays all volleys by the same time.
+// Returns the seconds since the attack began. Volleys at a constant interval begin at once. The others begin after
+// `additionalTimeBetweenBullets` and a moment, and then follow each other at the boss's speed.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
@@ -226,12 +238,13 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second, third or further gun, from a different one on in each volley.
+// Fires every second, third or further gun, and draws anew in each volley with which one that begins.
 void Shooting::FireSomeEvenlySpaced() const {
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) return; // asks for all guns, so not for some
-    const int count = int(firearms.size());
+    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) return; // says how many volleys, but not how many guns
     int wanted = numberOfActiveFirearmsInSerie;
-    if (numberOfBulletsType == NumBullets::RageFactorBulletModifier) wanted += Round(machine.GetDangerFactor() / 1.5f);
+    if (numberOfBulletsType == NumBullets::RageFactorBulletModifier)
+        wanted += Round(machine.GetDangerFactor() / kDangerForAnotherGun);
+    const int count = int(firearms.size());
     const int step = std::max(1, count / std::max(1, wanted));
     const int first = Random(0, step);
     for (int gun = first; gun < count; gun += step) Fire(gun);
@@ -275,19 +288,19 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. It hurries when it is far behind, and rises more slowly than
-// it sinks. Rock ahead stops it.
+// Moves a hovering boss toward its target for one frame. Rock ahead stops it.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();
     const float gap = TargetPlace(kFollowsLate).x - here.x;
-    float across = Sign(gap), up = 0;
-    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y);
+    const float side = Sign(gap);
+    const bool isWallAhead = IsRockAhead(here, {side, 0}, how.wallRaycastDistance);
+    const float across = isWallAhead ? 0 : side * std::sqrt(std::abs(gap)); // it hurries when it is far behind
 
-    if (IsRockAhead(here, {across, 0}, how.wallRaycastDistance)) across = 0;
+    float up = 0;
+    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y);
     if (IsRockAhead(here, {0, up}, how.ceilingRaycastDistance)) up = 0;
-    const Vec2 way{across * std::sqrt(std::abs(gap)), up};
-    SetPosition({here + way * (Time::Delta() * speed), followPlayerZOverride});
+    SetPosition({here + Vec2{across, up} * (Time::Delta() * speed), followPlayerZOverride});
 }
 
 // Returns the mean of the last five seconds, so that the boss doesn't follow each jump.

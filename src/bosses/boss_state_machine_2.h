@@ -64,7 +64,7 @@ public:
     // Pauses, and then chooses StateShooting a few times and StateShooting2 once.
     struct StateInactive : StateOf<BossStateMachine2> {
         using StateOf::StateOf;
-        int shootingTimer = 4; // attacks until the special one
+        int shootingTimer = 4; // pauses until the special attack
 
         void OnEnter(State* previousState) override;
         void Update() override;
@@ -90,7 +90,8 @@ public:
         // Before the first volley.
         void Load(Firearm& gun) const;
         void PlanVolleys();
-        void ChooseFirearms();
+        void ChooseFirearms(); // for both devices
+        void TellClientTheFirearms() const;
         int FirstOfSequence() const;
 
         void Aim() const;

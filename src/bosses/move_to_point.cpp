@@ -32,13 +32,12 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// Called on a way through the rock, so that the boss soon comes out of it. The points in the rock lose most, and with
-// them `point`, which is its neighbours' neighbour.
+// A boss that flies from rock to rock is to come out soon, so the points in the rock around his next one lose most.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
         neighbour->priority -= neighbour->isBehindScene ? kLossBesideInRock : kLossBeside;
-        for (const Ref<PathBossPoint>& farther : neighbour->neighbours)
+        for (const Ref<PathBossPoint>& farther : neighbour->neighbours) // `point` is one of them
             if (farther && farther->isBehindScene) farther->priority -= kLossFartherInRock;
     }
 }
@@ -123,28 +122,39 @@ bool MoveToPoint::ChoosesOnItsOwn() const {
     return TorvexMultiplayer::IsHost() || moveType == MoveType::CustomPosition;
 }
 
+// Gets the room's points ready for the way in which the boss flies. Returns false when there are none.
+bool MoveToPoint::PreparePoints() {
+    if (!FliesOverMesh()) return bool(Columns());
+    GeneratePathBossPointsNeighbours();
+    return !pathBossPoints.empty();
+}
+
 void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();
-    if (FliesOverMesh()) GeneratePathBossPointsNeighbours();
-    const bool hasPoints = FliesOverMesh() ? !pathBossPoints.empty() : bool(Columns());
-    if (!hasPoints) {
+    if (!PreparePoints()) {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
     if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) TellClientTheBossID();
-    if (ChoosesOnItsOwn()) {
-        toMovePoint = ChoosePoint();     // of the first flight
-        lastChosenPoint = ChoosePoint(); // of the second one
-    }
     startPoint = Position();
+    if (ChoosesOnItsOwn()) {
+        toMovePoint = ChoosePoint();     // the target of the first flight
+        lastChosenPoint = ChoosePoint(); // the target of the second one, which is always known ahead
+    }
 }
 
-// Returns where the boss flies next, and lets the client know. A `nextPoint` that has been set comes first, once.
+// Returns where the boss flies next, and lets the client know.
 Ref<SceneObject> MoveToPoint::ChoosePoint() {
-    const Ref<SceneObject> point = nextPoint ? nextPoint : ChooseByType();
-    nextPoint = nullptr;
+    const Ref<SceneObject> point = nextPoint ? TakeNextPoint() : ChooseByType();
     TellClient(point);
+    return point;
+}
+
+// Each point that the host has named is flown to only once.
+Ref<SceneObject> MoveToPoint::TakeNextPoint() {
+    const Ref<SceneObject> point = nextPoint;
+    nextPoint = nullptr;
     return point;
 }
 
@@ -184,12 +194,14 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
+// Called on a client when the host's boss has arrived: it banks, rests, and has chosen where it flies next. The
+// client's boss does the same at once, though it may still be on its way.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
-    PlayTurnSound(); // as the host does when it arrives
-    nextPoint = point;
+    PlayTurnSound();
     restLeft = stayOnPositionTime;
-    if (FliesOverMesh())
-        isFlying = false; // its place comes from the host, and may never quite be that of the last point
+    nextPoint = point;
+    // Over a mesh the host also corrects its place all the time, so it may never quite reach its last target.
+    if (FliesOverMesh()) isFlying = false;
 }
 
 Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
@@ -212,46 +224,47 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one.
+// Flies to `toMovePoint`, and from there to `lastChosenPoint`. On a client, `nextPoint` is what the host has chosen
+// since.
 void MoveToPoint::Update() {
-    const bool hasTargets = toMovePoint && lastChosenPoint;
-    if (!hasTargets) {
-        if (!nextPoint) return; // a client waits for its host's first point
-        toMovePoint = lastChosenPoint = nextPoint;
-        nextPoint = nullptr;
-    }
+    const bool hasTarget = toMovePoint && lastChosenPoint;
+    const bool waitsForHost = !hasTarget && !nextPoint;
+    if (waitsForHost) return;
+    if (!hasTarget) toMovePoint = lastChosenPoint = TakeNextPoint(); // a client's first flight
+
     PlayFlightSounds();
     restLeft -= Time::Delta();
     if (!isFlying) PrepareNextFlight();
     isBehindScene = IsEnclosedByRock(Position());
-    Turn();
+    if (FacesTarget()) stopped = false; // it has turned; one that need not turn doesn't rest either
+    if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights.
+// Called in each frame between two flights. The next one begins as soon as its target is another point.
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) {
-        lastChosenPoint = nextPoint;
-        nextPoint = nullptr;
+        lastChosenPoint = TakeNextPoint();
         speedInterpolator = 0;
     }
-    if (stayOnPostion && isOnCustomPosition) stopped = restLeft > 0;
-    if (lastChosenPoint != toMovePoint) TakeNewTarget();
+    const bool restsHere = stayOnPostion && isOnCustomPosition;
+    if (restsHere) stopped = restLeft > 0;
+    const bool hasNewTarget = lastChosenPoint != toMovePoint;
+    if (hasNewTarget) TakeNewTarget();
 }
 
+// Moves it on by one frame. `flyingHorizontalDirection` is for the animators of those that fly from point to point, so
+// a custom position has no part in it.
 void MoveToPoint::Move() {
     const float across = toMovePoint->Position().x - Position().x;
-    flyingHorizontalDirection = std::abs(across) > kAbovePoint ? std::copysign(1.f, across) : 0;
+    const bool isAbovePoint = std::abs(across) <= kAbovePoint;
+    flyingHorizontalDirection = isAbovePoint ? 0 : std::copysign(1.f, across);
 
-    Vec3 target = toMovePoint->Position();
-    if (moveType == MoveType::CustomPosition) {
-        target = customPosition;
-        isOnCustomPosition = false; // unless it arrives below
-    }
+    const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
-    const bool isThere = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
-    if (isThere)
+    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
+    if (isOnCustomPosition)
         Arrive();
     else
         Fly(target);
@@ -269,47 +282,50 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The next flight begins here.
+// The next flight begins where the boss is.
 void MoveToPoint::TakeNewTarget() {
-    const Ref<SceneObject> left = toMovePoint;
+    const Ref<SceneObject> formerTarget = toMovePoint;
     toMovePoint = lastChosenPoint;
     startPoint = Position();
     if (!FliesOverMesh()) return;
-    const PathBossPoint& target = *toMovePoint->GetComponent<PathBossPoint>();
-    const bool staysInRock = target.isBehindScene && left->GetComponent<PathBossPoint>()->isBehindScene;
-    if (staysInRock) LowerPrioritiesAround(target);
-    const bool standsToTurn = stopWhileRotating && GetTargetRotation() != objectToRotate->LocalRotation();
-    if (standsToTurn) {
-        if (!stopped) PlayTurnSound();
-        stopped = true;
-    }
+    const PathBossPoint& from = *formerTarget->GetComponent<PathBossPoint>();
+    const PathBossPoint& to = *toMovePoint->GetComponent<PathBossPoint>();
+    if (from.isBehindScene && to.isBehindScene) LowerPrioritiesAround(to);
+
+    const bool mustStandToTurn = stopWhileRotating && !FacesTarget();
+    if (!mustStandToTurn) return;
+    if (!stopped) PlayTurnSound();
+    stopped = true; // until it faces its target
 }
 
-// Turns a boss that flies over a mesh toward its target. Whoever faces his target need not stand any longer.
-void MoveToPoint::Turn() {
-    const Rotation wanted = GetTargetRotation(), facing = objectToRotate->LocalRotation();
-    if (wanted == facing) stopped = false;
+bool MoveToPoint::FacesTarget() const {
+    return objectToRotate->LocalRotation() == GetTargetRotation();
+}
+
+// Turns a boss over a mesh toward its target for one frame. One that stands to turn doesn't turn in flight.
+void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
-    if (!FliesOverMesh() || !mayTurn) return;
+    if (!mayTurn) return;
     const float speed = float(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic);
     const float degreesASecond = speed * kDegrees * 100; // a speed of 100 is 175 degrees a second
-    objectToRotate->SetLocalRotation(facing.Toward(wanted, degreesASecond * Time::Delta()));
+    objectToRotate->SetLocalRotation(
+        objectToRotate->LocalRotation().Toward(GetTargetRotation(), degreesASecond * Time::Delta()));
 }
 
-// Called in each frame in which the boss is at its target, so also while it rests there.
+// Called in each frame in which the boss is at its target. That may be many: the next target can be the same point, and
+// a client has none until its host has chosen.
 void MoveToPoint::Arrive() {
-    const bool hasFlown = isFlying;
+    const bool hasJustArrived = isFlying;
     isFlying = false;
-    isOnCustomPosition = true;
     if (FliesOverMesh()) CountVisit();
-    if (ChoosesOnItsOwn()) {
-        speedInterpolator = 0;
-        lastChosenPoint = ChoosePoint();
-        restLeft = stayOnPositionTime;
-        if (hasFlown) PlayTurnSound();
-    } else {
-        speedInterpolator = kEndOfFlight; // until the host names another point
+    if (!ChoosesOnItsOwn()) {
+        speedInterpolator = kEndOfFlight; // it stays at the end of this flight
+        return;
     }
+    speedInterpolator = 0;
+    lastChosenPoint = ChoosePoint();
+    restLeft = stayOnPositionTime;
+    if (hasJustArrived) PlayTurnSound();
 }
 
 // All other points draw the boss more from now on, and those in the open most if he is in the rock.

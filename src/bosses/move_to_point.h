@@ -42,21 +42,21 @@ public:
            movementSoundLoopExtraEmitter)
 
     // For the boss's states.
-    Ref<SceneObject> toMovePoint, lastChosenPoint; // the target of this flight, and of the next
-    Ref<SceneObject> nextPoint;                    // is chosen next in place of a random one
+    Ref<SceneObject> toMovePoint;     // the target of this flight
+    Ref<SceneObject> lastChosenPoint; // the target of the next one, known as soon as this one ends
+    Ref<SceneObject> nextPoint;       // the host's latest choice, until it is taken
     Vec3 customPosition, startPoint;
     float speedInterpolator = 0;         // the progress of an eased flight, from 0 to 1
     float flyingHorizontalDirection = 0; // -1 or 1, and 0 near the target
     bool isFlying = false, isBehindScene = false;
     bool stopped = false;            // it rests, or stands to turn
-    bool isOnCustomPosition = false; // it has arrived, in any mode
+    bool isOnCustomPosition = false; // it is at its target, in any mode
 
     Ref<PathPoints> Columns(); // the points by columns; none when the room has no points
     Ref<SceneObject> ChoosePoint();
     Ref<SceneObject> ChooseInitialPoint() const; // the nearest point of the mesh
     Ref<SceneObject> PointAt(Vec3 place);        // none where the room has none
     Rotation GetTargetRotation() const;
-    // The host names its next point as it arrives, and rests from then on. So does a client, even if it arrives later.
     void FollowHostTo(const Ref<SceneObject>& point);
 
     void Start() override;
@@ -66,19 +66,22 @@ private:
     bool FliesOverMesh() const { return moveType == MoveType::PointsFromMesh; }
     bool ChoosesOnItsOwn() const; // false for a client that must follow the host's points
     std::vector<Ref<PathBossPoint>> FindPoints() const;
+    bool PreparePoints();
     void GeneratePathBossPointsNeighbours();
     Ref<SceneObject> ChooseByType();
     Ref<SceneObject> ChooseNeighbour() const;
     Ref<SceneObject> ChoosePointNearHero();
     Ref<SceneObject> ChooseRandomPoint();
     void TellClient(const Ref<SceneObject>& point); // unless it knows
+    Ref<SceneObject> TakeNextPoint();
+    bool FacesTarget() const;
 
     // The steps of a frame.
     void PlayFlightSounds();
     void PlayTurnSound();
     void PrepareNextFlight();
     void TakeNewTarget();
-    void Turn();
+    void Turn() const;
     void Move();
     void Arrive();
     void CountVisit() const;

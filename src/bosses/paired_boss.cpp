@@ -15,10 +15,11 @@ void PairedBoss::OnKill() {
 
 // When both are dying at once, only the one that falls apart last ends the fight.
 void PairedBoss::OnDestroyCustom() {
-    CheckIfSecondBossIsActive();
     hasFallenApart = true;
-    if (secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart) return;
-    BossStateMachine2::OnDestroyCustom();
+    CheckIfSecondBossIsActive(); // clears `isDoubleBoss`, without which the base wouldn't count the victory
+    const bool isPartnerThere =
+        secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
+    if (!isPartnerThere) BossStateMachine2::OnDestroyCustom();
 }
 
 void PairedBoss::Destroyed() {

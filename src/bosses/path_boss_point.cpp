@@ -30,8 +30,8 @@ bool PathBossPoint::IsPlayerClose() const {
     return IsHeroWithin(kHeroIsClose, Position());
 }
 
-// Returns how much the point and its surroundings draw a boss. At the mesh's edges the point counts again for each
-// neighbour that it lacks, but not at the right edge, which therefore draws less.
+// Returns how much the point and its surroundings draw a boss. Where a neighbour is missing, the point counts in its
+// place, so that the edges of the mesh draw as much as its middle. Only the right edge draws less.
 int PathBossPoint::GetSumPriority() const {
     int sum = priority;
     for (size_t side = 0; side < kSides; ++side) {
@@ -51,16 +51,15 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point draws nobody back just after a visit. Near the hero it has a bonus, which a visit takes away, too: what is
-// then deducted once more when he leaves doesn't count below 0.
+// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. It has a bonus while a hero
+// is close. A visit may have taken that away already, so the next frame makes up for a priority below 0.
 void PathBossPoint::Update() {
     if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;
 
-    const bool isClose = IsPlayerClose();
-    const bool hasHeroCome = isClose && !highPriority, hasHeroLeft = !isClose && highPriority;
-    if (hasHeroCome) priority += playerHighPriority;
-    if (hasHeroLeft) priority -= playerHighPriority;
-    highPriority = isClose;
+    const bool hadBonus = highPriority, deservesBonus = IsPlayerClose();
+    if (deservesBonus && !hadBonus) priority += playerHighPriority;
+    if (hadBonus && !deservesBonus) priority -= playerHighPriority;
+    highPriority = deservesBonus;
 }
 COMPONENT(PathBossPoint)

@@ -103,14 +103,7 @@ private:
         }
 
         void ChooseAttack() {
-            if (!charging && Follows<StateShooting>() && Random(2, 4) < shootingCount) {
-                charging = true;
-                chargingCount = 0;
-                maxChargeNumber = Random(0, 3);
-            } else if (charging && Follows<StateCharging>() && chargingCount > maxChargeNumber) {
-                charging = false;
-                shootingCount = 0;
-            }
+            if (IsSeriesOver()) BeginOtherSeries();
             if (charging) {
                 ++chargingCount;
                 machine.Choose<StateCharging>();
@@ -118,6 +111,16 @@ private:
                 ++shootingCount;
                 machine.Choose<StateShooting>();
             }
+        }
+        // A series of shots ends by lot, one of charges after the number that was drawn as it began.
+        bool IsSeriesOver() const {
+            if (charging) return Follows<StateCharging>() && chargingCount > maxChargeNumber;
+            return Follows<StateShooting>() && shootingCount > Random(2, 4);
+        }
+        void BeginOtherSeries() {
+            charging = !charging;
+            chargingCount = shootingCount = 0;
+            if (charging) maxChargeNumber = Random(0, 3);
         }
     };
 

@@ -32,11 +32,18 @@ constexpr float kChaosRadius = 3, kBubbleRadius = 4.7f;
 constexpr float kTabletRisesTo = 66, kTabletRiseSpeed = 14; // units above the machine's object; units a second
 constexpr int kChaosDamage = 10;
 constexpr size_t kEveryNthHurts = 3;
+constexpr int kChaosComes = 3, kHeroesAreProtected = 4; // texts of his talk after the tablet
 
 constexpr float kGoneAt = 0.5f, kBackAt = 0.4f; // of the clips in which he hides and shows himself
 
 constexpr float kFirstBeamAfter = 0.4f, kBeamAfter = 0.1f; // seconds, from the second phase on
 constexpr float kSpikesWarnFor = 1.5f;                     // seconds, as in their animators
+
+struct SpikeOdds {
+    int oneIn;        // that it rises
+    float nearHeroes; // units to a hero, within which it always does
+};
+constexpr SpikeOdds kOddsOfVeryFirst{8, 1}, kOddsOfOthers{5, 6};
 
 constexpr float kBetweenTaunts = 7; // seconds
 constexpr int kTauntsInVisit = 5;
@@ -58,12 +65,14 @@ float DistanceToHero(const Ref<SceneObject>& spike) {
 }
 }
 
+// The fight begins with chaos, which he calls while nobody can hurt him.
 void Author::StateChaosAttack::OnEnter(State*) {
-    chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent();
-    machine.damageableObject->isInvulnerable = machine.delayStateChanges = true;
-    machine.Say(kAfterTablet, 3);
+    chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent(); // a particle that hits a hero gets another
+    machine.damageableObject->isInvulnerable = true;
+    machine.delayStateChanges = true; // until the attack is over
+    machine.Say(kAfterTablet, kChaosComes);
     machine.soundIntro->Play();
-    ReleaseHeroes();
+    ReleaseHeroes(); // they may have stood still while he talked
 }
 
 // Particles of chaos gather above him, and then hunt the heroes.
@@ -155,17 +164,19 @@ void Author::StateChaosAttack::BurstOnBubble(ParticleSystem& particle) const {
     particle.Object().SetActive(false);
 }
 
-// The particle clings to the hero. One stays with each hero and marks his health bar, the others die away.
+// The particle clings to the hero whom it has hunted. The first one on each hero stays and marks his health bar, the
+// others die away. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle.Position());
     particle.Object().SetParent(hunted.Object());
-    const bool staysWithHero = index < HeroesAlive().size();
-    if (staysWithHero)
+    const bool isFirstOnHero = index < HeroesAlive().size(); // they hunt the heroes in turn
+    if (isFirstOnHero)
         SetShown(Hud()->healthBars.at(size_t(hunted.playerIndex))->Object().FindChild("Scrivo"), true);
     else
         particle.Stop();
-    if (index % kEveryNthHurts == 0) machine.HurtHeroes(kChaosDamage);
+    const bool hurts = index % kEveryNthHurts == 0;
+    if (hurts) machine.HurtHeroes(kChaosDamage);
 }
 
 // Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.
@@ -174,7 +185,7 @@ void Author::StateChaosAttack::Protect(float time) {
     if (areSparksRunning) SendCounterStream(time);
     if (AfterOnce(kBubblesAt)) EncloseHeroes();
     if (AfterOnce(kBubblesUntil)) {
-        machine.Say(kAfterTablet, 4);
+        machine.Say(kAfterTablet, kHeroesAreProtected);
         OpenBubbles();
     }
 }
@@ -247,34 +258,38 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// These spikes are drawn as a beam, which is aimed only now. From the second phase on it comes sooner.
+// These spikes are drawn as a beam. It is aimed only now, and keeps its direction.
 void Author::StateSpikes::OnEnter(State* previousState) {
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
-    if (isSecondPhase) {
-        timeToBlowSpikes = firstTimeAfterSpawning ? kFirstBeamAfter : kBeamAfter; // also in the phases after that
-        firstTimeAfterSpawning = false;
-    }
+    if (isSecondPhase) ShortenDelay();
     SceneObject& beam = *machine.spikesGameObject;
     beam.SetLocalRotation(Rotation((machine.TargetCenter() - beam.Position()).Angle() + 180));
     beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
-    machine.delayStateChanges = true;
+    machine.delayStateChanges = true;                                    // until the attack is over
 }
 
-// Once it is switched on, the beam's animator lets it warn, strike and hide again.
+// In the second phase the beam comes sooner, and soonest after its first time there. The later phases keep that.
+void Author::StateSpikes::ShortenDelay() {
+    timeToBlowSpikes = firstTimeAfterSpawning ? kFirstBeamAfter : kBeamAfter;
+    firstTimeAfterSpawning = false;
+}
+
+// Shows the beam after a delay. From then on its animator leads: it warns, strikes, and hides the beam again.
 void Author::StateSpikes::Update() {
-    if (!After(timeToBlowSpikes / Pace())) return;
+    const float showsAt = timeToBlowSpikes / Pace(), strikesAt = (timeToBlowSpikes + kSpikesWarnFor) / Pace();
+    if (!After(showsAt)) return;
     SceneObject& beam = *machine.spikesGameObject;
     if (!beam.IsActiveSelf()) {
         machine.Sound(machine.soundBlackrayIntro);
         beam.SetActive(true);
         machine.animator->SetBool("Attack_01", true);
     }
-    if (AfterOnce((timeToBlowSpikes + kSpikesWarnFor) / Pace())) machine.Sound(machine.soundBlackrayShot);
+    if (AfterOnce(strikesAt)) machine.Sound(machine.soundBlackrayShot);
+
     const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
-    if (isOver) {
-        machine.animator->SetBool("Attack_01", false); // now, so that the hub finds him recovering
-        machine.Shift(*machine.stateInactive);
-    }
+    if (!isOver) return;
+    machine.animator->SetBool("Attack_01", false); // so he is recovering already when the next state looks at him
+    machine.Shift(*machine.stateInactive);
 }
 
 void Author::StateSpikes::OnLeave(State*) {
@@ -282,23 +297,19 @@ void Author::StateSpikes::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
+// The spikes near a hero rise, and some of the others by lot.
 void Author::StateVerticalSpikes::OnEnter(State*) {
+    const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
     chosenSpikeAnimator = nullptr;
-    for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) {
-        if (IsChosen(spike)) Raise(*spike);
+    for (const Ref<SceneObject>& spike : spikes) {
+        const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
         firstSpikes = false;
+        const bool isDrawn = Random(0, odds.oneIn) == 1;
+        if (isDrawn || DistanceToHero(spike) < odds.nearHeroes) Raise(*spike);
     }
-    // Without a spike there would be no end to wait for.
-    if (!chosenSpikeAnimator) Raise(*std::ranges::min(machine.verticalSpikesGameObjects, {}, DistanceToHero));
+    const bool hasAnyRisen = bool(chosenSpikeAnimator);
+    if (!hasAnyRisen) Raise(*std::ranges::min(spikes, {}, DistanceToHero)); // the attack ends with a spike
     machine.Sound(machine.soundBlackrayIntro);
-}
-
-// The spikes near a hero rise, and some of the others. The very first one of the fight rises more seldom.
-bool Author::StateVerticalSpikes::IsChosen(const Ref<SceneObject>& spike) const {
-    const int oneIn = firstSpikes ? 8 : 5;
-    const float near = firstSpikes ? 1 : 6; // units
-    const bool isDrawn = Random(0, oneIn) == 1;
-    return isDrawn || DistanceToHero(spike) < near;
 }
 
 void Author::StateVerticalSpikes::Raise(SceneObject& spike) {
@@ -319,12 +330,13 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
 // Between two phases the author steps back and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
-    machine.damageableObject->isInvulnerable = false;
+    machine.damageableObject->isInvulnerable = false; // he can't be hit anyway while his figure is hidden
     started = false;
-    ++enableTimesCounter;
     ChooseNextPhase(previousState);
+
+    ++enableTimesCounter;
     const bool isFirstVisit = enableTimesCounter == 1;
-    tauntNumber = isFirstVisit ? 1 : kTauntsInVisit + 1; // each of the two visits has taunts of its own
+    tauntNumber = isFirstVisit ? 1 : 1 + kTauntsInVisit; // each of the two visits has taunts of its own
     actualNewTauntTime = 0;
     Taunt();
 }

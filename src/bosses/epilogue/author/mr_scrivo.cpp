@@ -43,9 +43,8 @@ void MrScrivo_MainBossStateMachine::Start() {
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
     animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
     AddStates();
-    // The base starts twice on purpose: the factors of co-op and of the rhythm mode count twice for his health.
     BossStateMachine2::Start();
-    BossStateMachine2::Start();
+    ScaleHealth(); // once more: the factors of co-op and of the rhythm mode count twice for him
     stateInactive = &typeid(StateActive1);
     verticalSpikesGameObjects = verticalSpikesGameObject->Children();
 
@@ -100,17 +99,18 @@ void MrScrivo_MainBossStateMachine::AddStates() {
 }
 
 void MrScrivo_MainBossStateMachine::Update() {
-    const bool isBeaten = damageableObject->isDead;
-    if (isBeaten && !isDefeated) Shift<StateEnd>(); // whatever the last state has asked for
+    const bool isDead = damageableObject->isDead, hasEndBegun = isDefeated;
+    if (isDead && !hasEndBegun) Shift<StateEnd>(); // whatever the last state has asked for
     BossStateMachine2::Update();
-    if (isBeaten) return;
+    if (isDead) return;
 
-    const bool mustRaiseShield = double(HealthShare()) < kUnhurtableBelow && !isAfterShield;
-    if (mustRaiseShield) damageableObject->isInvulnerable = true;
+    // Nobody beats him before his shield has been up. He can be hurt again when that falls.
+    const bool isSavedForShield = double(HealthShare()) < kUnhurtableBelow && !isAfterShield;
+    if (isSavedForShield) damageableObject->isInvulnerable = true;
     if (storyDamageActive) CloseInCamera();
     TurnRing();
     DrainHeroes();
-    ChooseEncounter();
+    FollowStory();
     ShowBalloon();
 }
 
@@ -154,11 +154,14 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// The story is looked at in each frame, because a client may hear of the host's story only after the fight has begun.
-void MrScrivo_MainBossStateMachine::ChooseEncounter() {
+// Lets a later encounter begin in its own way. That is asked in each frame, because a client may hear of the host's
+// story only after he has begun to talk.
+void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
-    if (encounter == Encounter::Replay && !secondFightCutscene->IsActiveSelf()) BeginReplay();
+    // The second fight moves the story on to that of a replay, but has shown the cutscene by then.
+    const bool hasShownCutscene = secondFightCutscene->IsActiveSelf();
+    if (encounter == Encounter::Replay && !hasShownCutscene) BeginReplay();
 }
 
 // He is beaten for the story in the second fight, after the three letters. The harder modes have no story.
@@ -196,7 +199,9 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
 
 // Called when his room goes, whoever has won. Heroes and camera are then as they were before it.
 void MrScrivo_MainBossStateMachine::Destroyed() {
-    if (!player || !SessionData::FindInstance()) return; // he never fought, or the program ends
+    const bool hasFought = bool(player); // he takes a target as he starts
+    const bool isProgramEnding = !SessionData::FindInstance();
+    if (!hasFought || isProgramEnding) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
     RemoveWhatHangsOnHeroes();
     if (const Ref<CameraController> camera = GameMaster::mainCamera) {

@@ -64,9 +64,10 @@ public:
 
     enum StoryPart { kGreeting = 0, kAfterTablet = 1, kLastWords = 3, kSecondFight = 10, kReplay = 20 };
     int actualStoryPart = kGreeting;
-    bool isSecondFight = false, isShooting2 = false, isAfterShield = false, isDefeated = false;
-    bool storyDamageActive = false;
-    float storyDamageDeltaTime = 0.5f; // seconds until the heroes are drained again
+    bool isSecondFight = false, isShooting2 = false, isAfterShield = false;
+    bool isDefeated = false;           // his end has begun
+    bool storyDamageActive = false;    // he has begun to fight
+    float storyDamageDeltaTime = 0.5f; // seconds until he drains the heroes again
 
     void Start() override;
     void Update() override;
@@ -94,8 +95,9 @@ public:
         void OnLeave(State* nextState) override;
         void ProcessStoryProgress() override;
         void TieLinesToHeroes() const;
-        void PlayCutscene() const;
+        void UpdateCutscene() const;
         bool IsCutscenePlaying() const;
+        static int CountTexts();
         void EndTalk();
     };
     struct StateTablet : Own {
@@ -107,14 +109,14 @@ public:
     };
     struct StateCutscene : Own {
         using Own::Own;
-        void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
     };
     struct StateEnd : Speech {
         using Speech::Speech;
+        enum class Stage { Falling, Bursting, Speaking, Fading, Outro };
+        Stage stage = Stage::Falling;
         float delay = 0, timeIsHidden = 0; // seconds
-        bool deadSequence = false, deadGraphicEnabled = false, isFading = false, wasOutroActivated = false;
 
         void OnEnter(State*) override;
         void Update() override;
@@ -140,7 +142,8 @@ public:
         template <class S> void Begin();
         void TeleportOrShoot(); // by lot
         void GoOnWithRing();
-        void PrepareFor(const State* attack);
+        enum class RingSeries { Short, Long };
+        void PrepareFor(const State* attack, RingSeries ringSeries);
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
@@ -153,14 +156,13 @@ public:
         bool firstEnter = true; // the first beam is followed by the ring
         void Update() override;
         void GoOnWithShots();
-        void OnLeave(State* nextState) override { PrepareFor(nextState); }
+        void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
     };
     struct StateActive3 : Hub {
         using Hub::Hub;
-        bool leavingThisStateForever = false;
         void OnEnter(State* previousState) override;
         void Update() override;
-        void OnLeave(State* nextState) override;
+        void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Short); }
         void GoToShield();
     };
     struct StateActive4 : Hub {
@@ -237,16 +239,16 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        void ShortenDelay();
     };
     struct StateVerticalSpikes : Own {
         using Own::Own;
         Ref<Animator> chosenSpikeAnimator; // of the last one that was raised
-        bool firstSpikes = true;
+        bool firstSpikes = true;           // none has been drawn yet
 
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
-        bool IsChosen(const Ref<SceneObject>& spike) const;
         void Raise(SceneObject& spike);
     };
     struct StateSpawning : Own {
@@ -279,7 +281,7 @@ private:
     void CloseInCamera() const;
     void TurnRing() const;
     void DrainHeroes();
-    void ChooseEncounter();
+    void FollowStory();
     void ShowBalloon() const;
 
     static Encounter CurrentEncounter();

@@ -57,15 +57,15 @@ void Author::Hub::GoOnWithRing() {
 }
 
 // Called on the way into an attack: shows the ring for its own one, and draws how long a new series is.
-void Author::Hub::PrepareFor(const State* attack) {
+void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
     machine.isShooting2 = Is<StateShooting2>(attack);
     const bool isNewSeries = attack != prevState;
     if (!isNewSeries) return;
     if (Is<StateShooting>(attack)) shootingCount = Random(2, 4);
-    if (Is<StateShooting2>(attack)) shootingCount = Random(7, 10);
+    if (Is<StateShooting2>(attack)) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
 }
 
-// The first phase: the beam, a few aimed shots, a teleport.
+// He comes forward to fight. When he comes back here after an attack, most of this has been done already.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
@@ -76,6 +76,7 @@ void Author::StateActive1::OnEnter(State* previousState) {
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
+// The first phase: the beam, a few aimed shots, a teleport.
 void Author::StateActive1::Update() {
     if (!Decides()) return;
     if (double(machine.HealthShare()) < kPhase1Until) return machine.Choose<StateSpawning>();
@@ -145,43 +146,37 @@ void Author::StateActive3::Update() {
     }
 }
 
-// He raises the shield at the centre. If he isn't there, he teleports to it first.
+// The phase is over. He raises his shield at the centre, and teleports there first if he is elsewhere.
 void Author::StateActive3::GoToShield() {
-    machine.damageableObject->isInvulnerable = true;
-    leavingThisStateForever = true; // OnLeave passes it on, so that the teleport leads to the centre
+    machine.damageableObject->isInvulnerable = true; // until the shield has fallen
     const Vec2 way = machine.teleportPoints.at(kCentre)->Position() - machine.mrScrivoEnemy->Position();
     const bool isAtCentre = way.Length() <= 1;
-    if (isAtCentre)
+    if (isAtCentre) {
         machine.Choose<StateShielded>();
-    else
+    } else {
+        machine.FindStateByType<StateTeleporting>()->gotoCenter = true;
         machine.Choose<StateTeleporting>();
+    }
 }
 
-void Author::StateActive3::OnLeave(State* nextState) {
-    machine.isShooting2 = Is<StateShooting2>(nextState);
-    StateTeleporting* teleport = dynamic_cast<StateTeleporting*>(nextState);
-    if (teleport) teleport->gotoCenter = leavingThisStateForever;
-    const bool beginsSeries = Is<StateShootingTemplate>(nextState) && nextState != prevState;
-    if (beginsSeries) shootingCount = Random(2, 4);
-}
-
-// The last phase adds spikes from the floor. A series of one attack ends in the beam, and then he begins any other.
-// Each device decides by itself.
+// The last phase adds spikes from the floor. After a teleport or a series of one attack comes the beam, and then he
+// begins any other. Each device draws its own attacks, so two players may see different ones.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) {
         if (IsIdle() && After(kTimeAfterShield / Pace())) Shift<StateVerticalSpikes>();
         return;
     }
-    const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isTimeForBeam && IsIdle())
+    const bool isBeamNext = CameFrom<StateTeleporting>() || IsSeriesOver();
+    if (isBeamNext && IsIdle())
         Shift<StateSpikes>();
     else if (CameFrom<StateSpikes>())
         BeginAnyAttack();
-    else if (!isTimeForBeam)
+    else if (!isBeamNext)
         RepeatAttack();
 }
 
-// A series of spikes can't be told by `prevState`, because each of them ends in a shot.
+// Spikes from the floor end in an aimed shot. So he comes back from that, and only `verticalSpikes` tells what the
+// series is made of.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
     if (verticalSpikes)
@@ -200,14 +195,15 @@ void Author::StateActive4::BeginAnyAttack() {
 }
 
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState);
+    PrepareFor(nextState, RingSeries::Long);
     verticalSpikes = Is<StateVerticalSpikes>(nextState);
     if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
-    if (Is<StateActive3>(previousState)) DestroyBossAmmo();
+    const bool hasJustShot = Is<StateActive3>(previousState); // he was at the centre already, and needed no teleport
+    if (hasJustShot) DestroyBossAmmo();
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();
 }

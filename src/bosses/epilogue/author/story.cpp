@@ -10,7 +10,6 @@
 #include "coop/messages/enemy_messages.h"
 #include "core/game_master.h"
 #include "core/run/session_data.h"
-#include "core/settings/game_options.h"
 #include "engine/log.h"
 #include "engine/render/particle_system.h"
 #include "engine/scenes/scene.h"
@@ -33,7 +32,7 @@ using Author = MrScrivo_MainBossStateMachine;
 constexpr int kTextsInPart = 3;
 constexpr float kTimeToRead = 0.2f; // seconds before a press counts
 constexpr float kTabletReadingTime = 3, kTabletZoomTime = 0.8f, kCutsceneTime = 2.5f, kUntilOutro = 1.35f; // seconds
-constexpr float kClipIsOver = 0.97f;
+constexpr float kClipIsOver = 0.97f, kHeroesWaitAfterCutscene = 0.8f;                                      // of a clip
 constexpr size_t kLinesToFirstHero = 3;
 
 // His part of the fight is over, so nothing may hurt the heroes any longer.
@@ -46,6 +45,12 @@ void SpareHeroes() {
 
 void RecordStory(GameData::StoryVariant story) {
     if (BossStateMachine::Decides()) GameData::FindInstance()->ReachStory(story);
+}
+
+// Heroes who have died a moment before him have lost, also if the next run is already on its way.
+bool IsRunLost() {
+    return SessionData::FindInstance()->IsNobodyLeft() ||
+           GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld;
 }
 
 void WinRun() {
@@ -146,24 +151,25 @@ void Author::StateStory::TieLinesToHeroes() const {
     }
 }
 
+// He talks, and goes on to his next text whenever a player presses. The second fight has a cutscene before that.
 void Author::StateStory::Update() {
-    if (machine.isSecondFight) PlayCutscene();
+    if (machine.isSecondFight) UpdateCutscene();
     if (IsCutscenePlaying()) return;
     if (After(kTimeToRead)) machine.bgrContinuePopup->SetActive(true);
-    const int lastText = machine.actualStoryPart == kReplay ? 0 : kTextsInPart - 1;
+    const int lastText = CountTexts() - 1;
     machine.Say(machine.actualStoryPart, std::min(displayedStoryFragmentIndex, lastText));
     timeSinceLastClick += Time::Delta();
     if (HasBeenRead()) GoOnAtPress();
 }
 
-// The second fight begins with a cutscene. The heroes stand still in it, and for a moment after it.
-void Author::StateStory::PlayCutscene() const {
+// Called in each frame before the second fight. The heroes stand still during its cutscene, and for a moment after it.
+void Author::StateStory::UpdateCutscene() const {
     machine.secondFightCutscene->SetActive(true);
     Animator& cutscene = *machine.secondFightCutscene->GetComponent<Animator>();
     cutscene.SetBool("Visible", true);
     if (IsCutscenePlaying())
         HoldHeroes();
-    else if (cutscene.StateTime() > 0.8f)
+    else if (cutscene.StateTime() > kHeroesWaitAfterCutscene)
         ReleaseHeroes();
 }
 
@@ -171,14 +177,17 @@ bool Author::StateStory::IsCutscenePlaying() const {
     return machine.isSecondFight && !machine.secondFightCutscene->GetComponent<Animator>()->IsIn("Idle");
 }
 
-// Somebody has turned to his next text.
+int Author::StateStory::CountTexts() {
+    return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
+}
+
+// Called when `displayedStoryFragmentIndex` has changed: he says that text, or has said them all.
 void Author::StateStory::ProcessStoryProgress() {
     timeSinceLastClick = 0;
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
     const bool isTalkOver = machine.CurrentState() != this; // then the host can't start it again
     if (isTalkOver) return;
-    const int texts = CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
-    if (displayedStoryFragmentIndex >= texts) EndTalk();
+    if (displayedStoryFragmentIndex >= CountTexts()) EndTalk();
 }
 
 // In the first fight he shows his tablet, and then talks once more.
@@ -228,20 +237,16 @@ void Author::StateTablet::BringBackFallenHeroes() const {
 
 // Back from the tablet to the author, who goes on with the next part of his story.
 void Author::StateTablet::OnLeave(State*) {
-    constexpr bool kPlayersControl = true;
     machine.actualStoryPart = kAfterTablet;
     machine.Say(kAfterTablet, 0);
     GameMaster::mainCamera->otherTarget = machine.player->playerWeaponController->cameraPoint;
     GameMaster::mainCamera->SetCameraDistance(float(machine.cameraDistance), 0, kTabletZoomTime);
-    SessionData::CutsceneTakeoverControl(kPlayersControl);
+    ReleaseHeroes();
     GameplayTools::InGameUI(true);
     machine.tabletContinuePopup->SetActive(false);
 }
 
-void Author::StateCutscene::OnEnter(State*) {
-    GameOptions::FindInstance()->blockInput = false;
-}
-
+// The camera returns to the author before he talks on.
 void Author::StateCutscene::Update() {
     if (!After(kCutsceneTime)) return;
     GameMaster::mainCamera->otherTarget = nullptr;
@@ -252,42 +257,42 @@ void Author::StateCutscene::OnLeave(State*) {
     for (const Ref<SceneObject>& bubble : machine.chaosAttackShields) SetShown(bubble, false);
 }
 
+// Entered at the last hit, whatever he was doing.
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
-    // Who has died a moment before has lost, also if the next run is already on its way.
-    const bool isLost = SessionData::FindInstance()->IsNobodyLeft() ||
-                        GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld;
-    if (!isLost) WinRun();
-    delay = machine.onEndDestructionDelay;
-    machine.animator->Rebind();
+    if (!IsRunLost()) WinRun();
+
+    machine.animator->Rebind(); // or what his last attack has asked for could keep him from falling
     machine.animator->SetTrigger("Dead");
+    delay = machine.onEndDestructionDelay;
+
     machine.ring->SetActive(false);
     machine.centerFirearm->shoot = false; // announced, not yet fired
-    machine.deadContinuePopup->SetActive(false);
-    Hud()->bossHealthBar->SetActive(false);
     SpareHeroes();
+    Hud()->bossHealthBar->SetActive(false);
+    machine.deadContinuePopup->SetActive(false);
 }
 
-// He bursts, says his last words as a beaten man, and fades away.
+// He falls and bursts, says his last words as a beaten man, and fades away.
 void Author::StateEnd::Update() {
     const Animator& figure = *machine.animator;
-    if (!deadSequence && figure.HasPassed("Dead", kClipIsOver)) Burst();
-    if (!deadSequence) return;
+    if (stage == Stage::Falling && figure.HasPassed("Dead", kClipIsOver)) Burst();
+    if (stage == Stage::Falling) return;
     if (figure.HasPassed("Dead_02", kClipIsOver)) machine.mrScrivoEnemy->SetActive(false);
 
     delay -= Time::Delta();
     if (delay > 0) return;
-    if (!deadGraphicEnabled) DeadGraphicChange();
+    if (stage == Stage::Bursting) DeadGraphicChange();
 
     Animator& picture = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
     if (!hasSaidAll) return SayLastWords(picture);
-    if (!isFading) BeginToFade(picture);
+    if (stage == Stage::Speaking) BeginToFade(picture);
     FadeAway(picture);
 }
 
 void Author::StateEnd::Burst() {
-    deadSequence = true;
+    stage = Stage::Bursting;
     machine.SetHittable(false);
     machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
     machine.onDeathParticles->Object().SetActive(true);
@@ -303,7 +308,7 @@ void Author::StateEnd::SayLastWords(const Animator& picture) {
 
 // The figure that has fought makes way for one that is beaten, and speaks.
 void Author::StateEnd::DeadGraphicChange() {
-    deadGraphicEnabled = true;
+    stage = Stage::Speaking;
     machine.mrScrivoDead->SetPosition(machine.mrScrivoEnemy->Position());
     machine.mrScrivoDead->SetActive(true);
     machine.mrScrivoDead->GetComponentInChildren<Animator>()->SetBool("Visible", true);
@@ -320,9 +325,9 @@ void Author::StateEnd::ProcessStoryProgress() {
 }
 
 void Author::StateEnd::BeginToFade(Animator& picture) {
-    isFading = true;
+    stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
-    WinRun(); // also if somebody has come to the help of the dead
+    WinRun(); // if all heroes lay dead at his last hit, a friend has come to their help since
     picture.SetBool("Visible", false);
     machine.Sound(machine.damageableObject->soundDeath);
 }
@@ -331,9 +336,9 @@ void Author::StateEnd::BeginToFade(Animator& picture) {
 void Author::StateEnd::FadeAway(const Animator& picture) {
     if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
-    const bool isTimeForOutro = timeIsHidden > kUntilOutro && !wasOutroActivated;
+    const bool isTimeForOutro = timeIsHidden > kUntilOutro && stage != Stage::Outro;
     if (isTimeForOutro) {
-        wasOutroActivated = true;
+        stage = Stage::Outro;
         UIRoot::Get()->outroCutscene->SetActive(true);
     }
 }
