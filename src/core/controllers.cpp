@@ -11,8 +11,8 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-constexpr float kRumbleFade = 3;         // a second
-constexpr const char* kNobody = "Debug"; // part of the name of devices that play no hero
+constexpr float kRumbleFade = 3;            // a second
+constexpr const char* kDebugging = "Debug"; // part of the names of devices that play no hero
 
 using Hero = Ref<PlatformerCharacter2D>;
 
@@ -21,7 +21,7 @@ InputPlayer* HandsOf(const Hero& hero) {
     return hero && hero->controller ? hero->controller.Get() : nullptr;
 }
 
-// The controls on the screen act only for who has their map.
+// The controls on a touch screen act only for the player who has the map of their buttons. So the map goes with them.
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
         const std::vector<ControlMap> maps = from.Maps(touch->type);
@@ -33,10 +33,11 @@ void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     }
 }
 
+// Some devices look like a pad but are there for debugging.
 void AddAllPads(InputPlayer& hands) {
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {
-        const bool playsNoHero = pad->name.find(kNobody) != std::string::npos;
-        if (!playsNoHero) hands.Add(pad);
+        const bool isForDebugging = pad->name.find(kDebugging) != std::string::npos;
+        if (!isForDebugging) hands.Add(pad);
     }
 }
 
@@ -90,8 +91,8 @@ void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     AddAllPads(*target);
 }
 
-// Hero 2 gets the device that his player has joined with, or keyboard and mouse if that is none. The others stay with
-// hero 1.
+// Hero 2 gets the device that his player has joined with: a pad, the touch screen, or keyboard and mouse if the
+// argument is empty. Everything else is hero 1's.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
     AssignAllControllersToPlayer(0); // also what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
@@ -100,19 +101,20 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 
     const bool wantsKeyboardAndMouse = !player2Controller;
     if (wantsKeyboardAndMouse) {
-        const bool canFirstPlayOn = first->Has(ControllerType::Joystick);
-        if (canFirstPlayOn) MoveKeyboardAndMouse(*first, *second);
+        const bool hasFirstPad = first->Has(ControllerType::Joystick); // or he would be left with nothing
+        if (hasFirstPad) MoveKeyboardAndMouse(*first, *second);
         return;
     }
     if (player2Controller->type == ControllerType::Custom)
         MoveTouchControls(*first, *second);
     else
         HandOverPad(player2Controller, *second);
-    GameOptions::FindInstance()->isUsingPad = false; // the first player has keyboard and mouse, and maybe no pad
+    // Texts name the first player's keys until he takes up a pad: he may have none any more.
+    GameOptions::FindInstance()->isUsingPad = false;
 }
 
-// The second hero joins or leaves, or only his devices change. `player2Controller` is the one that his player has
-// joined with; online he has it elsewhere.
+// Called when the second hero is to take part or not, and when he stays but plays with another device. Then the devices
+// here are given out anew. `player2Controller` is the one that his player has joined with; online he has it elsewhere.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool joins = active && !session.IsCoOp();
@@ -126,8 +128,9 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
         AssignPlayer2Controller(player2Controller);
         if (joins) PassButtonsOf(player2Controller);
     } else {
-        const bool isClient = online && TorvexMultiplayer::IsClient(); // which plays the second hero
-        AssignAllControllersToPlayer(isClient ? 1 : 0);
+        const bool isClient = online && TorvexMultiplayer::IsClient();
+        const int heroPlayedHere = isClient ? 1 : 0;
+        AssignAllControllersToPlayer(heroPlayedHere);
     }
 }
 
@@ -164,6 +167,7 @@ void GameMaster::FadeOutVibrations() {
     });
 }
 
+// All pads stop rumbling, and the heroes begin no more of it.
 void GameMaster::ClearVibrations() {
     GuardRumble([this] {
         RefreshKnownJoysticks();

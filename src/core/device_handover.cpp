@@ -27,6 +27,11 @@ bool IsKeyboardOrMouse(const Ref<Controller>& device) {
     return device && (device->type == ControllerType::Keyboard || device->type == ControllerType::Mouse);
 }
 
+// Returns whether a player can play, who may have lost his pad.
+bool HasFoundAnother(const InputPlayer& hands) {
+    return hands.Has(ControllerType::Joystick) || hands.WasAnyPressed();
+}
+
 void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
     for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
         for (const Ref<Controller>& device : from.Controllers(type)) to.Add(device, kTakeFromOthers);
@@ -55,7 +60,8 @@ void DeviceHandover::GiveOutNewPads() {
         const std::vector<Hero>& heroes = SessionData::FindInstance()->activePlayers;
         const auto owner = std::ranges::find_if(
             heroes, [&](const Hero& hero) { return hero->controller && hero->controller->Has(pad); });
-        if (pad->isBack && owner != heroes.end())
+        const bool isBackWithOwner = pad->isBack && owner != heroes.end();
+        if (isBackWithOwner)
             NoteReturnOfPad(pad, *owner);
         else
             GiveToWhoLacksOne(pad);
@@ -70,7 +76,7 @@ void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& own
 }
 
 void DeviceHandover::GiveToWhoLacksOne(const Ref<Controller>& pad) {
-    newestPad_ = pad;
+    newestPad_ = pad; // somebody else may turn out to need it more: see ReplaceLostPad
     newestPadCame_ = Time::Now();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         if (!MayGetNewPad(hero)) continue;
@@ -93,8 +99,9 @@ void DeviceHandover::HelpWhoLostPad() {
     for (const Hero& hero : session.players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         LastPlayed& last = LastPlayedBy(hero);
-        const bool hasLostPad = last.isPad && !last.device;
+        const bool hasLostPad = last.isPad && !last.device; // since it was noted in the frame before
         NoteLastPlayed(hero);
+        if (HasFoundAnother(*hero->controller)) last.isMissed = false;
         if (!hasLostPad) continue;
         last.isMissed = true;
         ReplaceLostPad(hero);
@@ -103,23 +110,20 @@ void DeviceHandover::HelpWhoLostPad() {
     }
 }
 
-// Notes with which device this player plays, and whether he has found another one in place of a lost pad.
+// Notes with which device this player plays. Only a press counts, because a mouse can be nudged.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
-    const bool isAnyPressed = hands.WasAnyPressed(); // only that is play: a mouse can be nudged
     LastPlayed& last = LastPlayedBy(hero);
-
-    const bool mayFriendHavePressed = LastPlayedBy(FriendOf(hero)).isMissed; // who tries the devices that are there
-    const bool hasPlayed = isAnyPressed && !mayFriendHavePressed;
+    // A friend who misses his own device tries those that are there, so that press may be his.
+    const bool mayFriendHavePressed = LastPlayedBy(FriendOf(hero)).isMissed;
+    const bool hasPlayed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
     if (hasPlayed || isDeviceGone) last.device = hands.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
-
-    const bool hasFoundAnother = hands.Has(ControllerType::Joystick) || isAnyPressed;
-    if (hasFoundAnother) last.isMissed = false;
 }
 
-// A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it.
+// A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it. Then its
+// owner takes it back.
 void DeviceHandover::ReplaceLostPad(const Hero& hero) const {
     const InputPlayer& friendsHands = *FriendOf(hero)->controller;
     const bool hasFriendEnough =
@@ -157,6 +161,7 @@ bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
     return !isPlayedWith || !IsInPlay(owner);
 }
 
+// The hero's player plays with the device from now on. His friend may be left with nothing, and miss one now.
 void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
     const Hero& friendsHero = FriendOf(hero);
     const bool isPad = !IsKeyboardOrMouse(device);

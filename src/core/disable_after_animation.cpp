@@ -40,22 +40,21 @@ constexpr float kRestAfterLoading = 0.1f; // real seconds
 constexpr float kPlayBeginsAt = 0.7f;     // part of the dive
 constexpr float kDiveWidening = 10;       // degrees of view, which the room's camera then takes back
 
-// The room's camera goes on with the movement into the page: it begins with a wider view than the usual one, and zooms
-// in to that.
+// The dive ends in the room: its camera begins with a wider view than the usual one, and zooms in to that.
 void ContinueDiveInRoom() {
     CameraController& camera = *GameMaster::mainCamera;
-    float& view = camera.cameraComponent->fieldOfView;
-    camera.targetFov = view;
-    view += kDiveWidening;
+    const float usualView = camera.cameraComponent->fieldOfView;
+    camera.cameraComponent->fieldOfView = usualView + kDiveWidening;
+    camera.targetFov = usualView;
     camera.isZooming = true;
 }
 }
 
-// In each frame from the turn of the page to the beginning of play: first the page turns, then its rooms are loaded,
-// and then the picture dives into the first one.
+// Leads from a page to the next one, in each frame until play begins there: the page turns, its rooms are loaded, a
+// player presses a key, and the picture dives into the first room.
 void DisableAfterAnimation::Update() {
-    const bool isAsked = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
-    if (isAsked || DeveloperTools::automateLoading) waitingForKeyPress = false;
+    const bool isKeyPressed = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
+    if (isKeyPressed || DeveloperTools::automateLoading) waitingForKeyPress = false;
 
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
@@ -64,20 +63,21 @@ void DisableAfterAnimation::Update() {
     if (hasPageTurned && !hasLoadingBegun) {
         BeginLoading();
     } else if (world.isDoneLoading) {
-        if (doneLoadingTime > kRestAfterLoading) GoOnWhenAsked();
+        const bool hasRested = doneLoadingTime > kRestAfterLoading;
         doneLoadingTime += Time::UnscaledDelta();
+        if (hasRested) GoOnWhenAsked();
     }
 }
 
-// The rooms load behind a picture that stands still, until somebody presses a key.
+// The rooms are loaded behind a picture that stands still.
 void DisableAfterAnimation::BeginLoading() {
-    World::FindInstance()->canStartLoading = true;
+    World::FindInstance()->canStartLoading = true; // the world waits for this
     doneLoadingTime = 0;
     MoveDrawings(false);
     waitingForKeyPress = true;
 }
 
-// In each frame from the end of loading on.
+// Called in each frame once the rooms are loaded. Somebody has to press a key before the picture dives into the page.
 void DisableAfterAnimation::GoOnWhenAsked() {
     if (waitingForKeyPress) {
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
@@ -99,7 +99,8 @@ void DisableAfterAnimation::BeginDive() {
 
 // Play begins before the dive into the page is over. `progress` is the part of the dive that is done.
 void DisableAfterAnimation::FollowDive(float progress) {
-    if (GameMaster::gm->IsPausedBy(Object()) && progress >= kPlayBeginsAt) {
+    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object());
+    if (!hasPlayBegun && progress >= kPlayBeginsAt) {
         GameMaster::gm->UnPause(Object());
         ContinueDiveInRoom();
     } else if (progress >= 1) {

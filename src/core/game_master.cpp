@@ -52,21 +52,24 @@ constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGame
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
+// The game runs at up to 60 frames a second, as long as the player's settings aren't loaded.
 void SetStandardFrameRate() {
     const int framesPerSecond = std::min(60, Renderer::RefreshRate());
-    // The setting counts in steps of 30 frames a second, and a screen of 50 Hz is to get the 60.
+    constexpr int kThirty = 1, kSixty = 2; // what the setting says for frames a second; 50 count as 60
     if (const Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue = framesPerSecond > 30 ? 2 : 1;
+        options->targetFrameRateValue = framesPerSecond > 30 ? kSixty : kThirty;
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
-// Some builds are made for a fair or a country.
+// Some builds are made for a fair, or for a country where other icons are shown beside prices.
 void AdaptToBuild(GameMaster& master) {
     const Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
     if (!build) return;
     if (build->isExpoBuild) master.RandomizeName();
     std::vector<Asset<Sprite>>& icons = master.priceIconSprites;
-    if (build->isVelmoroBuild && icons.size() > 2) icons[1] = icons[2] = master.priceIconSpriteJapan;
+    if (!build->isVelmoroBuild || icons.size() <= 2) return;
+    icons[1] = master.priceIconSpriteJapan;
+    icons[2] = master.priceIconSpriteJapan;
 }
 
 // Stops a hero for a pause, and keeps the speed with which he goes on after it.
@@ -152,6 +155,7 @@ void GameMaster::Start() {
     AssignAllControllersToPlayer(0);
 }
 
+// What no other manager does in each frame, in the menu, too.
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
     ChooseVsync();
@@ -343,6 +347,7 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
     return isKnown ? kMultipliers[setting] : -1;
 }
 
+// Follows `FPSLimitSetting`, which no screen offers.
 void GameMaster::ApplyTargetFPS() {
     const int setting = GameOptions::FindInstance()->FPSLimitSetting;
     const int framesForEachShown = std::max(0, FPSMultiplierFromSetting(setting));

@@ -55,6 +55,7 @@ std::string LocalGamesService::Path() {
     return folders::Saves() + "/records.json";
 }
 
+// Reads the file, if there is one and it can be read. Else the service goes on with what it has.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
     isUnread_ = !text && !IsMissing(Path());
@@ -109,6 +110,7 @@ bool LocalGamesService::CanBeRead() {
     return !isUnread_;
 }
 
+// Adds what another file holds to this one.
 void LocalGamesService::AddAll(const File& won) {
     for (const std::string& achievement : won.achievements) Unlock(achievement);
     for (size_t i = 0; i < won.boards.size(); ++i) {
@@ -118,7 +120,7 @@ void LocalGamesService::AddAll(const File& won) {
     }
 }
 
-// Called now and then. Another thread writes the file, one time after the other. What couldn't be written is tried
+// Called in each frame. Another thread writes the file, one time after the other. What couldn't be written is tried
 // again with the next change, or when the program ends.
 void LocalGamesService::SaveIfChanged() {
     const bool wasBegun = writing_.valid();
@@ -162,7 +164,8 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a score if it is the player's best. The same run may have entered a lower one before, which is replaced then.
+// Enters a score if it is the player's best. `formerScoreOfRun` is what the same run has entered before, if anything:
+// that row is replaced.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
     const auto best = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first
@@ -171,8 +174,9 @@ void LocalGamesService::Report(Board board, const Score& reached, int formerScor
     if (reached.score <= toBeat) return;
 
     const bool isOfSameRun = hasScore && best->score == formerScoreOfRun;
-    const bool hasOneRowForEach = IsBoardOfTotals(board);
-    if (hasScore && (hasOneRowForEach || isOfSameRun)) scores.erase(best);
+    const bool hasPlayerOneRow = IsBoardOfTotals(board);
+    const bool isReplaced = hasScore && (hasPlayerOneRow || isOfSameRun);
+    if (isReplaced) scores.erase(best);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

@@ -7,7 +7,7 @@
 namespace {
 constexpr float kLongestStep = 0.025f;            // seconds; a longer frame is split in two
 constexpr float kShortestTimeShiftStep = 0.0005f; // time nearly stops there
-constexpr float kSliver = 0.001f;                 // seconds: what rounding may leave of a pause
+constexpr float kSliver = 0.001f;                 // seconds
 
 // How fast the game speed changes, in parts of full speed a second.
 constexpr float kEasing = 2, kEasingAfterDamage = 10, kEasingAfterBossKill = 1;
@@ -15,6 +15,19 @@ constexpr float kEasing = 2, kEasingAfterDamage = 10, kEasingAfterBossKill = 1;
 bool IsTimeShift() {
     Ref<GameData> profile = GameData::FindInstance();
     return profile && profile->gameMode == GameData::GameMode::TimeShift;
+}
+
+// Counts down an effect that slows the game. Its `modifier` goes once the time is over.
+void CountDown(float& timeLeft, float& modifier) {
+    if (timeLeft > 0) timeLeft -= Time::FixedDelta();
+    if (timeLeft <= 0) modifier = 1;
+}
+
+// Returns how fast the game speed changes while these effects last.
+float EasingOf(const TimeManager& time) {
+    if (time.bossKillTimeDurationLeft > 0) return kEasingAfterBossKill;
+    if (time.damageTimeDurationLeft > 0) return kEasingAfterDamage;
+    return kEasing;
 }
 
 float ScaleWithoutSpecialMode(const TimeManager& time) {
@@ -48,11 +61,16 @@ void TimeManager::EnterLevel() {
     enterLevelTimeModifier = 0.01f;
 }
 
+// The game runs at full speed again. What slows it after a boss's death or by a hero's power goes on.
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
-    damageTimeModifier = miniPauseTimeModifier = interpolatedTime = specialModeModifier = 1;
-    damageTimeDurationLeft = miniPauseLeft_ = 0;
+    interpolatedTime = 1;
+    specialModeModifier = 1;
+    damageTimeModifier = 1;
+    damageTimeDurationLeft = 0;
+    miniPauseTimeModifier = 1;
+    miniPauseLeft_ = 0;
 }
 
 void TimeManager::Created() {
@@ -66,17 +84,9 @@ void TimeManager::Start() {
 
 // Eases the game speed toward that of the effect which slows it most.
 void TimeManager::FixedUpdate() {
-    float easing = kEasing;
-    if (damageTimeDurationLeft > 0) {
-        damageTimeDurationLeft -= Time::FixedDelta();
-        easing = kEasingAfterDamage;
-    }
-    if (bossKillTimeDurationLeft > 0) {
-        bossKillTimeDurationLeft -= Time::FixedDelta();
-        easing = kEasingAfterBossKill;
-    }
-    if (damageTimeDurationLeft <= 0) damageTimeModifier = 1;
-    if (bossKillTimeDurationLeft <= 0) bossKillTimeModifier = 1;
+    const float easing = EasingOf(*this);
+    CountDown(damageTimeDurationLeft, damageTimeModifier);
+    CountDown(bossKillTimeDurationLeft, bossKillTimeModifier);
 
     const float slowest = std::min({bulletTimeModifier, damageTimeModifier, bossKillTimeModifier});
     const float speedOfMode = 1 - GameMaster::gm->globalTimeSpeedValue;
@@ -89,7 +99,7 @@ void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();
     Time::SetScale(ScaleWithoutSpecialMode(*this) * specialModeModifier);
-    enterLevelTimeModifier = 1; // only a room's first frame stands still
+    enterLevelTimeModifier = 1; // EnterLevel has lowered it for a room's first frame alone
 }
 
 // A physics step is as long as the frame, or half of it when the frame is long.
@@ -105,7 +115,7 @@ void TimeManager::CountDownMiniPause() {
     const bool isPausing = miniPauseLeft_ > 0 && hasSpeedFollowed;
     if (!isPausing) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
-    const bool isOver = miniPauseLeft_ <= kSliver;
+    const bool isOver = miniPauseLeft_ <= kSliver; // which rounding may leave
     if (!isOver) return;
     miniPauseTimeModifier = 1;
     miniPauseLeft_ = 0;

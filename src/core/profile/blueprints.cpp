@@ -1,5 +1,6 @@
 #include "core/profile/blueprints.h"
 
+#include "common/current.h"
 #include "core/profile/game_data.h"
 #include "npcs/interactable_item.h"
 #include "npcs/item_info.h"
@@ -40,11 +41,12 @@ ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Bluepri
     return blueprint.blueprintStatus;
 }
 
+// As a new player has them: he knows what his hero carries, and finds the items of the first book without a blueprint.
 void ProfileBlueprints::ResetBlueprints() {
     unstoredGift.reset();
     for (Blueprint& blueprint : blueprintsStatusList) {
-        bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup);
-        bool isLocked = blueprint.worldAssigment > 0 && !isCarried;
+        const bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup) > 0;
+        const bool isLocked = blueprint.worldAssigment > 0 && !isCarried;
         blueprint.SetStatus(isLocked ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
         blueprint.itemDiscoverdStatus = isCarried ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
     }
@@ -103,8 +105,9 @@ bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
 void ProfileBlueprints::CountItemGroups() {
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list) {
-            Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
-            if (info->editorOnly || info->worldAssignment > 3) continue;
+            const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
+            const bool isInNoWorld = info->editorOnly || info->worldAssignment > kEpilogue;
+            if (isInNoWorld) continue;
             for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
                 if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
         }

@@ -29,7 +29,7 @@ template <class Names, class List> void NameRecords(List& list) {
     for (size_t i = 0; i < list.size(); ++i) list[i].name = NameOf(Names(i));
 }
 
-// Starting the game must get through: what fails is logged and the next step runs.
+// Takes one step of the game's start. If it fails, that is logged, and the next one follows all the same.
 void Try(const char* whatIfNot, const std::function<void()>& step) {
     try {
         step();
@@ -38,14 +38,14 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
     }
 }
 
-// Notes how many heads and colours the game has of its own. Those that players have made are added later.
+// Notes how many heads and colours the game has of its own, before those come that players have made.
 void CountLooks(ProfileLooks& looks) {
     using enum ProfileLooks::PlayerColorType;
     looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
     const int skins = looks.playerCustomColors[Index(Skin)].numElements;
-    looks.playerCustomColors[Index(SavedSkin)].numElements = skins; // it remembers one of them under a special body
+    looks.playerCustomColors[Index(SavedSkin)].numElements = skins; // the usual skin of who wears a special body
     CustomizeHeroUI::initialSkinColorsCount = skins;
 }
 
@@ -56,6 +56,7 @@ void CountStartingRoom() {
         HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room->gridSize.x * room->gridSize.y));
 }
 
+// The profile's looks are those of the first hero, whose own come from the save file.
 void TakeOverLooksOfFirstHero(GameData& data) {
     const PlatformerCharacter2D& first = *data.sessionData->players.at(0);
     for (size_t i = 0; i < data.playerCustomizables.size(); ++i)
@@ -116,7 +117,7 @@ void GameData::FocusChanged(bool isFocused) {
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
-// Runs once all managers are there: the scene begins, then the profile is loaded, and then all that follows from it.
+// Called once all managers are there: the scene begins, the profile is loaded, and the game follows what it says.
 void GameData::Start() {
     wasStartCalled = true;
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
@@ -130,7 +131,8 @@ void GameData::Start() {
 
     SetRulesOfPages(*this);
     if (BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild) isDeveloperPlaying = true;
-    if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus); // it may have gone while this was loading
+    // The player may have gone to another window while this was loading.
+    if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus);
     Try("The points of a removed skill could not be returned",
         [&] { ReturnPointsFromRemovedSkill(PlayerParameterType::ComboRegen); });
     Try("The loaded profile could not be applied everywhere", AfterSaveLoaded);

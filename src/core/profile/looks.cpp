@@ -30,10 +30,13 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
 }
 
 void ProfileLooks::TakeOffWhatIsNotEarned() {
+    constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body})
-            if (!CheckChosenHeadAvailability(hero, part))
-                hero->playerCustomizables[Index(part)].value = playerCustomizables[Index(part)].value = 0;
+        for (const auto part : {PlayerCustomizableType::Head, PlayerCustomizableType::Body}) {
+            if (CheckChosenHeadAvailability(hero, part)) continue;
+            hero->playerCustomizables[Index(part)].value = kUsualLook;
+            playerCustomizables[Index(part)].value = kUsualLook;
+        }
         hero->ApplyCustomization();
     }
 }

@@ -73,8 +73,8 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file. If it has the run, that can be continued from here; else none can. Challenges are kept when the
-// heroes play on at once.
+// Writes the save file. `withRun` stores the run, which can then be continued from here; without it none can.
+// `keepsChallenges` says that the heroes play on at once, and their challenges with them.
 void GameData::Store(bool withRun, bool keepsChallenges) {
     StorageData file;
     if (withRun)
@@ -92,7 +92,8 @@ void GameData::StoreKeepingRun() {
     StoreProfile(std::move(file), isRunUnderWay); // whose challenges go on
 }
 
-// Adds the profile to the file, which has the run already, and has it written.
+// Adds the profile to the file, which has the run already, and has it written. Unless the heroes play on, the profile
+// is stored as it is after their challenges.
 void GameData::StoreProfile(StorageData file, bool keepsChallenges) {
     const bool isLoaded = wasStartCalled;
     if (!isLoaded) return; // an empty profile would replace the player's
@@ -141,19 +142,25 @@ void CountPointsLeft(GameData& data) {
     data.CheckInitializeHeroLevel();
 }
 
-// The loaded skills decide how many points are left to buy others, and which weapons there are in the other modes.
-void ApplySkills(GameData& data) {
-    CountPointsLeft(data);
-    data.ShareWeapons();
-    // The end of a run turns its ink into levels. The program may have been killed before that.
-    const bool isLastRunOver = !GameData::canContinueLastGame;
+// The end of a run turns its ink into hero levels. This does so if the program was killed before that.
+void SpendInkOfLastRun(GameData& data) {
+    const bool isLastRunOver = !GameData::canContinueLastGame; // else it goes on with its ink
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
+// Does what follows from the loaded skills: they decide how many points are left to buy others, and which weapons there
+// are in the other modes.
+void ApplySkills(GameData& data) {
+    CountPointsLeft(data);
+    data.ShareWeapons();
+    SpendInkOfLastRun(data);
+}
+
+// The record over all modes includes the one that leaves out easy runs. The HUD shows the loaded figures at once.
 void ApplyStatistics(GameData& data) {
-    int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
-    best = std::max(best, data.heroStats[StatsNames::MaxCombo]);
-    if (Ref<InGameUI> hud = GameMaster::gm->inGameUi) {
+    int& bestOfAnyMode = data.heroStats[StatsNames::MaxComboAnyDifficulty];
+    bestOfAnyMode = std::max(bestOfAnyMode, data.heroStats.GetMaxCombo());
+    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi) {
         hud->ResetHighestComboShown();
         hud->CopyInkAmount();
     }
@@ -195,6 +202,7 @@ void ApplyPlayerMadeHeads(GameData& data) {
     screen->ProfileLoaded();
 }
 
+// Lets sound, blood, frame rate and touch controls follow the loaded settings.
 void ApplySettings() {
     Ref<GameOptions> options = GameOptions::FindInstance();
     GameMaster::SetSoundVolume(options->userSoundModifier);
@@ -230,7 +238,7 @@ void DressForTheFirstTime(GameData& data) {
     ChooseFirstLook(data, hero, 0);
     hero.ApplyCustomization();
     ChooseFirstLook(data, heroine, 1);
-    heroine.ReinitializeAfterGenderChange();
+    heroine.ReinitializeAfterGenderChange(); // builds a heroine's figure
     heroine.ApplyCustomization();
 
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
@@ -239,6 +247,7 @@ void DressForTheFirstTime(GameData& data) {
     if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
+// Returns what the save file holds; nothing when there is none.
 StorageData WaitForSaveFile() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
@@ -250,7 +259,8 @@ StorageData WaitForSaveFile() {
 // Reads the save file: the stored run and the profile. A new player has neither.
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
-    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, 1); // those left to the game aren't stored
+    constexpr int kOn = 1; // also for what the game chooses by itself, which isn't in the file
+    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, kOn);
     StorageData file = WaitForSaveFile();
     LoadSaveAndQuit(file);
     FillYourOwnHeads();                           // a hero may wear one of them

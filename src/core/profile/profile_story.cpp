@@ -12,14 +12,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether items are noted that the player is offered. That is so as long as he is new to them: then he is shown
-// others next time.
+// Collects nothing: it returns whether others are to note the items that the player is offered. They do so while he is
+// new to the game, so that he is shown other items next time.
 bool GameData::CollectItemsInfo() {
     constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
     const bool hasPlayedMuch =
         heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
     const bool isNewToItems = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    collectItemsInfo = isNewToItems;
+    collectItemsInfo = isNewToItems; // the latest answer
     return isNewToItems;
 }
 
@@ -28,6 +28,7 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
+// The story has come to this step, and never goes back. A client notes that for its host's story.
 void GameData::ReachStory(StoryVariant step) {
     StoryVariant& story =
         TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;

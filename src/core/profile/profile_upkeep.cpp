@@ -23,33 +23,36 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kStaysActive = 5;     // seconds after the last press
-constexpr float kVisitorsGone = -55;  // a minute without a press
-constexpr bool kReplacesValue = true; // of a statistic, instead of adding to it
+constexpr float kStaysActive = 5;    // seconds after the last press
+constexpr float kVisitorsGone = -55; // a minute without a press
 using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
 
+// A stick that is held to the side counts as pressed.
 bool IsAnybodyPressing() {
+    if (Input::IsAnyKeyHeld()) return true;
     const Ref<InputPlayer> player = GameMaster::gm ? GameMaster::GetMainController() : nullptr;
-    if (Input::IsAnyKeyHeld() || (player && player->IsAnyHeld())) return true;
+    if (player && player->IsAnyHeld()) return true;
     if (player && (player->Axis("Horizontal") != 0 || player->Axis("AimX") != 0)) return true;
     const Ref<SessionData> session = SessionData::FindInstance();
-    return session && session->isLocalCoOp() && std::ranges::any_of(session->activePlayers, [](const Hero& hero) {
-               return hero->controller && hero->controller->IsAnyHeld();
-           });
+    if (!session || !session->isLocalCoOp()) return false;
+    return std::ranges::any_of(session->activePlayers,
+                               [](const Hero& hero) { return hero->controller && hero->controller->IsAnyHeld(); });
 }
 
+// Enters a result of this run on a board, in place of the one that the run has there already.
 void ReportOfRun(const GameData& data, Leaderboard board, int reached) {
     int& reported = data.sessionData->onBoards.at(Index(board));
-    AndroidGameCenter::ReportScore(board, reached, reported); // which takes the place of what this run had there
+    AndroidGameCenter::ReportScore(board, reached, reported);
     reported = reached;
 }
 
-// Easy runs set no records.
+// Returns whether the run has reached a new record, and stores it then. Easy runs set none.
 bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) {
     int& best = data.heroStats[record];
-    if (best >= reached || data.gameMode == Mode::Easy) return false;
+    const bool isRecord = reached > best && data.gameMode != Mode::Easy;
+    if (!isRecord) return false;
     best = reached;
     ReportOfRun(data, board, reached);
     return true;
@@ -69,11 +72,17 @@ void CountPlayedFrame(GameData& data) {
     if (isInRoom) data.heroStats.timePlayed += passed; // for the statistics in the handbook
 }
 
-// The best combo over all modes, easy ones included, has a record of its own.
+// Notes a record for combos, which may also win a challenge or an achievement.
+void SetComboRecord(StatsNames record, int combo) {
+    constexpr bool kReplacesValue = true; // instead of adding to it
+    HeroStats::IncrementStat(record, combo, kReplacesValue);
+}
+
+// Easy runs count for this record, too.
 void NoteComboOfAnyMode(GameData& data, int combo) {
     int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
     best = std::max(best, data.heroStats.GetMaxCombo());
-    if (combo > best) HeroStats::IncrementStat(StatsNames::MaxComboAnyDifficulty, combo, kReplacesValue);
+    if (combo > best) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
 // Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the
@@ -90,6 +99,7 @@ void Silence() {
 }
 }
 
+// What the profile does in each frame, in the menu, too.
 void GameData::Update() {
     CountFrame();
     if (resetValues) { // the player has asked for it in the options
@@ -103,8 +113,9 @@ void GameData::Update() {
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at.
 void GameData::CountActiveTime() {
-    const bool hasPointerMoved = !(Input::Pointer() == previousMousePosition);
-    previousMousePosition = Input::Pointer();
+    const Vec2 pointer = Input::Pointer();
+    const bool hasPointerMoved = !(pointer == previousMousePosition);
+    previousMousePosition = pointer;
     if (hasPointerMoved || IsAnybodyPressing()) activityCooldown = kStaysActive;
     activityCooldown -= Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
     const bool isActive = activityCooldown >= 0 && hasFocus;
@@ -123,10 +134,12 @@ void GameData::LeaveWhenVisitorsAreGone() {
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
+// Awards the achievements whose condition is met, and announces them.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
-        if (achievement.awarded || !achievement.canReceive || !achievement.conditionMet) continue;
-        if (gameMode == Mode::Easy && !achievement.allowedOnEasy) continue;
+        const bool isWon = achievement.canReceive && achievement.conditionMet;
+        const bool isTooEasy = gameMode == Mode::Easy && !achievement.allowedOnEasy;
+        if (achievement.awarded || !isWon || isTooEasy) continue;
         achievement.awarded = true;
         if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
             service->UnlockAchievement(achievement.nameForGooglePlayGames);
@@ -135,13 +148,14 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends. The leaderboards get what the player has done in all runs, and the profile gets the records
-// of this one: each of the last four calls stores what is better than before.
+// Called when a run ends, to store its results: the leaderboards get what the player has done in all runs, and the
+// profile gets the records of this one.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
 
+    // Each of these stores its record, if the run has set one.
     constexpr bool kStoresRecord = true;
     BestEnemiesKilled();
     BestInkCollected();
@@ -159,14 +173,14 @@ bool GameData::BestInkCollected() {
                    Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, and stores it if that is wanted. Easy runs set no record, but
-// there is another one over all modes, which is always kept up to date.
+// Returns whether the run's best combo is a new record. Only the end of the run stores it. Easy runs set none;
+// the other record, over all modes, is noted in any case.
 bool GameData::BestCombo(bool storesRecord) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = combo > heroStats.GetMaxCombo() && gameMode != Mode::Easy;
     if (isRecord && storesRecord) {
-        HeroStats::IncrementStat(StatsNames::MaxCombo, combo, kReplacesValue);
+        SetComboRecord(StatsNames::MaxCombo, combo);
         ReportOfRun(*this, Leaderboard::HighestComboNew, combo);
     }
     return isRecord;
@@ -182,9 +196,10 @@ bool GameData::BestDPS() {
 }
 
 // Brings the program back to its start: everything that is kept over scenes goes, whatever it is, and the menu makes
-// all of it anew.
+// all of it anew. What needs the managers to end it ends first.
 void GameData::DestroyEverythingAndLoadMainMenu() {
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, false); // the second hero leaves
+    constexpr bool kTakesPart = false, kOnline = false;
+    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();

@@ -47,19 +47,17 @@ size_t ModeWithHeroLevel(Mode mode) {
 // Ink is one purse for all modes but the two hard ones, and a client holds its host's. Level and skill points are
 // shared by Easy and Normal only.
 ProfileSkills::ProfileSkills() {
-    constexpr size_t kShared = Index(Mode::Easy);
-    for (size_t i = 0; i < inkByMode.size(); ++i) {
-        const Mode mode = Mode(i);
-        const bool hasOwnInk =
-            mode == Mode::Easy || mode == Mode::Hard || mode == Mode::Harder || mode == Mode::OnlineMultiplayerClient;
-        const bool hasOwnLevel = mode != Mode::Normal;
-        inkByMode[i] = hasOwnInk ? std::make_shared<int>(0) : inkByMode[kShared];
-        playerHeroLevelByMode[i] = hasOwnLevel ? std::make_shared<int>(0) : playerHeroLevelByMode[kShared];
-        actualSkillPointCounterByMode[i] =
-            hasOwnLevel ? std::make_shared<int>(0) : actualSkillPointCounterByMode[kShared];
-    }
+    for (ByMode<IntRef>* counts : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode})
+        for (IntRef& count : *counts) count = std::make_shared<int>(0);
+
+    constexpr size_t kEasy = Index(Mode::Easy), kNormal = Index(Mode::Normal);
+    for (const Mode mode : {Mode::Normal, Mode::TimeShift, Mode::RhythmBased})
+        inkByMode[Index(mode)] = inkByMode[kEasy];
+    playerHeroLevelByMode[kNormal] = playerHeroLevelByMode[kEasy];
+    actualSkillPointCounterByMode[kNormal] = actualSkillPointCounterByMode[kEasy];
 }
 
+// Makes the skills of the modes that have their own: nothing is learnt yet but what some modes give from the beginning.
 void ProfileSkills::MakeParametersOfModes() {
     for (ParameterList& list : ownParameters_) {
         list = defaultPlayerParameters;
@@ -108,8 +106,7 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
     return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
 }
 
-// Pays with all ink for hero levels, as far as it goes. Each level brings a skill point. Returns how many levels that
-// were.
+// Buys as many hero levels as the ink pays for, each with its skill point, and returns how many that were.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     const size_t mode = ModeWithHeroLevel(GameMode(ModeSlot()));
     int& inkLeft = *inkByMode[mode];
@@ -132,11 +129,14 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     return level - levelBefore;
 }
 
+// Returns the skill points that the next level costs. The price rises by `costUpgradeValue` after every
+// `costUpgradeFrequency` levels, or never when that is 0.
 int ProfileSkills::PlayerParameter::GetUpgradeCost(int fromLevel) const {
-    Ref<GameData> data = GameData::FindInstance();
-    if (data->gameMode == GameMode::Hard || data->BuildVersion()->isExpoBuild) return 1;
-    int steps = costUpgradeFrequency == 0 ? 0 : fromLevel / costUpgradeFrequency;
-    return firstLevelSkillPointCost + steps * costUpgradeValue;
+    const Ref<GameData> data = GameData::FindInstance();
+    const bool isPriceFixed = data->gameMode == GameMode::Hard || data->BuildVersion()->isExpoBuild;
+    if (isPriceFixed) return 1;
+    const int timesRisen = costUpgradeFrequency == 0 ? 0 : fromLevel / costUpgradeFrequency;
+    return firstLevelSkillPointCost + timesRisen * costUpgradeValue;
 }
 
 int ProfileSkills::PlayerParameter::GetSkillPointsUsedToUpgradeValue() const {

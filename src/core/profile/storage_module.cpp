@@ -14,12 +14,14 @@
 #include <filesystem>
 
 namespace {
+// Returns the number that the whole text is, or `otherwise` if it is none.
 template <class T> T Number(const std::string* text, T otherwise) {
     if (!text) return otherwise;
     T value{};
     const char* end = text->data() + text->size();
-    auto [stop, error] = std::from_chars(text->data(), end, value);
-    return error == std::errc() && stop == end && std::isfinite(double(value)) ? value : otherwise;
+    const auto [stop, error] = std::from_chars(text->data(), end, value);
+    const bool isNumber = error == std::errc() && stop == end && std::isfinite(double(value));
+    return isNumber ? value : otherwise;
 }
 
 // Collects the text of every element, whatever stands inside it.
@@ -60,9 +62,10 @@ void StorageData::StoreZippedValue(std::string_view parameterName, std::string v
     entries.push_back({std::string(parameterName), std::move(value), true});
 }
 
+// Values are mostly read in the order in which they were stored, so the search begins at the one that was found last.
 const std::string* StorageData::Find(std::string_view parameterName) {
     for (size_t i = 0; i < entries.size(); ++i) {
-        size_t index = (previousValueIndex + i) % entries.size();
+        const size_t index = (previousValueIndex + i) % entries.size();
         if (entries[index].key != parameterName) continue;
         previousValueIndex = index;
         return &entries[index].value;
@@ -141,12 +144,17 @@ std::string BackupOf(const std::string& path) {
     return path + ".backup";
 }
 
-void Write(const std::string& path, const StorageData& data) {
+// The file before it becomes the backup.
+void WriteSaveFile(const std::string& path, const StorageData& data) {
     std::ostringstream stream;
     data.StoreToStream(stream);
     std::string text = std::move(stream).str();
     text += ChecksumLine(text);
-    if (WriteFile(path, text, BackupOf(path))) return StorageModule::Tell("");
+    const bool isWritten = WriteFile(path, text, BackupOf(path));
+    if (isWritten) {
+        StorageModule::Tell(""); // an earlier warning is settled
+        return;
+    }
     LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
     StorageModule::Tell("SaveFile.NotWritten");
 }
@@ -193,9 +201,9 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
-// Returns what the save file holds, or else its backup, and tells the player of any trouble. One that this user may not
-// read, or the disk can't, is left alone: `isUnread` becomes true, and nothing may take its place.
-StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
+// Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
+// doesn't replace a file that only can't be read now: that one has the newest progress.
+SaveFile ReadSaveFileOrBackup(const std::string& path) {
     bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
         SaveFile found = ReadSaveFile(file);
@@ -203,12 +211,11 @@ StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
         case SaveFile::State::Missing: break;
         case SaveFile::State::Whole:
             if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
-            return std::move(found.data);
+            return found;
         case SaveFile::State::Unreadable:
-            isUnread = true;
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
-            return {};
+            return found;
         case SaveFile::State::Damaged:
             isAnyDamaged = true;
             KeepDamaged(file);
@@ -216,14 +223,16 @@ StorageData ReadNewest(const std::string& path, std::atomic<bool>& isUnread) {
         }
     }
     if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");
-    return {};
+    return {SaveFile::State::Missing};
 }
 }
 
+// The player prefers a new profile to files that can't be read. They are kept under another name.
 void StorageModule::BeginAnew() {
     const std::string path = folders::Saves() + GameMaster::SaveDataPath;
     for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
-    storageDisabled = isUnread_ = false;
+    storageDisabled = false;
+    isUnread_ = false;
 }
 
 void StorageModule::Tell(std::string key) {
@@ -242,7 +251,7 @@ StorageModule& StorageModule::Get() {
 // Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
 // this, too; else a new one begins.
 void StorageModule::SaveData(StorageData data) {
-    auto text = [](bool flag) { return flag ? "True" : "False"; };
+    const auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
     if (storageDisabled || isUnread_) return;
@@ -250,10 +259,11 @@ void StorageModule::SaveData(StorageData data) {
     next_ = std::move(data);
     if (IsWorking()) return;
     isSaving_ = true;
-    Finish(); // the last worker has said that it is done, so it won't ask for the lock again
+    Finish(); // the last worker ends by itself: it has nothing left to write, and won't ask for this lock again
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 
+// Returns at once. The worker thread reads the save file into `storageData`.
 void StorageModule::LoadData() {
     if (storageDisabled) return;
     Finish();
@@ -277,21 +287,26 @@ std::string StorageModule::Path() const {
 void StorageModule::Load(const std::string& path) {
     storageData = {};
     isUnread_ = false;
-    if (!path.empty()) Guard(nullptr, "loading the save file", [&] { storageData = ReadNewest(path, isUnread_); });
+    if (path.empty()) return;
+    Guard(nullptr, "loading the save file", [&] {
+        SaveFile file = ReadSaveFileOrBackup(path);
+        isUnread_ = file.state == SaveFile::State::Unreadable; // nothing may take its place
+        storageData = std::move(file.data);
+    });
 }
 
 void StorageModule::WriteAllWaiting(const std::string& path) {
     while (std::optional<StorageData> data = TakeNext())
-        if (!path.empty()) Guard(nullptr, "writing the save file", [&] { Write(path, *data); });
+        if (!path.empty()) Guard(nullptr, "writing the save file", [&] { WriteSaveFile(path, *data); });
 }
 
-// Returns what the worker has to write next. Without any he has finished, and the flags say so before the lock opens:
-// data that comes in later starts a new worker.
+// Returns what the worker has to write next. When there is nothing, the worker ends. The flags say so before the lock
+// opens, so that data which comes in later starts a new one.
 std::optional<StorageData> StorageModule::TakeNext() {
     std::lock_guard lock(mutex_);
     std::optional<StorageData> next = std::move(next_);
     next_.reset();
-    isLoading_ = false;
+    isLoading_ = false; // the worker loads before it writes
     isSaving_ = next.has_value();
     return next;
 }

@@ -5,6 +5,7 @@
 namespace {
 constexpr size_t kMostUnpacked = 16 << 20; // bytes; a run with all its rooms takes a few million
 constexpr int kGzip = 15 + 16;             // the largest window, and gzip's header around it
+constexpr int kUsualMemory = 8;
 
 constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
@@ -37,7 +38,8 @@ std::string ToBase64(std::string_view bytes) {
 
 std::string FromBase64(std::string_view text) {
     if (text.size() % 4 != 0) throw GameError("a packed text was cut off");
-    for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
+    constexpr int kMostFilledUp = 2;
+    for (int i = 0; i < kMostFilledUp && text.ends_with('='); ++i) text.remove_suffix(1);
     std::string bytes;
     bytes.reserve(text.size() * 3 / 4);
     uint32_t bits = 0;
@@ -61,21 +63,23 @@ Bytef* Bytes(const char* text) {
 }
 }
 
+// Packs a text with gzip, and writes the result in letters and digits, so that it can stand in a line of text.
 std::string StorageModule::Zip(std::string_view str) {
     z_stream stream{};
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzip, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzip, kUsualMemory, Z_DEFAULT_STRATEGY) != Z_OK)
         throw GameError("a text could not be packed");
     std::string packed(deflateBound(&stream, str.size()), '\0');
     stream.next_in = Bytes(str.data());
     stream.avail_in = uInt(str.size());
     stream.next_out = Bytes(packed.data());
     stream.avail_out = uInt(packed.size());
-    deflate(&stream, Z_FINISH);
+    deflate(&stream, Z_FINISH); // can't fail, because there is room for the longest result
     packed.resize(stream.total_out);
     deflateEnd(&stream);
     return ToBase64(packed);
 }
 
+// Returns the text that Zip has packed. Throws for any other, and for one that would fill the memory.
 std::string StorageModule::Unzip(std::string_view str) {
     if (str.empty()) return "";
     std::string packed = FromBase64(str), text;

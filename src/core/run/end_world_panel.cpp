@@ -40,10 +40,12 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     return Portrait::Find(DamageInfo::GetMainBossDamageSource(book + 1, numberInBook), book);
 }
 
+// The title's scene opens below the panel, which is still to be seen.
 void LeaveRunForTitle() {
     GameData::FindInstance()->GetSessionStats();
     GameplayTools::CleanGame();
-    SessionData::FindInstance()->player->ResetPlayer(false);
+    constexpr bool kIsRestored = false;
+    SessionData::FindInstance()->player->ResetPlayer(kIsRestored);
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
@@ -180,7 +182,8 @@ void EndWorldPanel::WaitAtFirstPage() {
     }
 }
 
-// In each frame in which the first page is there: its rooms are loaded, and then somebody has to go on.
+// Called in each frame in which the first page of the next book is shown: its rooms are loaded, and then somebody has
+// to press a key. The bar is shown until they are loaded.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool hasFailed = !world.HasGrid(); // then the title is on its way
@@ -222,7 +225,7 @@ void EndWorldPanel::StartNextWorld() {
 // In each frame in which the panel fades out over the room, or over the title if the run ends with this book.
 void EndWorldPanel::Close() {
     if (isGoingToMainMenu) {
-        isGoingToMainMenu = false; // once is enough
+        isGoingToMainMenu = false; // only once, while the panel goes on fading
         LeaveRunForTitle();
         GameplayTools::StoreProfileWithoutRun();
     }

@@ -119,7 +119,8 @@ void GameMaster::KillPlayer(const Hero& player) {
 
     EndSuperPower(*player);
     StopPlayingPlayerShootingSound();
-    if (player->isStomping) player->StopStompPlayer(false, false); // without shaking and shockwave
+    constexpr bool kShakes = false, kMakesShockwave = false;
+    if (player->isStomping) player->StopStompPlayer(kShakes, kMakesShockwave);
     ThrowAway(*player);
     if (player->thisCollider) player->thisCollider->SetEnabled(false);
     EndMoves(*player);
@@ -136,8 +137,8 @@ void GameMaster::KillPlayer(const Hero& player) {
     RumbleFor(*player);
 }
 
-// The run is lost. `player` is the hero who died last. The screen comes a moment later, but what the run has brought is
-// stored at once, because the program may be killed before that.
+// The run is lost, and `player` is the hero who died last. The screen opens a moment later. What the run has brought is
+// stored at once, because somebody may end the program before that.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver(); // what still flies to the heroes counts, too
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);

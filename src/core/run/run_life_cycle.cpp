@@ -303,6 +303,7 @@ void CleanWorld(World& world) {
     world.canStartLoading = true; // a page that was being turned held it back
 }
 
+// No screen of a boss fight may stand over the title.
 void CloseBossScreens() {
     if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
     for (const Ref<BossUI>& card : UIRoot::Get()->GetComponentsInChildren<BossUI>(kInactiveToo))
@@ -340,6 +341,7 @@ void NoteResults() {
     data.GetSessionStats();
 }
 
+// Lessons that were left at the map begin with the first one next time.
 void BeginBrokenOffLessonsAnew() {
     using Step = TutorialUI::LinearTutorialStep;
     int& step = GameData::FindInstance()->currentTutorialStep;
@@ -390,14 +392,13 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
     BeginRun(worldIndex, cleanSession ? Beginning::New : Beginning::BackToEpilogue);
 }
 
-// Begins a run behind a turning page: a new one when a player asks for it, which has a `cleanSession`. Else the heroes
-// go through Death's portal, out of the epilogue into a book or back into the epilogue.
+// Begins a run behind a turning page. With `cleanSession` a player has asked for it. Without, the heroes go through
+// Death's portal: out of the epilogue into the book that is given, or back into the epilogue.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const World& world = *World::FindInstance();
-    const bool isThroughPortal = !cleanSession;
-    if (!isThroughPortal) {
-        const int book = worldIndex == kEpilogue ? kEpilogue : world.startingWorldIndex; // where the last run began
-        BeginRun(book, Beginning::New);
+    if (cleanSession) {
+        const int chosenBook = world.startingWorldIndex; // or the one in which the last run began
+        BeginRun(worldIndex == kEpilogue ? kEpilogue : chosenBook, Beginning::New);
     } else if (world.worldIndex == kEpilogue) {
         BeginRun(worldIndex, Beginning::OutOfEpilogue);
     } else {
@@ -455,8 +456,8 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. The run is given up, unless it has been stored already to be continued.
-// The title's scene is loaded anew, or with `destroyEverything` all that the program keeps.
+// Leaves a run in the middle, for the title. A run that isn't given up has been stored already, to be continued.
+// `destroyEverything` also makes all anew that the program keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
     const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
     if (!isGivenUp) ForgetCountsOfPage();

@@ -88,6 +88,7 @@ void SessionData::newSession() {
     isOnlineSession = IsPlayedOnline();
 }
 
+// Clears the former run away: from the session, from the heroes, from the profile, and from what else remembers it.
 void SessionData::ForgetFormerRun() {
     ResetValues();
     ComboSystem::ReleaseAll();
@@ -117,6 +118,7 @@ void SessionData::ResetChancesOfItems() {
     ItemRarityGenerationChances.assign(Index(ItemRarity::NumRarities), 1);
 }
 
+// Nobody can take the rewards of the former run any more.
 void SessionData::RemoveRewards() {
     const std::vector<CompletedChallenge> outcomes = std::move(activeChallengeRewards);
     activeChallengeRewards.clear();
@@ -139,15 +141,16 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.coopMarkerDisabled = false;
 }
 
-// Challenges and blueprints are in the profile, but some belong only to the run.
+// The profile also holds what belongs to the run alone: its challenges end, and blueprints that a hero still carried
+// are lost.
 void SessionData::ResetRecordsOfRun() {
     Ref<GameData> data = GameData::FindInstance();
     data->EndChallengesOfRun();
     for (const Ref<PlatformerCharacter2D>& hero : players) // one who is away may have a lent weapon
         for (const Ref<ChallengeComponent>& challenge : hero->GetComponents<ChallengeComponent>()) challenge->Remove();
     for (GameData::BlueprintCollectionStatus& blueprint : data->blueprintsStatusList) {
-        const bool isUndelivered = blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint;
-        if (isUndelivered) blueprint.SetStatus(GameData::BlueprintStatus::isLocked); // it is lost
+        const bool isCarried = blueprint.blueprintStatus == GameData::BlueprintStatus::hasBlueprint;
+        if (isCarried) blueprint.SetStatus(GameData::BlueprintStatus::isLocked);
     }
 }
 
@@ -203,13 +206,14 @@ void SessionData::CutsceneTakeoverControl(bool playerControl) {
     }
 }
 
+// `testQuit` acts once like a wish to quit.
 void SessionData::Update() {
     if (!testQuit) return;
     testQuit = false;
     QuitRequested();
 }
 
-// Somebody closes the window. All that he has won is brought into the profile, and then the profile is stored.
+// Called when somebody closes the window. All that he has won is brought into the profile, and then that is stored.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", [] {
         Collectible::Deliver();
@@ -219,6 +223,7 @@ void SessionData::Quitting() {
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
 
+    // What follows isn't stored any more.
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;
         EndChallengesOf(*hero);

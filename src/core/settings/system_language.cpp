@@ -6,8 +6,8 @@
 
 std::string LanguageCode(std::string_view language, std::string_view country, bool isPartnerEdition) {
     if (language == "zh") {
-        bool isTraditional = country == "TW" || country == "HK" || country == "MO";
         if (!isPartnerEdition) return "zh-CHS";
+        const bool isTraditional = country == "TW" || country == "HK" || country == "MO";
         return isTraditional ? "zh-CHT-Velmoro" : "zh-CHS-Velmoro";
     }
     if (isPartnerEdition && (language == "ko" || language == "ja")) return std::string(language) + "-Velmoro";
@@ -16,8 +16,9 @@ std::string LanguageCode(std::string_view language, std::string_view country, bo
 }
 
 std::string SystemLanguageCode(bool isPartnerEdition) {
-    const std::string system = Texts::SystemLanguage();
-    const size_t dash = std::min(system.find('-'), system.size());
-    return LanguageCode(std::string_view(system).substr(0, dash),
-                        dash < system.size() ? std::string_view(system).substr(dash + 1) : "", isPartnerEdition);
+    const std::string system = Texts::SystemLanguage(); // such as "zh-TW", or only "zh"
+    const size_t dash = system.find('-');
+    const std::string language = system.substr(0, dash);
+    const std::string country = dash == system.npos ? "" : system.substr(dash + 1);
+    return LanguageCode(language, country, isPartnerEdition);
 }

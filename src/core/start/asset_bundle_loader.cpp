@@ -112,14 +112,16 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     Log("Streaming assets path: ", folders::Content());
 }
 
+// Reads what the title and the heroes need. With `async` that takes many frames, in which the loading screen goes on.
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    const float steps = float(playerBundles.size() + 2);
+    const float steps = float(playerBundles.size() + 2); // the first one is done already, the last one follows these
     float done = 1;
     initialLoadingProgress = done / steps;
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
-        initialLoadingProgress = ++done / steps;
+        ++done;
+        initialLoadingProgress = done / steps;
     }
     Atlases::Load("loadingatlases"); // the title's own, while its objects are made
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
@@ -150,8 +152,9 @@ void AssetBundleLoader::LoadShared() {
     if (!atlasBundles.empty() && !atlasBundles[kShared].isLoaded) atlasBundles[kShared].Load();
 }
 
+// Replaces the pictures and rooms of the former book by those of this one.
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
-    const bool isContentLoose = sceneBundles.empty(); // and all of it is open
+    const bool isContentLoose = sceneBundles.empty(); // then all of it is open
     if (isContentLoose || worldIndex == currentlyLoadedWorld) return;
     if (currentlyLoadedWorld != -1) CloseCurrentWorld();
     currentlyLoadedWorld = worldIndex;
@@ -174,12 +177,15 @@ void AssetBundleLoader::ChooseSizeOfPictures() {
     for (size_t i = kShared + 1; i < atlasBundles.size(); ++i) atlasBundles[i] = chosen[i];
 }
 
+// Returns whether the pictures are read that every room of the book needs.
 bool AssetBundleLoader::CanDrawWorld() const {
-    if (currentlyLoadedWorld == -1) return true;
+    const bool isNothingToLoad = currentlyLoadedWorld == -1;
+    if (isNothingToLoad) return true;
     return Atlases::Progress("core") == 1 && atlasBundles.at(kShared).Progress() == 1 &&
            atlasBundles.at(PicturesOf(currentlyLoadedWorld)).Progress() == 1;
 }
 
+// Returns the book that a scene's name has in it, such as "W02"; the first one when it has none.
 int AssetBundleLoader::WorldOf(std::string_view sceneName) {
     for (int world = kEpilogue; world > 0; --world)
         if (sceneName.find(Join("W0", world + 1)) != std::string_view::npos) return world;

@@ -154,6 +154,7 @@ void BeginForHero(PlatformerCharacter2D& hero) {
     for (const Ref<HeadRotation>& head : hero.GetComponentsInChildren<HeadRotation>(kInactiveToo)) head->LevelStart();
 }
 
+// The menu has its own music, and time runs at its usual speed.
 void BeginMenu() {
     GameMaster& master = *GameMaster::gm;
     GameMaster::SetPresence(GameData::Presence::Menu);
@@ -202,7 +203,8 @@ void CommonElementsLoader::OpenScene() {
     if (areManagersThere) {
         Init();
         HideScreenOf(loadingProgressImage);
-        disableLoadingCanvas = 1; // with the next frame this loader has no more to do
+        constexpr int kInNextFrame = 1;
+        disableLoadingCanvas = kInNextFrame; // then this loader has no more to do
     } else {
         PrepareLoadingScreen();
     }
@@ -238,29 +240,31 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Loads the managers, once since the program's start. A room needs them at once. Behind the title's loading screen this
-// is tried in every frame until the bundles are there.
+// Loads the managers, once since the program's start. A room can't begin without them, and waits here. The title calls
+// this in each frame, and loads them behind its loading screen as soon as the bundles are there.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
-    const bool areBundlesThere = AssetBundleLoader::instance->initialLoadingProgress == 1;
-    if (!IsInMenu()) {
-        wasPersistentElementsLoadingStarted = true;
-        wasPersistentElementsLoadingFinished = true; // before they begin, because they may ask for the object pool
-        Scenes::Add("PersistentElements");
-    } else if (areBundlesThere) {
+    if (IsInMenu()) {
+        const bool areBundlesThere = AssetBundleLoader::instance->initialLoadingProgress == 1;
+        if (!areBundlesThere) return;
         wasPersistentElementsLoadingStarted = true;
         LoadManagersInBackground();
+    } else {
+        wasPersistentElementsLoadingStarted = true;
+        // Said a moment too early: as the managers begin, they ask for the object pool, and get none before this.
+        wasPersistentElementsLoadingFinished = true;
+        Scenes::Add("PersistentElements");
     }
 }
 
-// They wait, complete, until OpenTitle lets them in.
+// Once they are complete they wait, until OpenTitle lets them in.
 void CommonElementsLoader::LoadManagersInBackground() {
     asyncPersistentElementsLoad = Scenes::AddInBackground("PersistentElements");
     asyncPersistentElementsLoad->allowActivation = false;
     asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); }; // the game can't run without them
 }
 
-// Runs the loading screen until the title has taken over.
+// Called in each frame until the title has taken over from the loading screen.
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
@@ -284,10 +288,11 @@ void CommonElementsLoader::FillBar() {
     fill = NextFill(fill, LoadedShare(), Time::Delta());
 }
 
-// Only for the log.
+// Notes in the log how long the first part of loading takes.
 void CommonElementsLoader::LogTimeTo19Percent() {
     const bool isReached = asyncPersistentElementsLoad && asyncPersistentElementsLoad->progress >= 0.19f;
-    if (!isReached || timeTo19 != 0) return;
+    const bool isLogged = timeTo19 != 0;
+    if (!isReached || isLogged) return;
     timeTo19 = loadingTime;
     Log("Time to 19% loading: ", timeTo19);
 }
@@ -351,10 +356,12 @@ void CommonElementsLoader::FadeInBar() {
         alpha = 1;
 }
 
+// Called in each frame: starts the logo, and then its sound when the first part of it is over.
 void CommonElementsLoader::PlayLogo() {
-    if (!logoEnabled) {
+    const bool hasLogoStarted = logoEnabled, hasSoundStarted = loadingSoundEnabled;
+    if (!hasLogoStarted) {
         if (loadingTime > kLogoStart) StartLogo();
-    } else if (!loadingSoundEnabled && loadingGraphics->StateTime() >= 1) {
+    } else if (!hasSoundStarted && loadingGraphics->StateTime() >= 1) {
         PlayLogoSound();
     }
 }
@@ -382,7 +389,8 @@ void CommonElementsLoader::Init() {
         hub->UpdateLobbyStatus();
 }
 
-// An earlier room of the page may have brought it already. Without a world the room's name tells which book it is of.
+// Loads what all rooms of a page share, unless an earlier one has done so. A room that was opened without a world tells
+// by its name which book it is of.
 void CommonElementsLoader::LoadWhatPageShares() {
     const Ref<World> world = World::FindInstance();
     const int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
