@@ -191,7 +191,7 @@ void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
     const bool wasPaused = Time::Scale() == 0; // one window may open the next
-    tempTimeScale = Time::Scale();
+    tempTimeScale = Time::Scale();             // for the end of the pause
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         HoldStill(*hero, wasPaused);
     Time::SetScale(0);
@@ -247,14 +247,16 @@ void GameMaster::DeactivateUI() {
         if (screen != title) screen->SetActive(false);
 }
 
-// Leaves the run without asking anybody, as when an online session was lost.
+// Leaves the run without asking anybody, as when an online session was lost. It can be continued from the last change of
+// rooms.
 void GameMaster::ForceQuitToMainMenu() {
     const bool wasClient = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     UIRoot& screens = *UIRoot::Get();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
-    GameplayTools::QuitGameAndGotoMenu(false, false);     // the run stays stored as it was at the last change of rooms
+    constexpr bool kDestroysEverything = false, kIsGivenUp = false;
+    GameplayTools::QuitGameAndGotoMenu(kDestroysEverything, kIsGivenUp);
     if (wasClient) {
         GameData::CleanJsons();                  // the run is the host's
         GameplayTools::StoreProfileWithoutRun(); // what he has earned is his

@@ -58,7 +58,8 @@ std::string LocalGamesService::Path() {
 // Reads the file, if there is one and it can be read. Else the service goes on with what it has.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
-    isUnread_ = !text && !IsMissing(Path());
+    const bool isThere = !IsMissing(Path());
+    isUnread_ = isThere && !text;
     if (text) {
         TakeUp(ReadOrRescue(*text));
     } else if (isUnread_) {

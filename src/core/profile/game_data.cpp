@@ -148,10 +148,11 @@ bool GameData::IsPersistentUpgradesMode() {
     return gameMode <= GameMode::Normal && !BuildVersion()->isExpoBuild;
 }
 
+// Each harder mode opens once the game was completed in the one before it.
 bool GameData::IsModeUnlocked(GameMode mode) const {
     if (mode <= GameMode::Normal) return true;
-    if (mode == GameMode::Hard) return highestDifficultyCompleted >= 1;
-    if (mode == GameMode::Harder) return highestDifficultyCompleted >= 2;
+    if (mode == GameMode::Hard) return highestDifficultyCompleted >= int(GameMode::Normal);
+    if (mode == GameMode::Harder) return highestDifficultyCompleted >= int(GameMode::Hard);
     // The special modes come with the second book, and rest while the epilogue is under way.
     return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
 }

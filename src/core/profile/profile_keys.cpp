@@ -37,9 +37,13 @@ int DayOfTheYear() {
     return utc.tm_yday + 1;
 }
 
+// Returns the names with a semicolon between each two.
 std::string Joined(const std::set<std::string, std::less<>>& names) {
     std::string text;
-    for (const std::string& name : names) text += (text.empty() ? "" : ";") + name;
+    for (const std::string& name : names) {
+        if (!text.empty()) text += ';';
+        text += name;
+    }
     return text;
 }
 

@@ -7,13 +7,14 @@
 
 namespace {
 // Notes a figure for the statistics pages, in the profile's table and in the run's.
-void Note(StatsNames stat, int value) {
+void NoteStatistic(StatsNames stat, int value) {
     GameData::FindInstance()->heroStats[stat] = value;
     Ref<SessionData> session = SessionData::FindInstance();
     if (session && !session->heroStats.statsValues.empty()) session->heroStats[stat] = value;
 }
 }
 
+// The game no longer has this skill. Whoever has learnt it gets back the points that it cost.
 void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter) {
     PlayerParameter& removed = defaultPlayerParameters.at(Index(playerParameter));
     while (removed.value >= 1) {
@@ -35,7 +36,7 @@ int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& play
     const int ofCombo = kOfComboLevel * comboLevel * player->comboShieldCounter;
     const int ofStream = int(items[Modifier::StreamBonusCritical]);
     const int chance = std::min(100, int(ofHero) + ofCombo + ofStream);
-    Note(StatsNames::CrticalChance, chance);
+    NoteStatistic(StatsNames::CrticalChance, chance);
     return chance;
 }
 
@@ -48,14 +49,14 @@ float GameData::CalculateBaseCriticalDamage(const Ref<PlatformerCharacter2D>& pl
 
     const float factor = kBase + kOfLevel * float(level) + 0.01f * items[Modifier::CriticalDamage] +
                          items[Modifier::LowHpCriticalDamage] * missingHealth / 100 / 100;
-    Note(StatsNames::CriticalDamage, int(factor * 100));
+    NoteStatistic(StatsNames::CriticalDamage, int(factor * 100));
     return factor;
 }
 
 // Returns how many grenades the hero can carry at most, and notes it for the statistics pages.
 int GameData::GetCarriedGranades(const Ref<PlatformerCharacter2D>& player) {
     const int most = player->GetComponent<Granades>()->GetMaxCarriedGrenades();
-    Note(StatsNames::CarriedGrenades, most);
+    NoteStatistic(StatsNames::CarriedGrenades, most);
     return most;
 }
 

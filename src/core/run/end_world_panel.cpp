@@ -44,12 +44,12 @@ Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
 void LeaveRunForTitle() {
     GameData::FindInstance()->GetSessionStats();
     GameplayTools::CleanGame();
-    constexpr bool kIsRestored = false;
-    SessionData::FindInstance()->player->ResetPlayer(kIsRestored);
+    SessionData::FindInstance()->player->ResetPlayer(kAsNew);
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
-    menu.GoToMainMenu(true);
+    constexpr bool kFriendLeaves = true; // one on the same device
+    menu.GoToMainMenu(kFriendLeaves);
 }
 
 void HideHud() {
@@ -171,11 +171,12 @@ void EndWorldPanel::OpenNextComic() {
 void EndWorldPanel::WaitAtFirstPage() {
     const bool isPageThere = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
     const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
-    if (isPageThere && !nextWorldInitialized) {
+    const bool hasLoadingBegun = nextWorldInitialized;
+    if (isPageThere && hasLoadingBegun) {
+        FollowLoading();
+    } else if (isPageThere) {
         const bool isWaitingForHost = Cutscene::WaitForHostsPage();
         if (!isWaitingForHost) StartNextWorld();
-    } else if (isPageThere) {
-        FollowLoading();
     } else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt) {
         GameMaster::gm->UnPause(Object());
         activePage = Page::Closing;

@@ -67,7 +67,7 @@ void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
         std::string& waitingItems = hero.inventory->readInventoryJson;
         const std::string items = waitingItems;
         waitingItems.clear();
-        hero.ResetPlayer(true);
+        hero.ResetPlayer(kAsHeWas);
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
     hero.savedPlayerPosition = {};
@@ -83,7 +83,7 @@ void StartInRoom(PlatformerCharacter2D& hero) {
 // The second hero is new in the run, or comes back into it as he left.
 void EquipWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
     hero.Initialize();
-    hero.ResetPlayer(false);
+    hero.ResetPlayer(kAsNew);
     const std::string howHeLeft = std::move(session.friendsRecord);
     session.friendsRecord.clear();
     if (!howHeLeft.empty())
@@ -152,7 +152,7 @@ void SessionData::Join() {
     hero->isDead = false;
     UpdateLists();
     EquipWhoJoins(*this, *hero);
-    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);
+    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero); // he had fallen before he left
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     StartInRoom(*hero);
@@ -160,6 +160,7 @@ void SessionData::Join() {
     SetShownWithCrosshair(*hero, !hero->isDead);
     ChallengeLife::Return(*hero);
     OverrideDefaultBodyLookWithCoopColored();
+    // He waits until his partner has done what nobody may help him with.
     if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
 }
 
@@ -187,7 +188,8 @@ void SessionData::Leave() {
     ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
     if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
-    hero->inventory->Clear(false);
+    constexpr bool kLeaveBlessings = false;
+    hero->inventory->Clear(kLeaveBlessings);
 
     if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
     SetShownWithCrosshair(*hero, false);
@@ -221,7 +223,7 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     presence = wanted;
     UpdateLists();
     SetShownWithCrosshair(*hero, active);
-    hero->upperBodyAnimator->Rebind();
+    hero->upperBodyAnimator->Rebind(); // ends a blow that he was in the middle of
     hero->playerWeaponController->isAttackingMelee = false;
     if (active) hero->fxPlayerDead->Stop();
     if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
@@ -252,9 +254,10 @@ void SessionData::Revive(const Hero& hero) {
     UpdateLists();
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
-    hero->ResurrectPlayer(health, false, false);
+    constexpr bool kFullHealth = false, kWithBlessings = false;
+    hero->ResurrectPlayer(health, kFullHealth, kWithBlessings);
     hero->isInControl = true;
-    PlaceHero(*hero, {});
+    PlaceHero(*hero, {}); // for now: he is put where he belongs after this
     hero->fxPlayerDead->Stop();
     if (!hero->comicCloud) return;
     hero->comicCloud->SetActive(false);

@@ -119,7 +119,7 @@ void CleanHero(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
-    hero.ResetPlayer(false);
+    hero.ResetPlayer(kAsNew);
     hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
@@ -209,7 +209,7 @@ void OpenBook(int worldIndex) {
 void EquipForRun(PlatformerCharacter2D& hero) {
     const bool hasSavedItems = hero.saveItem;
     hero.saveItem = false;
-    hero.ResetPlayer(false);
+    hero.ResetPlayer(kAsNew);
     GameplayTools::ReadLastWill(hero);
     if (hasSavedItems) GiveSavedItems(hero);
 }
@@ -356,7 +356,8 @@ void ForgetCountsOfPage() {
 void ShowTitle() {
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);
-    menu->GoToMainMenu(true);
+    constexpr bool kFriendLeaves = true; // one on the same device
+    menu->GoToMainMenu(kFriendLeaves);
     if (const Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
@@ -464,7 +465,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) 
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) LeaveOnlineSession(how);
     EndRun(how);
-    TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(false);
+    TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(kAsNew);
     ShowTitle();
 
     if (destroyEverything) {

@@ -2,6 +2,8 @@
 
 class PlatformerCharacter2D;
 
+constexpr bool kAsHeWas = true, kAsNew = false; // for ResetPlayer: a hero who is restored keeps what he had
+
 // How a run begins, begins anew and ends for everybody concerned.
 namespace GameplayTools {
 // Starts a run in a comic book. `cleanSession` keeps nothing of the previous run.

@@ -160,11 +160,12 @@ void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome
 void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     GameData::Challenge& challenge = ChallengeNamed(stored.challenge.name);
     const int owner = stored.challengedPlayerIdx;
-    // These are only announced when they are won.
-    const bool hasNoReward =
+    // Some challenges bring nothing but a notice that they are won.
+    const bool bringsNoReward =
         GameData::FindInstance()->IsOfLentWeapon(challenge) || stored.challenge.npcType == NPCType::Death;
-    if (stored.challengeFailed || hasNoReward) {
-        session.activeChallengeRewards.emplace_back(&challenge, nullptr, owner, stored.challengeFailed);
+    if (stored.challengeFailed || bringsNoReward) {
+        const Ref<InteractableItem> noReward;
+        session.activeChallengeRewards.emplace_back(&challenge, noReward, owner, stored.challengeFailed);
         return;
     }
     const bool goesOnAlone = !session.IsCoOp();

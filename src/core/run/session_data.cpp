@@ -133,7 +133,8 @@ void SessionData::RemoveRewards() {
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
-    hero.inventory->Clear(false);
+    constexpr bool kLeaveBlessings = false;
+    hero.inventory->Clear(kLeaveBlessings);
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(kInactiveToo)) {
         Destroy(reward->Object());
         hero.blockUseInput = false;

@@ -62,9 +62,12 @@ void GameOptions::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
+// What in the game follows from the window, the devices and the settings is brought up to date in each frame.
 void GameOptions::Update() {
     UpdatePauses();
-    if (previousResolutionWidth != Renderer::Width() || previousResolutionHeight != Renderer::Height()) {
+    const bool hasWindowChanged =
+        previousResolutionWidth != Renderer::Width() || previousResolutionHeight != Renderer::Height();
+    if (hasWindowChanged) {
         previousResolutionWidth = Renderer::Width();
         previousResolutionHeight = Renderer::Height();
         aspectRatioModifier = std::max(1.f, Renderer::Aspect() / kWide);
@@ -75,8 +78,8 @@ void GameOptions::Update() {
     OpenCheatsIfAsked();
 }
 
-// Finds out whether the first player plays with a gamepad or with keyboard and mouse, so that screens can suit it. As
-// long as he does nothing that tells, the answer stays.
+// Finds out whether the first player plays with a gamepad or with keyboard and mouse, because screens name its buttons.
+// As long as he does nothing that tells, the answer stays.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
     const bool isPadInput = std::ranges::any_of(player.Controllers(), IsPadUsed);
@@ -94,6 +97,7 @@ void GameOptions::UpdateCanvasScaler(Canvas& canvasScaler) {
     canvasScaler.matchHeight = Renderer::Aspect() > kWide ? 1 : 0;
 }
 
+// Screens are fitted to the window's height when it is wide, and else to its width.
 void GameOptions::UpdateCanvasScalers() {
     if (Ref<UIRoot> screens = UIRoot::Get())
         for (const Ref<Canvas>& canvas : screens->GetComponentsInChildren<Canvas>(kInactiveToo))
@@ -102,15 +106,18 @@ void GameOptions::UpdateCanvasScalers() {
     if (world && world->worldMap && world->worldMap->canvas) UpdateCanvasScaler(*world->worldMap->canvas);
 }
 
+// The player's setting for moving lights counts in coloured rooms alone. Everywhere else they are off.
 void GameOptions::UpdateDynamicLightsQualityValue() {
-    Ref<World> world = World::FindInstance();
-    std::shared_ptr<Level> room = world ? world->currentLevel : nullptr;
-    bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
-    bool isInEpilogue = world && world->worldIndex >= kEpilogue;
-    dynamicLightsQualityValue =
-        CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue
-            ? 0
-            : FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+    constexpr int kOff = 0;
+    const Ref<World> world = World::FindInstance();
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
+    const bool isInEpilogue = world && world->worldIndex >= kEpilogue;
+    if (CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue)
+        dynamicLightsQualityValue = kOff;
+    else
+        dynamicLightsQualityValue =
+            FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
 }
 
 void GameOptions::SetCrosshairType() {

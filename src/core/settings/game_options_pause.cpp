@@ -137,8 +137,8 @@ bool GameOptions::canOpenPauseMenu() const {
     return !IsMapOpen(world) && !IsPageLoading(world) && !IsScreenTaken(*screens);
 }
 
-// Holds the game still if it can pause now. The arguments say why a friend is waited for: he has paused, he is loading,
-// or he has yet to press Continue. With none of them it is this player who pauses, and he gets the menu.
+// Holds the game still if it can pause now. Each argument is a reason to wait for the friend: he has paused, he is
+// loading, or he has yet to press Continue. Without any it is this player who pauses, and he gets the menu.
 void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
     if (!canOpenPauseMenu()) return;
     UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
@@ -169,8 +169,9 @@ void GameOptions::OnlinePauseIfNeeded() {
     if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
 }
 
+// Pauses the game, and shows the statistics in place of the pause menu.
 void GameOptions::OpenStatsPanel() {
-    Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
     PauseForThisPlayer(*this);
     screens->PauseMenuPanel()->Object().SetActive(false);
@@ -183,15 +184,15 @@ void GameOptions::WatchPeersWindow() {
     const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
     const bool isFriendAtWindow = window && !window->IsOurs();
 
-    const bool wasTooLong = peersWindowTime_ > kLongestPurchase;
+    const bool isNoticeShown = peersWindowTime_ > kLongestPurchase;
     if (isFriendAtWindow)
         peersWindowTime_ += Time::UnscaledDelta();
     else
         peersWindowTime_ = 0;
-    const bool isTooLong = peersWindowTime_ > kLongestPurchase;
+    const bool takesTooLong = peersWindowTime_ > kLongestPurchase;
 
-    if (isTooLong && !wasTooLong) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    if (wasTooLong && !isTooLong) HideWait();
+    if (takesTooLong && !isNoticeShown) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    if (isNoticeShown && !takesTooLong) HideWait();
 }
 
 // Pauses for whoever asks for it or is missing, and goes on once a friend is back. Only one pause can begin: this
@@ -235,10 +236,12 @@ void GameOptions::PauseForWhoIsAway() {
     PauseForThisPlayer(*this);
 }
 
+// Only builds for developers have the cheats. On a pad two buttons open them that are held together.
 void GameOptions::OpenCheatsIfAsked() {
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
-    Ref<InputPlayer> controller = SessionData::FindInstance()->activePlayers.at(0)->controller;
-    bool isChord = controller && controller->IsHeld("Pause") && controller->IsHeld("Swap Weapons");
-    if ((isChord || Input::WasPressed(Key::H)) && UIRoot::Get()->CheatsPanel())
-        UIRoot::Get()->CheatsPanel()->Object().SetActive(true);
+    const Ref<InputPlayer> hands = SessionData::FindInstance()->activePlayers.at(0)->controller;
+    const bool isAskedByPad = hands && hands->IsHeld("Pause") && hands->IsHeld("Swap Weapons");
+    const bool isAskedByKey = Input::WasPressed(Key::H);
+    if (!isAskedByPad && !isAskedByKey) return;
+    if (const Ref<CheatsPanel> cheats = UIRoot::Get()->CheatsPanel()) cheats->Object().SetActive(true);
 }
