@@ -186,7 +186,8 @@ void DeviceHandover::LendKeys() {
     }
     for (const Hero& hero : session.alivePlayers) {
         const Hero& friendsHero = FriendOf(hero);
-        if (GameMaster::HasDevice(*hero) || IsListedAsAlive(friendsHero)) continue;
+        const bool canBorrow = !GameMaster::HasDevice(*hero) && !IsListedAsAlive(friendsHero);
+        if (!canBorrow) continue;
         lender_ = friendsHero;
         PassKeyboardAndMouse(*lender_->controller, *hero->controller);
     }

@@ -247,8 +247,8 @@ void GameMaster::DeactivateUI() {
         if (screen != title) screen->SetActive(false);
 }
 
-// Leaves the run without asking anybody, as when an online session was lost. It can be continued from the last change of
-// rooms.
+// Leaves the run without asking anybody, as when an online session was lost. It can be continued from the last change
+// of rooms.
 void GameMaster::ForceQuitToMainMenu() {
     const bool wasClient = TorvexMultiplayer::HasJoined();
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
@@ -303,8 +303,9 @@ bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     return player && player->IsHeld(action);
 }
+// Returns whether the player who controls the menus has just pressed this.
 bool GameMaster::GetButtonDown(ActionKey action) {
-    Ref<InputPlayer> player = GetMainController();
+    const Ref<InputPlayer> player = GetMainController();
     // A text that has just appeared can't be confirmed before anybody has read it.
     const bool isTooEarly = ReadingTime::IsRunning() && action.index == ActionKey("Submit").index;
     return player && player->WasPressed(action) && !isTooEarly && !Popup::IsAnyHoldingInput();

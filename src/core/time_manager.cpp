@@ -61,7 +61,7 @@ void TimeManager::EnterLevel() {
     enterLevelTimeModifier = 0.01f;
 }
 
-// The game runs at full speed again. What slows it after a boss's death or by a hero's power goes on.
+// Ends what slows the game, except for the death of a boss and a hero's power.
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);

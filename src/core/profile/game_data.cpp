@@ -70,6 +70,7 @@ void SetRulesOfPages(GameData& data) {
         data.bossRandomizationMode = GameData::BossRandomizationMode::FullRandomization;
 }
 
+// One of three main bosses waits at the end of the book.
 bool HasBeatenSecondBook(const HeroStats& stats) {
     constexpr DamageSource kBosses[] = {DamageSource::W02BossMain01, DamageSource::W02BossMain02,
                                         DamageSource::W02BossMain03};
@@ -77,6 +78,7 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
 }
 }
 
+// The save file and the texts find these records by their names.
 GameData::GameData() {
     NameRecords<PlayerParameterType>(defaultPlayerParameters);
     NameRecords<ChallengeType>(challenges);

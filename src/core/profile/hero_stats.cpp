@@ -55,6 +55,7 @@ void MeetMiniBossAchievements() {
 }
 }
 
+// Throws when these were stored by a game with other enemies or statistics, or were changed by hand.
 void HeroStats::ExpectWhole() const {
     const size_t kinds = Index(DamageSource::NumElements);
     if (statsValues.size() != Index(StatsNames::NumElements) || winCount.size() != kinds || lossCount.size() != kinds)
@@ -63,10 +64,12 @@ void HeroStats::ExpectWhole() const {
         if (std::ranges::min(*counts) < 0) throw GameError("stored statistics count less than nothing");
 }
 
+// Nothing has been counted yet.
 void HeroStats::Initialize() {
     statsValues.assign(Index(StatsNames::NumElements), 0);
     winCount.assign(Index(DamageSource::NumElements), 0);
     lossCount.assign(Index(DamageSource::NumElements), 0);
+    // The first of these come after so many kills.
     (*this)[StatsNames::PotionDropAfter] = Random(8, 16);
     (*this)[StatsNames::GrenadesDropAfter] = Random(4, 16);
     (*this)[StatsNames::ExecutionAfter] = Random(8, 20);

@@ -29,6 +29,7 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return belongsToMode || isPlayerMade || IsLookEarned(look);
 }
 
+// A hero whose head or body isn't earned gets the usual one, and so does the profile's own choice.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -41,6 +42,7 @@ void ProfileLooks::TakeOffWhatIsNotEarned() {
     }
 }
 
+// Lists the heads that the player has made himself, and notes whether there are any.
 void ProfileLooks::FillYourOwnHeads() {
     const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
     if (looks) looks->FillYourOwnHeads();

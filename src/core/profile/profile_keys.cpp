@@ -402,6 +402,7 @@ void LoadKeys(GameData& data, StorageData& file) {
     Keys(data, file, true).Go();
 }
 
+// Returns which look of this type a new player's first or second hero has.
 int FirstLook(Look type, int playerIndex) {
     const bool isFirstHero = playerIndex == 0;
     switch (type) {

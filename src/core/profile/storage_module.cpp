@@ -93,6 +93,7 @@ bool StorageData::GetBoolValue(std::string_view parameterName, bool defaultValue
     return GetIntValue(parameterName, defaultValue) == 1;
 }
 
+// Writes an XML file with one element for each value.
 void StorageData::StoreToStream(std::ostream& fileStream) const {
     pugi::xml_document document;
     pugi::xml_node declaration = document.append_child(pugi::node_declaration);
@@ -107,6 +108,7 @@ void StorageData::StoreToStream(std::ostream& fileStream) const {
     document.save(fileStream, "  ", pugi::format_indent, pugi::encoding_utf8);
 }
 
+// Takes the values of a save file in place of its own. Returns false, and changes nothing, when the text is none.
 bool StorageData::LoadFromStream(std::istream& stream) {
     pugi::xml_document document;
     // Texts come back as they were, those of blanks alone included.
@@ -174,6 +176,7 @@ struct SaveFile {
     StorageData data{}; // of a whole one
 };
 
+// Reads one file, and finds out whether it is as it was written.
 SaveFile ReadSaveFile(const std::string& file) {
     using enum SaveFile::State;
     if (IsMissing(file)) return {Missing};
@@ -204,26 +207,27 @@ bool HasDamagedBeside(const std::string& path) {
 // Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
 // doesn't replace a file that only can't be read now: that one has the newest progress.
 SaveFile ReadSaveFileOrBackup(const std::string& path) {
+    using enum SaveFile::State;
     bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
         SaveFile found = ReadSaveFile(file);
         switch (found.state) {
-        case SaveFile::State::Missing: break;
-        case SaveFile::State::Whole:
+        case Missing: break;
+        case Whole:
             if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
             return found;
-        case SaveFile::State::Unreadable:
+        case Unreadable:
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
             return found;
-        case SaveFile::State::Damaged:
+        case Damaged:
             isAnyDamaged = true;
             KeepDamaged(file);
             break;
         }
     }
     if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");
-    return {SaveFile::State::Missing};
+    return {Missing};
 }
 }
 
@@ -235,6 +239,7 @@ void StorageModule::BeginAnew() {
     isUnread_ = false;
 }
 
+// Shows the player a warning about his save file, or takes it away when `key` is empty. The worker may call this, too.
 void StorageModule::Tell(std::string key) {
     Workers::OnMainThread([key = std::move(key)] {
         if (notice == key) return;
@@ -284,6 +289,7 @@ std::string StorageModule::Path() const {
     return folders::Saves() + GameMaster::SaveDataPath;
 }
 
+// Runs on the worker thread.
 void StorageModule::Load(const std::string& path) {
     storageData = {};
     isUnread_ = false;

@@ -36,6 +36,7 @@ std::string ToBase64(std::string_view bytes) {
     return text;
 }
 
+// Returns the bytes that ToBase64 has written as text: each four digits hold three of them.
 std::string FromBase64(std::string_view text) {
     if (text.size() % 4 != 0) throw GameError("a packed text was cut off");
     constexpr int kMostFilledUp = 2;

@@ -66,13 +66,15 @@ void ThrowAway(PlatformerCharacter2D& player) {
     player.thisRigidbody->velocity = {fliesLeft ? -kThrow.x : kThrow.x, kThrow.y};
 }
 
+// Takes the lines and the dust behind a dash out of the picture.
 void HideDash(const PlatformerCharacter2D& player) {
-    if (player.dashAdd)
-        if (const Ref<SpriteRenderer> lines = player.dashAdd->GetComponentInChildren<SpriteRenderer>(kInactiveToo))
-            lines->materialColor = Color().WithAlpha(0);
-    if (!player.fxGroundDash) return;
-    player.fxGroundDash->Clear();
-    player.fxGroundDash->Stop();
+    const Ref<SpriteRenderer> lines =
+        player.dashAdd ? player.dashAdd->GetComponentInChildren<SpriteRenderer>(kInactiveToo) : nullptr;
+    if (lines) lines->materialColor = Color().WithAlpha(0);
+    if (player.fxGroundDash) {
+        player.fxGroundDash->Clear();
+        player.fxGroundDash->Stop();
+    }
 }
 
 void EndMoves(PlatformerCharacter2D& player) {
@@ -81,6 +83,17 @@ void EndMoves(PlatformerCharacter2D& player) {
     player.playerWeaponController->isShooting = false;
     player.anim->SetBool("Crouch", false);
     HideDash(player);
+}
+
+// Whatever the hero was doing ends, and he flies off.
+void BringDown(PlatformerCharacter2D& player) {
+    EndSuperPower(player);
+    GameMaster::gm->StopPlayingPlayerShootingSound();
+    constexpr bool kShakes = false, kMakesShockwave = false;
+    if (player.isStomping) player.StopStompPlayer(kShakes, kMakesShockwave);
+    ThrowAway(player);
+    if (player.thisCollider) player.thisCollider->SetEnabled(false); // nothing stops him, and nothing hits him
+    EndMoves(player);
 }
 
 // An item lets its owner explode as he dies.
@@ -116,14 +129,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     ShakeRoomAndHud();
     player->comboSystem->ResetCombo();
     ShowDeath(*player);
-
-    EndSuperPower(*player);
-    StopPlayingPlayerShootingSound();
-    constexpr bool kShakes = false, kMakesShockwave = false;
-    if (player->isStomping) player->StopStompPlayer(kShakes, kMakesShockwave);
-    ThrowAway(*player);
-    if (player->thisCollider) player->thisCollider->SetEnabled(false);
-    EndMoves(*player);
+    BringDown(*player);
 
     SessionData& session = *SessionData::FindInstance();
     session.Fall(player);

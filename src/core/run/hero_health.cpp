@@ -121,7 +121,7 @@ void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->LoseHealth(hp);
     if (TorvexMultiplayer::IsHost())
-        hero->CheckIfIsDead({});
+        hero->CheckIfIsDead(DamageInfo()); // by no enemy
     else if (hero->isLocalPlayer)
         PlayerHealthMessage::Send(*hero); // the host says whether he is dead
     TellOtherDevice(hero);

@@ -152,7 +152,7 @@ void SessionData::Join() {
     hero->isDead = false;
     UpdateLists();
     EquipWhoJoins(*this, *hero);
-    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero); // he had fallen before he left
+    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);      // he had fallen before he left
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     StartInRoom(*hero);
@@ -259,9 +259,10 @@ void SessionData::Revive(const Hero& hero) {
     hero->isInControl = true;
     PlaceHero(*hero, {}); // for now: he is put where he belongs after this
     hero->fxPlayerDead->Stop();
-    if (!hero->comicCloud) return;
-    hero->comicCloud->SetActive(false);
-    Destroy(hero->comicCloud);
+    if (hero->comicCloud) { // what he was saying
+        hero->comicCloud->SetActive(false);
+        Destroy(hero->comicCloud);
+    }
 }
 
 // What a hero has won but not taken yet goes to his friend. A hero carries his rewards, also those of a secret room,

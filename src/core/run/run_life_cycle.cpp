@@ -86,8 +86,9 @@ void LoseSkills(GameData& data) {
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
+    constexpr bool kIsStartItem = false;
     for (const Ref<InventoryItem>& item : items)
-        if (item) hero.inventory->Wear(item, false);
+        if (item) hero.inventory->Wear(item, kIsStartItem);
 
     const bool wereWeaponsKept = !hero.saveInventoryOnly;
     hero.saveInventoryOnly = false;

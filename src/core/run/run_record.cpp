@@ -130,7 +130,7 @@ void TakeHostsChallenges(GameData& data, const ProfileOfRun& host) {
 }
 
 // A client plays the host's run by the host's rules, and keeps its own profile.
-void TakeAsClient(GameData& data, const ProfileOfRun& host) {
+void FollowHost(GameData& data, const ProfileOfRun& host) {
     data.gameMode = host.gameMode;
     GameplayTools::SetGlobalValues();
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
@@ -183,6 +183,7 @@ void RestoreChallenges(GameData& data, const ProfileOfRun& stored) {
     }
 }
 
+// The run goes on with those that it could still win. What was awarded since then stays so.
 void RestoreAchievements(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.achievements.size(); ++i) {
         data.achievements[i].canReceive = stored.achievements[i].canReceive;
@@ -199,7 +200,7 @@ void RestoreHardHero(GameData& data, const ProfileOfRun& stored) {
 }
 
 // The profile goes back to when the run was stored, except for what was won since then.
-void TakeAsHost(GameData& data, const ProfileOfRun& stored) {
+void RestoreProfile(GameData& data, const ProfileOfRun& stored) {
     RestoreBlueprints(data, stored);
     RestoreStatistics(data, stored);
     RestoreChallenges(data, stored);
@@ -248,6 +249,7 @@ bool CanRunGoOnIn(const Level& room) {
 }
 }
 
+// Reads a stored text. An older version may have had shorter lists: they are completed from the text of a new record.
 Json ReadRecord(std::string_view text, std::string_view initial) {
     Json record = ParseRecord(text);
     CompleteLists(record, Json::parse(initial));
@@ -301,6 +303,7 @@ StoredRun StoredRun::Look() {
     }
 }
 
+// Returns what the title has to know of the stored run. Throws when its texts are damaged.
 StoredRun StoredRun::Read() {
     const GameData& data = *GameData::FindInstance();
     const Json session = ParseRecord(data.jsonSavedSession);
@@ -354,9 +357,9 @@ std::string GameData::ToJson(GameData& gameData) {
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
     if (TorvexMultiplayer::IsClient()) {
-        TakeAsClient(*this, stored);
+        FollowHost(*this, stored);
         return;
     }
-    TakeAsHost(*this, stored);
+    RestoreProfile(*this, stored);
     InitalizeStoryFragments();
 }

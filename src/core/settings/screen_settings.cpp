@@ -58,6 +58,7 @@ std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     return sizes;
 }
 
+// Returns the size that the player has chosen, or the window's own as long as he hasn't.
 ScreenSize ScreenSettings::ChosenSize() {
     const GameOptions& options = *GameOptions::FindInstance();
     if (options.resolutionWidth > 0) return {options.resolutionWidth, options.resolutionHeight, 0};
@@ -70,6 +71,7 @@ void ScreenSettings::AcceptResolution() {
     resolutionWasChanged = false;
 }
 
+// Takes over what was stored on this machine.
 void ScreenSettings::Restore() {
     GameOptions& options = *GameOptions::FindInstance();
     const ScreenSize stored = StoredSize();

@@ -4,13 +4,16 @@
 
 #include <algorithm>
 
+// Returns the code of the texts for a system's language, or of the English ones when there are none. The partner's
+// edition has Asian texts of its own.
 std::string LanguageCode(std::string_view language, std::string_view country, bool isPartnerEdition) {
     if (language == "zh") {
         if (!isPartnerEdition) return "zh-CHS";
         const bool isTraditional = country == "TW" || country == "HK" || country == "MO";
         return isTraditional ? "zh-CHT-Velmoro" : "zh-CHS-Velmoro";
     }
-    if (isPartnerEdition && (language == "ko" || language == "ja")) return std::string(language) + "-Velmoro";
+    const bool hasPartnerTexts = language == "ko" || language == "ja";
+    if (isPartnerEdition && hasPartnerTexts) return std::string(language) + "-Velmoro";
     constexpr std::string_view kTranslated[] = {"pl", "fr", "de", "es", "ru", "pt", "ko", "ja"};
     return std::ranges::count(kTranslated, language) ? std::string(language) : "en";
 }
