@@ -214,7 +214,8 @@ TEST_F(ProfileStoringTest, WhatMakesNoSenseCountsAsMissing) {
 TEST_F(ProfileStoringTest, TheUsualSkinIsRememberedAsFarAsThereAreSkins) {
     data->playerCustomColors[Index(ColorType::SavedSkin)].numElements = 4;
     for (auto [skins, kept] : {std::pair{12, 9}, {8, 4}}) {
-        data->playerCustomColors[Index(ColorType::Skin)].numElements = skins;
+        data->colorsLists[Index(ColorType::Skin)].colors.resize(size_t(skins));
+        CustomizeHeroUI::initialSkinColorsCount = skins; // none of them came with a player-made head
         Load({{"Ink", "0"}, {"HCC2.SavedSkin", "9"}});
         EXPECT_EQ(data->sessionData->players[1]->playerCustomColors[Index(ColorType::SavedSkin)].value, kept);
     }
