@@ -40,7 +40,7 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
-// Moves the panel's border outward, and notes by how much for those who put something into it later.
+// Moves the panel's border outward. The room keeps by how much, because what is put into the border has to move as far.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;
@@ -58,11 +58,10 @@ float MarginBeside(bool isAtPageEdge) {
 void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level& room) {
     pageEdge.vertices = panel.vertices;
     const Vec2 edge = room.getBorders(); // x is 1 at the page's right edge and -1 at its left one, y 1 at the top
-    const bool isAtRight = edge.x > 0, isAtLeft = edge.x < 0, isAtBottom = edge.y<0, isAtTop = edge.y> 0;
-    MoveOutward(pageEdge, {.right = MarginBeside(isAtRight),
-                           .left = MarginBeside(isAtLeft),
-                           .bottom = MarginBeside(isAtBottom),
-                           .top = MarginBeside(isAtTop)});
+    MoveOutward(pageEdge, {.right = MarginBeside(edge.x > 0),
+                           .left = MarginBeside(edge.x < 0),
+                           .bottom = MarginBeside(edge.y < 0),
+                           .top = MarginBeside(edge.y > 0)});
 }
 }
 

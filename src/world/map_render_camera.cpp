@@ -71,7 +71,7 @@ void ShowPaperWhole(const SceneObject& copy) {
 }
 }
 
-// The camera is switched on only for the frame in which it takes a picture.
+// From now on the camera waits, switched off. RenderMap switches it on, and it goes off again once it has drawn.
 void MapRenderCamera::Created() {
     KeepAcrossScenes(Object());
     oldRenderTexture = RenderTexture::Make(int(pictureSize.x), int(pictureSize.y));
@@ -88,8 +88,9 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Takes a picture of the map, for the cutscene that turns the page: of the former page, or of the next one. A copy of
-// the map is cleared of all that the picture doesn't show, and drawn at the end of the frame.
+// Takes a picture of the map for the cutscene that turns the page. The next page goes to the new texture, and gives
+// away nothing of what is there; the former one goes to the old texture. The picture is taken of a copy, as this frame
+// ends.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
@@ -104,11 +105,12 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     if (toNewRenderTexture) CleanIntrestPointsOnRender();
     RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
-    Object().SetActive(true); // until the picture is taken
+    Object().SetActive(true); // the camera takes one picture, and switches itself off
     map.inGameMap->SetActive(false);
 }
 
-// The copy hangs below the camera, which is switched off. So nothing in it comes to life before it is ready.
+// Copies the map, to take its picture. The copy hangs below the camera, which is switched off, so nothing in it comes
+// to life before it is ready.
 void MapRenderCamera::CopyMap(const WorldMap& map) {
     Object().SetActive(false);
     if (copy_) DestroyNow(copy_);

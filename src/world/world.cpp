@@ -31,7 +31,7 @@ void SweepBossAmmo(Level& room) {
     if (room.framesSinceBossKilled > kFramesOfSweeping) room.bossRecentlyKilled = false;
 }
 
-// A cutscene may have switched the room's cameras off.
+// Switches the room's cameras on again when a cutscene has switched them off.
 void WakeCameras() {
     const Ref<CameraController> camera = GameMaster::mainCamera;
     const bool isAsleep = camera && !camera->cameraComponent->IsEnabled();
@@ -46,12 +46,13 @@ void WakeCameras() {
 void OpenShopsForTwo(const World& world) {
     const Level& room = *world.currentLevel;
     const bool isFirstRoom = world.worldIndex == kEpilogue && world.currentLevel == world.initialLvl;
-    if (!isFirstRoom || room.numTimesWasLeft > 0 || !SessionData::FindInstance()->IsCoOp()) return;
+    const bool hasEpilogueJustBegun = isFirstRoom && room.numTimesWasLeft < 1;
+    if (!hasEpilogueJustBegun || !SessionData::FindInstance()->IsCoOp()) return;
     for (const Ref<PackageEpilogueShop>& shop : FindAllIn<PackageEpilogueShop>(*room.loadedScene, Inactive::Include))
         if (shop->isAvailableOnlyInCoop && !shop->blocked) shop->Object().SetActive(true);
 }
 
-// When the player has changed how good the lights are, all pictures of the room need other materials.
+// Gives all pictures of the room other materials when the player has changed how good the lights are.
 void FollowLightsOption(World& world) {
     if (world.lightingValueSet == GameOptions::dynamicLightsQualityValue) return;
     World::ReplaceSpritesDefaultInCurrentLevel();
@@ -90,7 +91,7 @@ void World::FindWorldMap() {
     if (worldMap) KeepAcrossScenes(worldMap->Object());
 }
 
-// All shots that hit the ground sound through these two.
+// Makes the two sounds through which all shots are heard that hit the ground.
 void World::Start() {
     const Ref<PrefabReference> sounds = PrefabReference::GetInstance();
     if (!sounds) return;
@@ -111,6 +112,7 @@ void World::Update() {
     if (isDoneLoading) BeginPlayWhenReady();
     AdvanceTimers();
     TurnPage();
+    WakeCameras();
 
     CheckIsSketchbook(); // the room may have changed by now
     const bool isInRoom = currentLevel && currentLevel->wasSetup && currentLevel->loadedScene;
@@ -123,16 +125,16 @@ void World::AdvanceTimers() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Called each frame. Leads from the page's exit to the sight of the next page, in three steps that take many frames.
+// Called each frame. After the heroes have left a page, its rewards are opened, the next page is made, and it is shown.
+// Each of these steps may take many frames, and ends by setting the flag of the next one.
 void World::TurnPage() {
-    const bool isNextPageMade = isWaitingForKeyInput;
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
     LetLostRunEnd();
+    const bool isNextPageMade = isWaitingForKeyInput;
     if (isNextPageMade)
         OpenNextPage();
     else if (goingToNextWorld)
         MakeNextPageWhenCovered();
-    WakeCameras();
 }
 
 // Keeps the heroes' room in step with the options, and with what happens in it.
@@ -147,17 +149,18 @@ void World::UpdateRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Some rooms are always drawn in pencil, others only for a while. What is drawn changes with that.
+// Notes whether the heroes' room is drawn in pencil, and changes what is seen when that has changed. Some rooms always
+// are, others only for a while.
 void World::CheckIsSketchbook() {
-    const bool isSketch = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
-                                           currentLevel->isStoryLevel || worldIndex >= kEpilogue);
-    if (isSketch == isSketchbook) return;
-    isSketchbook = isSketch;
+    const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
+                                             currentLevel->isStoryLevel || worldIndex >= kEpilogue);
+    if (isInPencil == isSketchbook) return;
+    isSketchbook = isInPencil;
     SwitchInkOnlyObjects();
     ReplaceSpritesDefaultInTiledSRContainer();
 }
 
-// The map shows in which cells a hero has stood. In a room outside the grid he stands in none.
+// Notes for the map in which cells a hero has stood. In a room outside the grid he stands in none.
 void World::UpdateWasLevelFragmentVisited() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;

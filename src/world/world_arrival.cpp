@@ -35,7 +35,7 @@ const std::vector<Hero>& Heroes() {
     return SessionData::FindInstance()->players;
 }
 
-// `placeOnPage` counts from the page's lower left corner, like the room's own position.
+// Returns none if all are shut. `placeOnPage` counts from the page's lower left corner, like the room's own position.
 Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
     Ref<LevelEntrance> closest;
     float least = std::numeric_limits<float>::max();
@@ -112,8 +112,8 @@ bool IsTrapBelow(Vec2 place, float depth) {
     });
 }
 
-// Returns whether a hero who is put here falls into acid or onto spikes. The lift that carried him when the run was
-// stored is back where its way begins.
+// Returns whether a hero who is put here falls into acid or onto spikes. He may have stood on a lift when the run was
+// stored, and that is back where its way begins.
 bool FallsIntoTrap(Vec2 place) {
     const Vec2 feet = place + Vec2(0, kStep);
     const Vec2 acrossFeet[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
@@ -139,7 +139,7 @@ bool HasStoredPlace(const PlatformerCharacter2D& hero) {
     return hero.savedPlayerPosition != Vec3();
 }
 
-// Who would fall to his harm where he stands comes in through the closest opening instead.
+// Lets the hero come in through the closest opening if he would fall to his harm where he stands.
 void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
     const Vec2 place = hero.Position();
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(room, room.position + place);
@@ -158,11 +158,11 @@ void PlaceAsStored(Level& room) {
     room.disablePlacePlayerUntilLeft = true; // whoever sets the room up again leaves them there
 }
 
-// Where a page begins, the heroes stand at its spawn point.
+// Puts the heroes at the spawn point of the page's first room, or at a fixed place if it has none.
 void PlaceWherePageBegins(World& world) {
-    for (const Hero& hero : Heroes()) // for a room without such a point
-        PlaceHero(*hero, kWithoutSpawnPoint, 2 * float(hero->playerIndex));
-    world.PlacePlayerAtSpawnPoint();
+    constexpr float kBetweenHeroes = 2;
+    for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
+    world.PlacePlayerAtSpawnPoint(); // leaves them there without such a point
 }
 
 // Nothing of the last fight is left to be seen on the enemy.
@@ -211,17 +211,18 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 }
 
-// Places the heroes in the room that they have just come into.
+// Places the heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
+// opening. When a stored run goes on, they stand where they stood then.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
-    placeAtClosestEntrance = true; // from the second room on they come in through openings
+    placeAtClosestEntrance = true; // from the second room on
     const bool wereStoredHere = IsContinuing() && HasStoredPlace(*Heroes()[0]);
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
     else if (!wereStoredHere)
         ComeInThroughClosestOpening();
-    if (IsContinuing()) PlaceAsStored(*currentLevel); // only those who were stored with a place move there
+    if (IsContinuing()) PlaceAsStored(*currentLevel); // leaves a hero who was stored without a place where he is now
 }
 
 // The heroes come in where the opening that they took next door leads. Shots and enemies near it are out of their way.
@@ -236,14 +237,14 @@ void World::ComeInThroughClosestOpening() {
     ++entrance->numWasUsed; // only now, as these two spare the heroes by how often they have come this way
 }
 
-// For a hero who is stuck in rock.
+// Called for a hero who is stuck in rock. Puts him into the opening that is closest to him.
 void World::ComeInAgain(PlatformerCharacter2D& hero) const {
     const Vec2 placeOnPage = currentLevel->position + Vec2(hero.Position());
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, placeOnPage);
     if (entrance) ComeThrough(*entrance, hero);
 }
 
-// For heroes who come in through no opening.
+// Puts the heroes at the point that the room has for those who come in through no opening.
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");

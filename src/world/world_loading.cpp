@@ -51,7 +51,8 @@ bool IsMissing(const Room& room) {
     return room && !room->loadedScene;
 }
 
-// The rooms outside the grid come first, then the grid column by column, from the top.
+// Returns the room to load next; none when all are there. The rooms outside the grid come first, then the grid column
+// by column, from the top.
 Room FirstMissingRoom(const World& world) {
     for (const Room& room : {world.storyLevel, world.secretLevel, world.mrScrivoLevel})
         if (IsMissing(room)) return room;
@@ -71,6 +72,13 @@ bool CanLoadFurtherRooms(const World& world) {
     const bool isPageStillTurning = !world.canStartLoading; // its picture must be in place first
     const bool areOthersWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
     return areOthersWanted && !isPageStillTurning;
+}
+
+// Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
+void ChooseEpilogueSetting(Level& room) {
+    constexpr int kSettings = 3;
+    if (TorvexMultiplayer::IsHost()) room.chosenEpilogueSetting = Level::EpilogueSetting(Random(0, kSettings));
+    room.ChooseEpilogueVariants();
 }
 
 // Makes a block of the room's own rock that fills an opening and reaches out of the room.
@@ -102,8 +110,9 @@ void ShutOpening(const Level& room, int index) {
 void ShutOpeningsTo(const Room& lost, const World& world) {
     for (const Room& room : world.RoomsOfGrid())
         for (int i = 0; i < ssize(room->description.entrancesPositions); ++i) {
-            const bool isOpen = !room->areEntrancesDisabled.at(size_t(i));
-            if (!isOpen || world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i)) != lost) continue;
+            if (room->areEntrancesDisabled.at(size_t(i))) continue;
+            const Room next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i));
+            if (next != lost) continue;
             room->areEntrancesDisabled[size_t(i)] = true;
             if (room->loadedScene) ShutOpening(*room, i);
         }
@@ -235,8 +244,8 @@ void ListSyncedObjects(Level& room) {
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
 }
 
-// The backdrop lies in a scene that all rooms of the page share, and that changes with the book. So it is looked up
-// anew.
+// Finds the backdrop, and gives it the materials that suit the room. It lies in a scene that all rooms of the page
+// share, and that changes with the book, so it is looked up each time.
 void ChooseMaterialsOfBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
         const bool isShared = scene->name.starts_with("Additional");
@@ -264,7 +273,21 @@ void PlaceByLessons() {
     for (const Ref<Tutorial>& lesson : FindAllIn<Tutorial>(Scenes::Active())) lesson->CheckMovePlayerHere();
 }
 
-// The heroes see the room, perhaps for the first time.
+// Called for each hero when they see a room for the first time. His items may give him grenades, and his contract may
+// choose whom he has to kill here.
+void BeginNewRoom(PlatformerCharacter2D& hero) {
+    const float grenades = (*hero.inventory)[Modifier::AddGranades];
+    if (grenades > 0) hero.GetComponent<Granades>()->AddGrenades(int(grenades));
+    if (const auto contract = hero.GetComponent<ContractKillChallengeComponent>()) contract->ChooseEnemyOnEnterLevel();
+}
+
+void CountVisitedRoom(const Level& room) {
+    const int cells = int(room.gridSize.x * room.gridSize.y);
+    HeroStats::IncrementStat(StatsNames::LevelsVisited, 1);
+    HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, cells);
+}
+
+// Called when the heroes come into a room. Much of this happens only the first time.
 void NoteVisit(World& world) {
     const Room& room = world.currentLevel;
     DecorateOnce(world);
@@ -273,7 +296,8 @@ void NoteVisit(World& world) {
     RevealBossRoom(world);
 }
 
-// Saves the work of moving the parts of figures that are off the screen. A boss, and a friend's device, rely on them.
+// Figures off the screen don't move their parts any more, which saves time. They go on where a boss or a friend's
+// device relies on them.
 void RestUnseenFigures(const World& world) {
     if (world.currentLevel->HasBoss() || IsPlayedOnline()) return;
     for (const Ref<Animator>& animator : FindAllIn<Animator>(Scenes::Active()))
@@ -333,7 +357,7 @@ void World::LoadNextRoom() {
     }
 }
 
-// All rooms of the page are there.
+// Called once, when all rooms of the page are there.
 void World::FinishLoading() {
     isDoneLoading = true;
     DrawNewPage(); // the cutscene draws it only now and then, and may lack the last rooms
@@ -396,9 +420,10 @@ void World::GoOnWithout(const Room& lost) {
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
 
-    const bool isBossMissing = worldIndex == kEpilogue && lost->HasBoss();
-    const Room ofHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    const bool canBeFinished = !isBossMissing && worldGenerator->CanBeFinishedFrom(ofHeroes ? ofHeroes : initialLvl);
+    Room ofHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
+    if (!ofHeroes) ofHeroes = initialLvl; // the lost one was theirs
+    const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss();
+    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(ofHeroes);
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
@@ -416,17 +441,20 @@ void World::RemoveFromPage(const Room& lost) {
     }
 }
 
-// Called each frame while all rooms of the page are there. A stored run first goes back to its room.
+// Called each frame while all rooms of the page are there. Lets play begin; a stored run first goes back to its room.
 void World::BeginPlayWhenReady() {
     const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (isStoredRunReady) OnLoadChangeScene();
     LeaveLoadingState();
 }
 
-// The bar begins a little filled, and is full just before the last room.
+// Returns which part of the page's rooms is loaded. The loading bar begins a little filled, by a head start, and is
+// full just before the last room is there.
 float World::GetLoadingProgress() const {
     if (!HasGrid()) return 0;
-    int done = kSpecialRoomWork, total = kSpecialRoomWork - 1;
+    constexpr int kHeadStart = 4; // cells
+    int done = kHeadStart;
+    int total = kHeadStart - 1; // so one cell may still be missing when the bar is full
     for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel}) {
         if (!room) continue;
         total += kSpecialRoomWork;
@@ -443,11 +471,9 @@ float World::GetLoadingProgress() const {
 // Furnishes a room, once on its page. Each step reads what the one before has left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
-    if (!level->loadedScene) level->loadedScene = Scenes::Active();
-    if (worldIndex == kEpilogue && !level->wasVisited) {
-        if (TorvexMultiplayer::IsHost()) level->chosenEpilogueSetting = Level::EpilogueSetting(Random(0, 3));
-        level->ChooseEpilogueVariants();
-    }
+    if (!level->loadedScene)
+        level->loadedScene = Scenes::Active(); // it is a page's first room, which came as the only scene
+    if (worldIndex == kEpilogue && !level->wasVisited) ChooseEpilogueSetting(*level);
     level->ProcessEntrances();
     level->RestoreSceneState();
     level->ProcessBlockades();
@@ -459,23 +485,25 @@ void World::FirstSetupLevel(const Room& level) {
     level->wasSetup = true;
 }
 
-// Called whenever the heroes enter a room. The room is set up if it wasn't yet, which only a page's first room can be.
-// Then the heroes are placed in it.
+// Called whenever the heroes enter a room. Brings the room in line with the options, and places the heroes in it. A
+// page's first room is also furnished here; the others are already.
 void World::SetupLevel() {
     if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")"); // a menu begins in this way, too
     if (isTutorial) PlaceByLessons();
     if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        hero->comboSystem->ExtendedTimer();
-    foregroundsSet = -1; // this room has not followed the option yet
+        hero->comboSystem->ExtendedTimer(); // a combo's time stands still for a moment
+    constexpr int kNotYet = -1;
+    foregroundsSet = kNotYet;
     FollowForegroundsOption();
 
     FirstSetupLevel(currentLevel);
     NoteVisit(*this);
-    if (!currentLevel->disablePlacePlayerUntilLeft) PlacePlayer();
+    const bool doHeroesStandAlready = currentLevel->disablePlacePlayerUntilLeft; // where a stored run put them
+    if (!doHeroesStandAlready) PlacePlayer();
 
     ReplaceSpritesDefaultInCurrentLevel();
-    lightingValueSet = GameOptions::dynamicLightsQualityValue; // with which that was done
+    lightingValueSet = GameOptions::dynamicLightsQualityValue; // so that this isn't done again before it changes
     ListSyncedObjects(*currentLevel);
 }
 
@@ -489,19 +517,11 @@ void World::FollowForegroundsOption() {
     GameplayTools::DisableForegrounds(currentLevel->loadedScene, areWanted);
 }
 
-// What the heroes get in each new room, and how it counts.
+// Gives the heroes what each new room brings them, and counts the room.
 void World::OnFirstVisitLevel(const Room& nextLevel) {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        const float grenades = (*hero->inventory)[Modifier::AddGranades];
-        if (grenades > 0) hero->GetComponent<Granades>()->AddGrenades(int(grenades));
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>())
-            contract->ChooseEnemyOnEnterLevel();
-    }
-    const Level& room = *nextLevel;
-    const bool isPartOfPage = !room.isSecretLevel && !room.isStoryLevel;
-    if (!isPartOfPage) return;
-    HeroStats::IncrementStat(StatsNames::LevelsVisited, 1);
-    HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, int(room.gridSize.x * room.gridSize.y));
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) BeginNewRoom(*hero);
+    const bool isPartOfPage = !nextLevel->isSecretLevel && !nextLevel->isStoryLevel;
+    if (isPartOfPage) CountVisitedRoom(*nextLevel);
 }
 
 // Called when the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the

@@ -68,7 +68,8 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// The map takes its colours from worldSubIndex, which is that of the next page already. So it is set back meanwhile.
+// Takes a picture of the finished page's map. The map takes its colours from worldSubIndex, which is that of the next
+// page already, so it is set back meanwhile.
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
@@ -77,7 +78,7 @@ void DrawMapOfFormerPage(World& world) {
     world.worldSubIndex = nextPage;
 }
 
-// The cutscene that turns the page begins with a picture of the one that is over.
+// Prepares the picture of the finished page, with which the cutscene that turns it begins.
 void ShowFormerPage(World& world) {
     NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
     const bool wasLesson = world.worldSubIndex == 0; // these come before a book's first page
@@ -160,7 +161,8 @@ void FinishFormerPage(World& world) {
     const SessionData& session = *SessionData::FindInstance();
     const int nextPage = world.worldSubIndex;
     const bool wasLesson = data.currentTutorialStep == int(Lesson::Map);
-    const bool wasCompleted = wasLesson || nextPage == 1 || nextPage == 2;
+    const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
+    const bool wasCompleted = wasLesson || wasOneOfFirstTwo;
     if (wasCompleted) CountSkippedCells(world);
 
     world.Clean();
@@ -184,7 +186,7 @@ struct StatsOfRun {
     FIELDS(heroStats)
 };
 
-// A client goes on from the count of its host, who has entered the page's first room already.
+// Copies the page's counts from the host's stored session: the client joins a page that its host has already begun.
 void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
     StatsOfRun ofHost;
     FromJson(ofHost, hostsSession);
@@ -193,7 +195,7 @@ void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
         stats[counter] = ofHost.heroStats[counter];
 }
 
-// The hero's grenades are filled up if he has the skill for that, or luck with an item.
+// Fills the hero's grenades up if he has the skill for that, or luck with an item.
 void RestackGrenades(PlatformerCharacter2D& hero) {
     const bool isLucky = (*hero.inventory)[Modifier::RestackGranade] > float(Random(0, 100));
     const bool areFilledUp = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
@@ -231,7 +233,8 @@ void CountCarriedPotions(const SessionData& session) {
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, kReplacesCount);
 }
 
-// Prepares the statistics for the page that begins. A page of a stored run goes on with its own counts.
+// Prepares the statistics for the page that begins. A page of a stored run goes on with its own counts, and that of a
+// client, which looks like one, with those of the host.
 void BeginCounting(int page) {
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
@@ -239,12 +242,10 @@ void BeginCounting(int page) {
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     data.cheatedComboOnPage = false;
 
-    if (!data.continuingLastGame) {
-        ResetCountsOfPage(data, session);
-    } else if (TorvexMultiplayer::IsClient()) {
-        ResetCountsOfPage(data, session);
-        TakeOverCounts(data.jsonSavedSession, session.heroStats);
-    }
+    const bool isHostsPage = data.continuingLastGame && TorvexMultiplayer::IsClient();
+    const bool isOwnStoredPage = data.continuingLastGame && !isHostsPage;
+    if (!isOwnStoredPage) ResetCountsOfPage(data, session);
+    if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
 }
 
 // After the lessons the book begins that the player has chosen, with weapons that suit it.
@@ -339,7 +340,7 @@ bool World::IsPageOver() const {
            UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
 }
 
-// The main boss is beaten and his box answered. The game is completed, or the next book is chosen.
+// Called when the main boss is beaten and his box answered. Completes the game, or chooses the next book.
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
     if (session.IsWon()) {
@@ -427,13 +428,14 @@ void World::InitGoToNextWorld() {
     ShowFormerPage(*this);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 
+    const bool isEpilogue = worldIndex >= kEpilogue;
     const bool hasNoFurtherPage = worldSubIndex > kMainBossPage;
-    if (hasNoFurtherPage && worldIndex < kEpilogue) {
+    if (hasNoFurtherPage && !isEpilogue) {
         ShowEndOfBook(*this);
         return;
     }
     if (hasNoFurtherPage) worldSubIndex = 0; // the epilogue starts over
-    const bool isMainBossNext = worldSubIndex == kMainBossPage && worldIndex < kEpilogue;
+    const bool isMainBossNext = worldSubIndex == kMainBossPage && !isEpilogue;
     if (isMainBossNext)
         ShowMainBossPage();
     else
@@ -459,8 +461,10 @@ void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered) return;
     const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
-    if (isHard && SkillSelection::IsOpen()) return; // the player still chooses
-    if (Cutscene::WaitForHostsPage()) return;       // a client has no page of its own
+    const bool mustChooseSkillFirst = isHard && SkillSelection::IsOpen();
+    if (mustChooseSkillFirst) return;
+    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // a client has no page of its own
+    if (isHostsPageMissing) return;
 
     if (isTutorial) autoSkipCutscene = true;
     goingToNextWorld = false;
@@ -519,7 +523,7 @@ void World::BeginPage() {
     }
 }
 
-// Also for a client, which gets its host's page as a stored one.
+// Takes up the page and the heroes of the stored run. A client gets its host's page in this way, too.
 void World::BeginStoredPage() {
     GetSavedWorld();
     WorldGenerator::initialLevel = initialLvl->description.name;
@@ -527,7 +531,7 @@ void World::BeginStoredPage() {
     FinishGoingToNextWorld();
 }
 
-// A friend who plays along gets the page from here.
+// Generates the page. A friend who plays along gets it from here.
 void World::BeginNewPage() {
     worldLoadedFromSave = false;
     CreateNewWorld();
@@ -536,7 +540,8 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// What happens between two pages. worldSubIndex is that of the next one already.
+// Called between two pages. Finishes the former one, and gives the heroes and the statistics what the next one brings.
+// worldSubIndex is that of the next one already.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
@@ -586,7 +591,8 @@ void World::LoadFirstRoom() {
     StartRoutine(WatchFirstRoom(currentLevel));
 }
 
-// Scenes change at the end of a frame, and a damaged one only shows by not coming.
+// Gives the page up if its first room doesn't come. Scenes change at the end of a frame, and a damaged one only shows
+// by not coming.
 Routine World::WatchFirstRoom(Room room) {
     co_await NextFrame();
     co_await NextFrame();
@@ -620,7 +626,7 @@ void World::Clean() {
     isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
 }
 
-// The former page's weather hangs on the camera, which stays.
+// Takes the former page's weather away. It hangs on the camera, which stays.
 void World::DestroyEnviroParticles() {
     if (!GameMaster::mainCamera) return;
     if (const Ref<SceneObject> weather = GameMaster::mainCamera->Object().FindChild("Particle_Enviro"))

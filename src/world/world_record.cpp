@@ -129,7 +129,7 @@ Room ReadRoom(const std::string& text) {
     return redrawn;
 }
 
-// A page can be played as long as its rooms have the size and the openings that they had.
+// Throws when the room was drawn anew with another size or other openings: then the stored page can't be played.
 void CheckAgainstCatalogue(const Level& room) {
     const size_t openings = room.description.entrancesPositions.size();
     Expect(IsDrawnAsBefore(room) && room.gridSize == room.description.RoundedSize(),
@@ -138,7 +138,8 @@ void CheckAgainstCatalogue(const Level& room) {
            "a room with too few openings");
 }
 
-// Lists that a damaged file has made endless would use up all memory.
+// Throws when the room holds what can't be in a room. Lists that a damaged file has made endless would use up all
+// memory.
 void CheckContents(const Level& room) {
     for (const size_t count :
          {room.enemiesStringsList.size(), room.w02DoorsStringsList.size(), room.consumablesOnLevel.size(),
@@ -227,15 +228,15 @@ StoredPage ReadPage(std::string_view text) {
     return page;
 }
 
-// The map places its markers anew.
+// Lets the map place the room's markers anew.
 void ForgetMapMarkers(Level& room) {
     room.haveEntrancesBeenPlacedOnMap = room.packagePlacedOnMap = room.swapedToNpcOnMap = false;
     room.bossPlacedOnMap = room.secretPlacedOnMap = false;
     room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
 }
 
-// A hero may have promised to kill an enemy in this room. His contract, which is stored with him, gets its room back.
-// If no hero has one any more, the room has no such enemy either.
+// Tells the contract of a hero, who has promised to kill an enemy in this room, which room that is: the contract is
+// stored with the hero, without its room. If no hero has one any more, the room has no such enemy either.
 void ReconnectContract(const Room& roomOfTarget) {
     roomOfTarget->hasNinjaTarget = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -246,21 +247,21 @@ void ReconnectContract(const Room& roomOfTarget) {
     }
 }
 
-// What isn't stored of a room follows from its name, and from what is left in it.
+// Fills in what isn't stored of a room. It follows from the room's name, and from what is left in it.
 void PrepareForPlay(const Room& room) {
     const std::string& name = room->description.name;
-    room->doorsOnLevel.clear(); // they enter themselves again
+    room->doorsOnLevel.clear(); // its doors enter themselves again
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
 
-    const bool wasPackageOnMap = room->packagePlacedOnMap;
-    room->hadPackage = wasPackageOnMap && !room->hasPackage; // it is used up
-    ForgetMapMarkers(*room);
+    const bool hasUsedUpPackage = room->packagePlacedOnMap && !room->hasPackage;
+    room->hadPackage = hasUsedUpPackage;
+    ForgetMapMarkers(*room); // only now, as the line above asks for one
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
 
-// The rooms outside the grid have a place of their own in the World.
+// Puts the room into its cells. The rooms outside the grid have a place of their own in the World.
 void PutOnPage(const Room& room, World& world) {
     if (HasCells(*room, world.worldIndex)) {
         world.worldGenerator->AddLevelToWorld(room);
@@ -272,6 +273,13 @@ void PutOnPage(const Room& room, World& world) {
     } else {
         world.mrScrivoLevel = room;
     }
+}
+
+// Notes in which room the page ends, because that isn't stored: it is always the one in the lower right corner.
+void MarkExit(const World& page) {
+    const Room& lowerRight = page.levelsGrid.At(page.worldWidth - 1, 0);
+    const bool hasExit = page.worldIndex < kEpilogue && page.worldSubIndex < kMainBossPage;
+    if (lowerRight) lowerRight->isExitLevel = hasExit;
 }
 
 // Returns nothing for items that have no class of their own to be read into.
@@ -351,10 +359,11 @@ void ListContents(Level& room) {
 // only once. A room that isn't set up yet has nothing newer than what it was stored with.
 void Level::UpdateRecord() {
     const bool isAwake = CurrentRoom().get() == this;
-    const bool isListed = !numVisitedEntrances.empty(); // every room has openings
+    const bool wasNeverListed = numVisitedEntrances.empty(); // the list of its openings, which every room has
     const bool lacksEnemiesForClient = IsPlayedOnline() && !restoredEnemies;
-    const bool isStale = isAwake || !isListed || lacksEnemiesForClient;
-    if (isStale && wasSetup && loadedScene) ListContents(*this);
+    const bool isOutOfDate = isAwake || wasNeverListed || lacksEnemiesForClient;
+    const bool isSetUp = wasSetup && loadedScene;
+    if (isOutOfDate && isSetUp) ListContents(*this);
     if (isAwake || bloodStainsText.empty()) bloodStainsText = ToJson(BloodStainsStructs);
 }
 
@@ -458,10 +467,7 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
         PrepareForPlay(room);
         PutOnPage(room, world);
     }
-    // Where the page ends isn't stored.
-    const Room lowerRight = world.levelsGrid.At(world.worldWidth - 1, 0);
-    const bool hasExit = world.worldIndex < kEpilogue && world.worldSubIndex < kMainBossPage;
-    if (lowerRight) lowerRight->isExitLevel = hasExit;
+    MarkExit(world);
 }
 
 // Called for the package of a room that is being set up in a stored run. It gets back what was stored of the package in
@@ -484,13 +490,13 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
 // they were.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
-    const Room stored = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
-    const bool couldNotBeLoaded = !stored;
-    const bool isOnlyRoom = worldSubIndex == kMainBossPage; // in which the heroes are already
+    const Room roomOfHeroes = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
+    const bool couldNotBeLoaded = !roomOfHeroes;
+    const bool areThereAlready = worldSubIndex == kMainBossPage; // which has only one room
     if (couldNotBeLoaded) {
-        PlacePlayerAtSpawnPoint(); // the stored places are those of another room
-    } else if (!isOnlyRoom) {
-        LoadLevel(stored);
+        PlacePlayerAtSpawnPoint(); // of the page's first room: the stored places are those of another one
+    } else if (!areThereAlready) {
+        LoadLevel(roomOfHeroes);
         OnEnterLevel();
         PlacePlayer();
     }

@@ -60,7 +60,8 @@ void NoteEnemies(const std::vector<Ref<DamageableObjectEnemy>>& enemies, Level& 
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) AddOnce(room.enemiesOnLevel, enemy);
 }
 
-// A room that sleeps can't be searched for who is in it, and the stored run has to know.
+// Lists the enemies whom the heroes leave behind. The stored run has to know them, and a room that sleeps can't be
+// searched.
 void NoteWhoStaysBehind(Level& room, int worldIndex) {
     NoteEnemies(FindAllIn<DamageableObjectEnemy>(*room.loadedScene), room);
     const bool hasDoorsWithEnemies = worldIndex == kFactory || worldIndex == kHive;
@@ -96,16 +97,18 @@ bool IsOpenYet(const Level& next, const World& world) {
     return next.loadedScene && !waitsForAllRooms;
 }
 
-// The heroes come out at the opening of the next room that matches this one. A friend's device takes them there, too.
+// Takes the heroes into the next room, where they come out at the opening that matches this one. A friend's device
+// takes them there, too.
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
     const World::Room room = world.currentLevel;
-    world.GoTo(next, [&] {
+    const auto chooseArrival = [&] {
         room->FindMatchingEntrance(opening, *next, world.enteredEntranceWorldPosition);
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
-    });
+    };
+    world.GoTo(next, chooseArrival);
 }
 
-// The opening shows that the room behind it isn't there yet. The heroes stay, and may try again.
+// Shows in the opening that the room behind it isn't there yet. The heroes stay, and may try again.
 void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     if (entrance.loadingObject) entrance.loadingObject->SetActive(true);
     entrance.loadedLevel = next;
@@ -126,9 +129,10 @@ void ParkPooledObjects(Level& room) {
         if (!line || !line->disableOnLevelExit) continue;
         const bool areShots = line->enableBack; // they fly on when the heroes are back
         for (const Ref<SceneObject>& object : line->container->Children()) {
-            if (!object->IsActiveSelf()) continue; // it is in nobody's use
-            const bool isKept = areShots || (areDropsKept && IsUncollectedDrop(*object));
-            if (!isKept) continue;
+            const bool isInUse = object->IsActiveSelf();
+            if (!isInUse) continue;
+            const bool staysInRoom = areShots || (areDropsKept && IsUncollectedDrop(*object));
+            if (!staysInRoom) continue;
             std::erase(line->objects, object);
             room.gameObjectsFromPoolList.emplace_back(object, slot);
         }
@@ -142,7 +146,8 @@ void KeepState(Level& room) {
     room.bossRecentlyKilled = false;
 }
 
-// Nothing in the room moves from now on. What is pooled is parked first, while it can still be told by being active.
+// Switches the whole room off until the heroes come back. Its shots and drops are parked first, because those in use
+// are told by being switched on.
 void PutToSleep(Level& room) {
     // A blast that kills somebody who falls asleep himself would leave him half dead.
     for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*room.loadedScene)) charge->Defuse();
@@ -163,14 +168,15 @@ void WakeUp(Scene& scene, const World& world) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
-// The quality may change by itself while the game is slow. The backdrop's does so only here, where nobody sees it.
+// Switches a graphic element off if the game is slow, or one on again if it is fast. The backdrop is switched only
+// here, between two rooms, where nobody sees it.
 void AdjustQuality() {
     constexpr bool kWithBackgrounds = true;
     QualityAdjuster::CheckAutoAdjustment(kWithBackgrounds);
     QualityAdjuster::RefreshBackground();
 }
 
-// Camera and backdrop would otherwise glide over from the former room.
+// Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
 void ShowNewRoomAtOnce() {
     GameMaster::mainCamera->GoToTargetPosition();
     GameMaster::mainCamera->Update();
@@ -185,7 +191,7 @@ void PutMapAway(const Ref<WorldMap>& map) {
     animator->SetBool("Hide", true);
 }
 
-// Nobody goes on aiming a grenade or freezing enemies next door.
+// Lets the heroes stop aiming grenades and freezing enemies, so that nobody goes on with it next door.
 void EndWhatHeroesWereDoing() {
     for (const Hero& hero : ActiveHeroes()) {
         if (const Ref<Granades> grenades = hero->GetComponent<Granades>()) grenades->CancelSimulation();
@@ -211,7 +217,7 @@ void ApplyHostsDecisions(const World& world) {
         ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
 }
 
-// The epilogue's rooms share one backdrop, which changes with each room's setting.
+// Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room.
 void ApplyEpilogueSetting() {
     const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01");
     if (!backdrop) return;
@@ -219,7 +225,7 @@ void ApplyEpilogueSetting() {
         if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
 }
 
-// Nothing of the former room goes on in the next one.
+// Ends what belonged to the former room, so that nothing of it goes on in the next one.
 void EndFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
@@ -231,7 +237,7 @@ void EndFormerRoom(World& world) {
     ObjectPool::Get()->DisableOnLevelExit();
 }
 
-// The heroes' room goes on as they left it, or begins.
+// Lets the heroes' room go on as they left it, or begin.
 void ResumeRoom(World& world) {
     constexpr bool kFliesOn = true;
     world.currentLevel->GenerateEnemiesList();
@@ -241,7 +247,7 @@ void ResumeRoom(World& world) {
     ApplyHostsDecisions(world);
 }
 
-// A reward that somebody won in a room outside the page lies before him once he is back.
+// Lays the rewards before the heroes that they have won in a room outside the page, and carried back.
 void DropRewardsOfHeroes() {
     for (const Hero& hero : ActiveHeroes())
         for (const Ref<ChallengeReward>& reward : hero->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
@@ -254,7 +260,7 @@ bool CanEnter(const World::Room& room) {
     return isThere;
 }
 
-// The pages to come choose other secret rooms.
+// Notes which secret room the heroes have seen, so that the pages to come choose others.
 void RememberSecret(const Level& secret, int worldIndex) {
     GameData& data = *GameData::FindInstance();
     data.lastSecretTypes.push_back(GameData::GetSecretType(secret.secretLevelIndex));
@@ -363,7 +369,7 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
     for (const Level::DisabledOnExitGameObjectFromPool& each : parked) each.ReturnToPool(active);
 }
 
-// The heroes come through no opening of that room, but stand where they stood.
+// Takes the heroes back to a room of the page, to where they stood when they left it.
 void World::GoBack(const Room& room, Vec2 place) {
     GoTo(room, kNoPrice, [&] {
         for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, float(hero->playerIndex));
@@ -394,7 +400,7 @@ void World::EnterSecretRoom() {
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
-// The heroes come back to where they went in, behind a shield that nobody sees.
+// Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
 void World::LeaveSecretRoom() {
     GoBack(beforeSecretLevel, playerPositionBeforeSecret);
     for (const Hero& hero : ActiveHeroes()) {
@@ -422,7 +428,7 @@ void World::ToggleMrScrivoLevel() {
         EnterNarratorsRoom(mrScrivoLevel);
 }
 
-// The HUD is hidden while the story is told.
+// Takes the heroes into a room in which somebody tells them a story, and hides the HUD meanwhile.
 void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);
@@ -432,7 +438,7 @@ void World::EnterNarratorsRoom(const Room& room) {
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
-// Back to where the heroes were before the story was told. After the epilogue's story both of them live.
+// Takes the heroes back to where they were before the story was told. After the epilogue's story both of them live.
 void World::LeaveNarratorsRoom() {
     if (!CanEnter(beforeStoryLevel)) return;
     GameplayTools::InGameUI(true);

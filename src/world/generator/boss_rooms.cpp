@@ -121,8 +121,8 @@ std::vector<DamageSource> AllBosses() {
 // The last page of a book is a single room, in which its main boss waits.
 void WorldGenerator::GenerateMainBossWorld() {
     const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
-    const DamageSource boss = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
-    const int number = DamageInfo::GetMainBossNumber(boss); // in his book, whose arenas are numbered alike
+    const DamageSource chosen = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
+    const int number = DamageInfo::GetMainBossNumber(chosen); // bosses and arenas of a book are numbered alike
     initialLevel = MainBossRoomName(world.worldIndex, number);
 
     world.isTutorial = false;
@@ -132,7 +132,7 @@ void WorldGenerator::GenerateMainBossWorld() {
     BeginIn(arena);
     AddLevelToWorld(arena);
     arena->isMainBossLevel = true;
-    arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
+    arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number); // whose arena it is
     arena->mainBoss = arena->chosenBoss;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
 }

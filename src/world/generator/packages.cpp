@@ -167,8 +167,8 @@ private:
     std::set<NPCType> placed; // None stands for plain packages
 };
 
-// A portal begins a run in a book that the player didn't choose. So until the run has lasted a moment, its book is the
-// first one, too.
+// Returns whether the run begins with this page. A portal begins it in a book that the player didn't choose, so until
+// the run has lasted a moment, any book counts as its first.
 bool IsFirstPageOfRun(const World& world) {
     const bool hasRunJustBegun = SessionData::FindInstance()->sessionRuntime == 0;
     const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasRunJustBegun;

@@ -25,7 +25,7 @@ bool IsPlacedByName(std::string_view name) {
            NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
 }
 
-// A boss was counted when he got his room. He has none on this page after all, and may come later in the run.
+// Takes a boss out of the counts again, because his room leaves the page. He may still come later in the run.
 void TakeBackBoss(DamageSource boss) {
     GameData& profile = *GameData::FindInstance();
     --profile.heroStats[StatsNames::OnPagePlacedPortals]; // his package
@@ -41,14 +41,14 @@ void WorldGenerator::Generate() {
     GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0;
     TakeBookFromStartRoom();
     const bool isTutorial = initialLevel == kTutorialStart;
-    if (!isTutorial && world.worldSubIndex == kMainBossPage) {
-        GenerateMainBossWorld();
-        return;
-    }
-    if (isTutorial)
+    if (isTutorial) {
         GenerateTutorial();
-    else
+    } else if (world.worldSubIndex == kMainBossPage) {
+        GenerateMainBossWorld(); // which is complete with its one room
+        return;
+    } else {
         CreateEmptyPage();
+    }
     world.placeAtClosestEntrance = false; // the heroes begin at the spawn point
     if (initialLevel.empty()) initialLevel = Scenes::Active().name;
 
@@ -67,6 +67,7 @@ void WorldGenerator::TakeBookFromStartRoom() const {
         if (initialLevel.starts_with(WorldPrefix(book))) world.worldIndex = book;
 }
 
+// The epilogue is one large page.
 void WorldGenerator::CreateEmptyPage() {
     world.isTutorial = false;
     if (IsComicBook())
@@ -98,18 +99,16 @@ void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, Damage
     AddLevelToWorld(room);
 }
 
-// Lists the ordinary rooms of this book, with which the page is filled.
+// Lists the ordinary rooms of this book, with which the page is filled, and the chance of each.
 void WorldGenerator::CollectPool() {
     currentWorldLevels.clear();
     chancesInFill.clear();
     const std::string prefix = WorldPrefix(world.worldIndex);
     for (const LevelDescription& description : world.levelDescriptions) {
         if (IsPlacedByName(description.name)) continue;
-        if (NameHas(description.name, ".yaml")) {
-            LogError("Level descriptions contains scene ", description.name);
-            continue;
-        }
-        if (!description.name.starts_with(prefix)) continue;
+        const bool isNameOfFile = NameHas(description.name, ".yaml");
+        if (isNameOfFile) LogError("Level descriptions contains scene ", description.name);
+        if (isNameOfFile || !description.name.starts_with(prefix)) continue;
         currentWorldLevels.push_back(&description);
         chancesInFill.push_back(ChanceInFill(description));
     }
@@ -163,10 +162,12 @@ void WorldGenerator::DestroyLayout() {
     }
 }
 
-// The rooms of the page are certain. Those outside its grid are added, and it is decided what is in them all.
+// Called when the grid is full and its rooms are connected. Adds the rooms outside the grid, and decides what is in
+// them all.
 void WorldGenerator::FinishPage() {
     const bool isEpilogueStory = initialLevel.starts_with("W04") && NameHas(initialLevel, "Story");
-    if (!IsComicBook() && !isEpilogueStory) RemoveEpilogueLevels();
+    const bool isThinnedOut = !IsComicBook() && !isEpilogueStory;
+    if (isThinnedOut) RemoveEpilogueLevels();
     if (IsComicBook()) MarkExit();
 
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
@@ -184,7 +185,8 @@ void WorldGenerator::MarkExit() const {
     if (bottomRight) bottomRight->isExitLevel = true;
 }
 
-// The order matters: packages avoid the sketch traps, and darkness avoids both these and some NPCs.
+// Deals out sketch traps, packages and darkness. The order matters: packages avoid the sketch traps, and darkness
+// avoids both these and some NPCs.
 void WorldGenerator::FillRooms() {
     const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_"); // which are lessons
     if (hasHazards) PlaceSketchTrapLevel();

@@ -66,11 +66,13 @@ int KeepWayTo(Level* room) {
 }
 }
 
-// Rooms are scattered first, while there is space for large ones; then every gap is closed.
+// Fills the page with ordinary rooms. Some are scattered first, while there is space for large ones; then every gap is
+// closed.
 void WorldGenerator::Fill() {
     for (int i = 0; i < kScatteredTries; ++i) {
         const int column = 2 * Random(0, world.worldWidth / 2);
-        GenerateLevel(column, Random(0, world.worldHeight), 1);
+        const int row = Random(0, world.worldHeight);
+        GenerateLevel(column, row, 1);
     }
     for (int x = 0; x < world.worldWidth; ++x)
         for (int y = 0; y < world.worldHeight; ++y) {
@@ -145,7 +147,8 @@ bool WorldGenerator::AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const {
     return true;
 }
 
-// No entrance may lead off the page, except the exit, which the room in the bottom right corner must have.
+// Returns whether no open entrance of the room leads off the page. The room in the bottom right corner must have one
+// that does: the exit.
 bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     const CellBox box(level.gridPosition, level.gridSize);
     const Vec2 behindExit{float(world.worldWidth) + 0.5f, 0.5f};
@@ -306,7 +309,8 @@ void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
     }
 }
 
-// A comic's page only needs its end. In the epilogue the bosses are anywhere, so every room must be within reach.
+// Returns whether heroes in that room can finish the page. A comic's page is finished at its last room. In the epilogue
+// the bosses are anywhere, so every room must be within reach.
 bool WorldGenerator::CanBeFinishedFrom(const Room& room) {
     const std::vector<Room> reached = Spread(room);
     if (!IsComicBook()) return reached.size() == world.RoomsOfGrid().size();

@@ -67,7 +67,8 @@ void RemoveEntrance(Level& room, int entrance) {
     EraseAt(room.numAttemptsToMatchEntrance, entrance);
 }
 
-// Beside the start room, in the lower left corner or in the lower right one.
+// Returns where a piece of the story is told: beside the start room, in the lower right corner or in the lower left
+// one.
 Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
     switch (place) {
     case GameData::PlaceOnPage::Beginning: return {1, float(page.worldHeight - 1)};
@@ -96,7 +97,7 @@ bool CanBecomeSketchTrap(const Level& room, Vec2 startCell) {
     return isSmall && !isTaken && room.gridPosition != startCell;
 }
 
-// Each hero who has asked for more chaos brings another one.
+// Returns how many sketch traps the page gets. Each hero who has asked for more chaos brings another one.
 int CountSketchTraps() {
     int count = 1;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
@@ -150,19 +151,21 @@ void WorldGenerator::PlaceChallengers() {
     if (comesMonster && !wasMonsterInBook) GenerateChaosPackageMonsterLevel();
 }
 
-// The profile knows on which page each piece of the story is told, and which ones the player has seen.
+// Places the pieces of the story that are told on this page, and that the player hasn't seen. The profile has the list,
+// in which books and pages count from 1.
 void WorldGenerator::PlaceStoryFragments() {
+    const int book = world.worldIndex + 1, page = world.worldSubIndex + 1;
     for (const GameData::StoryFragmentPlacement& fragment : GameData::FindInstance()->storyFragmentsList) {
-        const bool isHere =
-            fragment.worldIndex == world.worldIndex + 1 && fragment.worldSubIndex == world.worldSubIndex + 1;
+        const bool isHere = fragment.worldIndex == book && fragment.worldSubIndex == page;
         if (isHere && !fragment.visited) GenerateMrScrivoLevel(fragment);
     }
 }
 
-// The General comes to the first book only, while he still has a challenge for the player.
+// Places the General in the first book, with some luck, while he still has a challenge for the player.
 void WorldGenerator::PlaceGeneralByChance() {
     const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
-    if (world.worldIndex != kJungle || challenges.empty() || currentWorldLevels.empty()) return;
+    const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
+    if (!mayCome) return;
     const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!comes) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
@@ -216,7 +219,7 @@ WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& d
     const bool isRight = description.secretsAvailable == SecretsRight ||
                          (description.secretsAvailable == SecretsBoth && Random(0, 2) == 0);
     const Vec2 size = description.RoundedSize();
-    const int topRow = world.worldHeight - Round(size.y);
+    const int topRow = world.worldHeight - Round(size.y); // in which a room of that size can stand
     if (isRight) {
         const int rowAboveExit = Random(1, topRow);
         return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
@@ -237,7 +240,7 @@ void WorldGenerator::GenerateGoldLevel() {
     LogAdded("Gold", *room);
 }
 
-// The last room before the main boss carries a warning sign. It stands in the bottom right corner, if that is free.
+// Places the last room before the main boss, which carries a warning sign, in the bottom right corner if that is free.
 void WorldGenerator::GenerateExitLevel() {
     const bool isCornerTaken = bool(world.levelsGrid.At(world.worldWidth - 1, 0));
     if (isCornerTaken) return;
@@ -289,7 +292,8 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
     return room;
 }
 
-// The secret room, the final boss's room and the story room are entered through portals, not from a neighbour.
+// Makes the rooms that are entered through portals, not from a neighbour: a book's secret room, or the epilogue's room
+// of the final boss, and the story room.
 void WorldGenerator::CreateRoomsOffGrid() {
     if (IsComicBook()) {
         const int number = DrawSecretNumber(world.worldIndex);
@@ -310,7 +314,7 @@ WorldGenerator::Room WorldGenerator::CreateOffGrid(std::string_view name) const 
     return std::make_shared<Level>(FindDescription(name), Vec2{-1, -1}, Vec2{-1, -1});
 }
 
-// Developers measure the game's speed in these rooms.
+// Makes the rooms in which developers measure the game's speed. Players don't get them.
 void WorldGenerator::GenerateBenchmarkLevel() {
     if (!GameData::FindInstance()->BuildVersion()->isDevBuild) return;
     if (world.worldIndex != kJungle) return; // they are rooms of the first book, whose bundle is closed in the others
@@ -339,9 +343,10 @@ void WorldGenerator::PlaceSketchTrapLevel() {
     }
 }
 
-// Half the pages have up to five connected dark rooms. A book's first page keeps its first two columns lit.
+// Darkens up to five connected rooms, on half the pages. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
-    const int firstColumn = world.worldSubIndex == 0 ? 2 : 0;
+    const bool isFirstPage = world.worldSubIndex == 0;
+    const int firstColumn = isFirstPage ? 2 : 0;
     const Room middle = FindRoomToDarken(firstColumn);
     const bool hasDarkness = Random(0, 2) != 0;
     const int wanted = hasDarkness ? Random(1, 6) : 0;

@@ -41,7 +41,7 @@ bool IsFaded(const SceneObject& marker) {
     return marker.GetComponentInChildren<Image>(kInactiveToo)->color.a == kUsedUpAlpha;
 }
 
-// What is used up stays on the map, pale and without moving.
+// Makes the marker of something that is used up pale, and stops its animation.
 void Fade(const SceneObject& marker) {
     if (IsFaded(marker)) return;
     for (const Ref<Image>& picture : marker.GetComponentsInChildren<Image>(kInactiveToo))
@@ -123,7 +123,7 @@ void NoteCount(const PointCount& points) {
     HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, kReplacesCount);
 }
 
-// A chest's price is known once the heroes have looked at it.
+// Writes a chest's price on its marker. It is 0 until the heroes have looked at the chest.
 void ShowPrice(const SceneObject& packageMarker, int price) {
     const Ref<Text> label = packageMarker.GetComponentInChildren<Text>(kInactiveToo);
     if (!label || price == 0) return;
@@ -181,7 +181,7 @@ void WorldMap::ShowMarkers(const Level& room, int x, int y) {
     if (boss.markerObject && !room.HasBoss()) CrossOutAtOnce(*boss.markerObject);
 }
 
-// The page's exit is only an arrow, which shows once the heroes have been there.
+// Draws the page's exit. It is only an arrow, and is shown once the heroes have been there.
 void WorldMap::ShowExit(const EntranceImage& exit) {
     const Ref<SceneObject> arrow = exit.image->Object().Child(0);
     arrow->GetComponent<Image>()->sprite = exitArrow;
@@ -200,7 +200,7 @@ void WorldMap::ShowPassage(EntranceImage& passage) {
     PointToUnvisitedSide(passage);
 }
 
-// An arrow on the passage leads to the side on which the heroes haven't been, if they know the other one.
+// Shows an arrow on the passage to the side on which the heroes haven't been, if they know the other one.
 void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
     const bool wasToVisited = passage.WereCoordsVisited(EntranceImage::kTo);
@@ -214,7 +214,8 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     if (!isOneSideUnvisited) std::erase(arrowsList, arrow); // the end of fast travel must not show it again
 }
 
-// The marker of a package begins at the middle of its room. Where it really stands is known once the heroes are there.
+// Moves the marker of the package in the heroes' room to where it really stands. Until they come, it is at the middle
+// of the room.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;
@@ -237,7 +238,8 @@ Color WorldMap::PassageColor(const std::vector<PageColors>& colorsByWorld) const
     return colorsByWorld.at(size_t(world->worldIndex)).list.at(size_t(world->worldSubIndex));
 }
 
-// A compass doesn't work in the epilogue; a developer's wish does.
+// Shows packages, bosses and passages that the heroes haven't found. A compass doesn't do that in the epilogue; a
+// developer's wish does.
 void WorldMap::RevealMap() {
     if (!world) return;
     const bool isHiddenFromCompass = world->worldIndex >= kEpilogue;
@@ -280,14 +282,14 @@ void WorldMap::UpdateObjectMarkers() {
     if (world->currentLevel) UpdatePlayerIcons();
 }
 
-// The marker of an enemy whom a hero has promised to kill shows how much time is left for that.
+// Writes how much time a hero has left to kill the enemy whom he has promised to kill, on the marker of that enemy.
 void WorldMap::UpdateTimeOfContract() {
     if (!ninjaMarkerTimer || !connectedChallengeComponent) return;
     const float secondsLeft = std::max(0.f, connectedChallengeComponent->actualTime);
     ninjaMarkerTimer->text = CommonTools::GetTimeStringFromFloat(secondsLeft, kWithTenths);
 }
 
-// Follows what has become of a room's package, boss, secret and other marks.
+// Brings the markers of a room's package, boss, secret and other things up to date.
 void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (IsAmbush(room)) {
         packageMarkers.At(x, y).SetActive(false);
@@ -300,7 +302,7 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
 
-// Follows what has become of the room's package: somebody has seen who is in it, or it is used up.
+// Shows on its marker what has become of the room's package: somebody has seen who is in it, or it is used up.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
     if (isMonsterToKill) package.SetActive(false);
@@ -351,7 +353,8 @@ void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
     if (entrance && entrance->wasVisited) Fade(*secret.markerObject);
 }
 
-// A dead hero's icon goes, while the other keeps its colour. A hero who has joined gets one.
+// Moves the heroes' icons to where they are. A dead hero's icon goes, while the other keeps its colour; a hero who has
+// joined gets one.
 void WorldMap::UpdatePlayerIcons() {
     const std::vector<Hero>& alive = SessionData::FindInstance()->alivePlayers;
     const bool hasHeroJoined = alive.size() > iconOwners.size();

@@ -66,7 +66,7 @@ WorldMap::Hero FindHolderOfMapKey() {
     return holder;
 }
 
-// A pad has a second button, which shows the map only while it is held.
+// Returns the hero whose player holds a pad's second button, which shows the map only while it is held.
 WorldMap::Hero FindHolderOfPeekButton() {
     WorldMap::Hero holder;
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
@@ -185,7 +185,7 @@ bool WorldMap::IsCancelPressed() const {
     return GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
 }
 
-// The map is seen exactly as long as a pad's second button is held.
+// Shows the map exactly as long as somebody holds a pad's second button. `peeker` does that now.
 void WorldMap::FollowPeek(const Hero& peeker) {
     const bool hasEndedPeek = !peeker && wasQuickViewMapInput;
     if (hasEndedPeek) showMap = false;
@@ -196,7 +196,7 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// A press that answers another menu, or this map's prompt for fast travel, means only that.
+// Returns whether the press of the map's key is meant for another menu, or for this map's prompt for fast travel.
 bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
@@ -219,17 +219,18 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. Opens or closes the map, as the players of this device want it, or the one of a friend's.
+// Called each frame. Opens or closes the map when showMap, which holds what the players want, isn't what they see.
+// Nobody opens it while canShowMap is false.
 void WorldMap::OpenOrClose() {
     const bool isKeyHeld = FollowMapKeys();
     const Hero hero = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool canBeVisible = CanBeVisible(*hero);
     canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
 
-    const bool isKeyReleased = !isKeyHeld && !wasShowMapInput;
+    const bool isKeyReleased = !isKeyHeld && !wasShowMapInput; // since the last frame at least
+    wasShowMapInput = isKeyHeld;
     const bool isVainWish = isKeyReleased && !canShowMap && !IsShown();
     if (isVainWish) showMap = false; // else the map would open by itself later
-    wasShowMapInput = isKeyHeld;
     FollowFriendsWish();
 
     if (showMap && canShowMap) {
@@ -240,7 +241,7 @@ void WorldMap::OpenOrClose() {
     }
 }
 
-// A client's message has left its wish here for the host.
+// On a host: takes over what its client wants, whose message has left that here.
 void WorldMap::FollowFriendsWish() {
     if (remotePlayerWantsShowMap) showMap = true;
     if (remotePlayerWantsHideMap) showMap = false;
@@ -263,8 +264,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && MayTravel()) OpenFastTravel(hero);
 }
 
-// With mouse or finger the choice of a passage comes together with the map. If nobody may travel now, the map only has
-// a button that closes it.
+// With mouse or finger the choice of a passage begins as soon as the map is open. If nobody may travel now, the map
+// only has a button that closes it.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
@@ -344,7 +345,7 @@ void WorldMap::OnClickHideMap(bool canBeVisible) {
     }
 }
 
-// Fits the map to its sheet: pages differ in size.
+// Gives all layers of the map the size and the place that suit the page: the tutorial, a comic's page or the epilogue.
 void WorldMap::WorldMapScaling() {
     if (!world) return;
     const LayerPlacement& placement = PlacementOnPage(*world);

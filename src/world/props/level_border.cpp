@@ -18,7 +18,8 @@ struct BorderLook {
     std::vector<Vec3> spots;
 };
 
-// The lists name the size of a room by both its numbers of cells, such as "21".
+// Returns where a room of that size has pieces in its border. The lists name a size by both its numbers of cells, such
+// as "21".
 std::vector<Vec3> SpotsForSize(const std::vector<World::LevelEntrancePositionListByLevelSize>& lists, Vec2 cells) {
     const std::string size = Join(cells.x, cells.y);
     std::vector<Vec3> spots;
@@ -103,6 +104,11 @@ void PlacePiece(const Ref<SceneObject>& original, const Ref<SceneObject>& border
     const bool isRightOrBelow = angle == 0 || angle == 270;
     if (room.getBorders() != kPageStart || isRightOrBelow) Link(piece, entrances);
 }
+
+// Fits the corner of the page into the border, which has been moved outward.
+void PlaceCorner(const Ref<SceneObject>& original, const Ref<SceneObject>& border, Vec3 spot, const Level& room) {
+    Instantiate(original, border)->SetLocalPosition({spot.x + room.entranceAddOffset, spot.y});
+}
 }
 
 // The room's scene has a border for the epilogue and one for the other books.
@@ -122,9 +128,7 @@ void Level::PlaceComicBorderDecorations() {
     const bool isLastOfPage = getBorders() == kPageEnd;
     for (const Vec3 spot : look.spots) {
         const bool isCorner = spot.z == kCornerMark;
-        if (isCorner && isLastOfPage)
-            Instantiate(world.comicBorderCorner, look.border)
-                ->SetLocalPosition({spot.x + entranceAddOffset, spot.y}); // moved outward with the border
+        if (isCorner && isLastOfPage) PlaceCorner(world.comicBorderCorner, look.border, spot, *this);
         if (!isCorner && look.border) PlacePiece(look.piece, look.border, spot, *this, entrances);
     }
 }

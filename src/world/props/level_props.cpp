@@ -97,7 +97,24 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Spikes are drawn as a line along the ground, and stick out of that.
+// Puts one or two things to smash beside enemies of that layout, with some luck.
+void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
+    const Ref<SceneObject> parent = layout.Object();
+    const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
+    if (enemies.empty() || !Rolls(kEnemyChance)) return;
+    constexpr int kLeft = -1, kRight = 1;
+    const bool isPair = Rolls(pairChance);
+    if (isPair) {
+        PutThingBeside(RandomOf(enemies), kLeft, parent, taken);
+        PutThingBeside(RandomOf(enemies), kRight, parent, taken);
+    } else {
+        const Vec3 enemy = RandomOf(enemies);
+        PutThingBeside(enemy, Random(kLeft, kRight), parent, taken);
+    }
+}
+
+// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a line along the ground, and stick out of
+// that.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
@@ -163,24 +180,16 @@ bool IsLeftOut(Vec3 place, int seed, int percent) {
 }
 }
 
-// Puts things to smash beside some enemies, one or two to a layout.
+// Puts things to smash into some of the room's layouts of enemies, never two close to each other.
 void Level::CreateDestructibles() {
     const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
     if (!registry || registry->destructibleDecorations.empty()) return;
     const bool isJungle = World::FindInstance()->worldIndex == kJungle;
+    const int pairChance = isJungle ? kJunglePairChance : kPairChance;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!IsLayoutOfEnemies(*chooser) || !RollsDestructibles(*chooser)) continue;
-        const std::vector<Vec3> enemies = PlacesOf(chooser->Object(), DamageInfo::IsBasicEnemy);
-        if (enemies.empty() || !Rolls(kEnemyChance)) continue;
-        const bool isPair = Rolls(isJungle ? kJunglePairChance : kPairChance);
-        if (isPair) {
-            PutThingBeside(RandomOf(enemies), -1, chooser->Object(), taken);
-            PutThingBeside(RandomOf(enemies), 1, chooser->Object(), taken);
-        } else {
-            const Vec3 enemy = RandomOf(enemies);
-            PutThingBeside(enemy, Random(-1, 1), chooser->Object(), taken);
-        }
+        if (!IsLayoutOfEnemies(*chooser)) continue;
+        if (RollsDestructibles(*chooser)) PutThingsInto(*chooser, pairChance, taken);
     }
 }
 

@@ -31,11 +31,11 @@ std::vector<Vec2> GoRoundFromLitEdge(std::vector<Vec2> outline, bool isIsland) {
     const auto casts = [&](size_t edge) {
         return shadows::IsCastingShadowDirection(outline[edge + 1] - outline[edge], isIsland);
     };
+    const size_t last = outline.size() - 1; // the edge from the last corner to the first one
     size_t lit = 0;
-    while (lit + 1 < outline.size() && casts(lit)) ++lit;
-    const bool isFound =
-        lit + 1 < outline.size(); // else only the last edge can be lit, after which the first one comes
-    if (isFound) std::ranges::rotate(outline, outline.begin() + lit);
+    while (lit < last && casts(lit)) ++lit;
+    const bool mustTurn = lit < last; // after the last edge the outline begins as it stands
+    if (mustTurn) std::ranges::rotate(outline, outline.begin() + lit);
     const Vec2 first = outline[0], second = outline[1];
     outline.insert(outline.end(), {first, second});
     return outline;
@@ -101,7 +101,7 @@ void shadows::CreateShadowsAlongPath(const std::vector<Vec2>& verts, const Terra
     CreateShadowObject(shadow, blockades.Object());
 }
 
-// Seen from a point inside, the corners go once round.
+// Returns whether the point is inside. Seen from there, the corners go once round.
 bool shadows::InsidePolygon(const std::vector<Vec2>& polygon, Vec2 p) {
     double angle = 0;
     for (size_t i = 0; i < polygon.size(); ++i) {
@@ -115,7 +115,8 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
-// A shadow is drawn like terrain, beside the rock that casts it.
+// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and hangs beside the rock
+// that casts it.
 void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
     RemoveBrokenVerts(line);
     if (LengthOf(line) < kShortestShadow) return;
