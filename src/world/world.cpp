@@ -22,8 +22,8 @@
 namespace {
 constexpr int kFramesASweep = 10, kFramesOfSweeping = 600;
 
-// Called each frame. A boss's last shots may still be leaving after his death. So they are taken away again and again
-// for a while.
+// Called each frame. Takes a boss's shots away again and again for a while after his death, because more may still
+// come.
 void SweepBossAmmo(Level& room) {
     if (!room.bossRecentlyKilled) return;
     ++room.framesSinceBossKilled;
@@ -42,7 +42,8 @@ void WakeCameras() {
     if (camera->cameraVinete) camera->cameraVinete->SetActive(true);
 }
 
-// A friend who joins before the heroes have left the epilogue's first room still finds the shops for two heroes there.
+// Opens the epilogue's shops for two heroes, as long as the heroes haven't left its first room. A friend may join
+// there.
 void OpenShopsForTwo(const World& world) {
     const Level& room = *world.currentLevel;
     const bool isFirstRoom = world.worldIndex == kEpilogue && world.currentLevel == world.initialLvl;

@@ -64,14 +64,14 @@ bool CanComeUpAt(Vec2 place) {
     return !hitsRock(-kHalfWidth) && !hitsRock(kHalfWidth);
 }
 
-// Two heroes come up beside each other, if the opening is wide enough for that.
+// Returns where in the opening this hero comes up: two heroes beside each other, if it is wide enough for that.
 Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
     if (!SessionData::FindInstance()->IsCoOp()) return opening;
     const Vec2 aside = opening + Vec2(hero.playerIndex == 0 ? -1 : 1, 0);
     return CanComeUpAt(aside) ? aside : opening;
 }
 
-// The hero is thrown up from below the floor, passes through it and lands on it.
+// Throws the hero up from below the floor, so that he passes through it and lands on it.
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     Vec2 place = PlaceInOpening(hero, opening);
     if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kBelowFloor);
@@ -85,14 +85,19 @@ void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     hero.jumpCountNow = 1;
 }
 
-// The hero comes in through that opening: up through the floor, down from the ceiling, or on his feet from the side.
+// Lets the hero come in through that opening: up through the floor, down from the ceiling, or on his feet from the
+// side.
 void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     const Vec2 opening = entrance.Position();
-    if (entrance.direction == Direction::Down) return ComeUpThroughFloor(hero, opening);
-    if (entrance.direction == Direction::Up) return PlaceHero(hero, opening);
-    const Vec2 outward = LevelEntrance::DirectionToVector(entrance.direction);
-    PlaceHero(hero, opening + outward * LevelEntrance::extraXOffset);
-    hero.alignWithGround = true;
+    if (entrance.direction == Direction::Down) {
+        ComeUpThroughFloor(hero, opening);
+    } else if (entrance.direction == Direction::Up) {
+        PlaceHero(hero, opening);
+    } else {
+        const Vec2 outward = LevelEntrance::DirectionToVector(entrance.direction);
+        PlaceHero(hero, opening + outward * LevelEntrance::extraXOffset);
+        hero.alignWithGround = true;
+    }
 }
 
 // Returns whether a hero who is in the air here falls out of the room through that opening.
@@ -165,7 +170,7 @@ void PlaceWherePageBegins(World& world) {
     world.PlacePlayerAtSpawnPoint(); // leaves them there without such a point
 }
 
-// Nothing of the last fight is left to be seen on the enemy.
+// Gives the enemy its full health back, and takes away all that shows the last fight.
 void Heal(DamageableObjectEnemy& enemy) {
     if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
     if (enemy.isFrozen) enemy.SetIsFrozen(false);
@@ -194,8 +199,8 @@ bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
     return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
 }
 
-// Makes another enemy of the same kind where this one began. Elites stay elites, but a client hears of that from its
-// host.
+// Makes another enemy of the same kind where the former one began. It is an elite if that was one, but a client hears
+// of that from its host.
 void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& kind) {
     const auto successor =
         Instantiate(kind, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
@@ -225,7 +230,7 @@ void World::PlacePlayer() {
     if (IsContinuing()) PlaceAsStored(*currentLevel); // leaves a hero who was stored without a place where he is now
 }
 
-// The heroes come in where the opening that they took next door leads. Shots and enemies near it are out of their way.
+// Places the heroes where the opening that they took next door leads, and clears shots and enemies out of their way.
 void World::ComeInThroughClosestOpening() {
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
     if (!entrance) return;
@@ -255,8 +260,8 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
-// Shots that were in the air when the heroes left have waited for them. Those that would hit them as they come in are
-// taken away; the others stay in the room's list, and fly on soon.
+// Takes away the shots that would hit the heroes as they come in. They were in the air when the heroes left, and have
+// waited since. The others stay in the room's list, and fly on soon.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
@@ -274,7 +279,8 @@ void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     currentLevel->gameObjectsFromPoolList = harmless;
 }
 
-// Enemies that the heroes left behind have recovered. Those near the way in are back where they began, if they can be.
+// Lets the enemies recover that the heroes left behind. Those near the way in are put back to where they began, if they
+// are of a kind that moves about.
 void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit) return;

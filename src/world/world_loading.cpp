@@ -106,7 +106,7 @@ void ShutOpening(const Level& room, int index) {
     }
 }
 
-// Nobody gets into the lost room any more, from whichever side.
+// Shuts all openings that lead into the lost room.
 void ShutOpeningsTo(const Room& lost, const World& world) {
     for (const Room& room : world.RoomsOfGrid())
         for (int i = 0; i < ssize(room->description.entrancesPositions); ++i) {
@@ -118,10 +118,11 @@ void ShutOpeningsTo(const Room& lost, const World& world) {
         }
 }
 
-// Shafts of light fall in from the ceiling, at random distances from each other.
+// Hangs shafts of light under the ceiling, at random distances from each other.
 void HangLightShafts(const World& world, const LevelDescription& room) {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
-    if (!book || world.worldSubIndex >= ssize(book->lightShafts)) return;
+    const bool hasShaftsForPage = book && world.worldSubIndex < ssize(book->lightShafts);
+    if (!hasShaftsForPage) return;
     const Ref<ParticleSystem>& shaft = book->lightShafts[size_t(world.worldSubIndex)];
     const Ref<SceneObject> group = Instantiate(PrefabReference::GetInstance()->lightShaftsGroupPrefab);
     const Vec2 lowerLeft = room.center - room.size / 2, upperRight = room.center + room.size / 2;
@@ -142,7 +143,7 @@ void PreparePools(const Scene& scene) {
         if (!gun->isPlayerWeapon) gun->PreparePools();
 }
 
-// A template is read when somebody first looks for it. These are needed when a fight begins.
+// Reads the templates that are needed when a fight begins. Looking for them is enough.
 void ReadTemplatesOfFights() {
     for (const char* shown : {"EnemyHealthBar", "Portraits"}) Templates::Find(shown);
     for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
@@ -159,14 +160,15 @@ void ReadEnemiesOfSketchTrap(int book) {
         Level::GetReplacementForIndex(enemy.source); // reads the template, as it is looked up for the first time
 }
 
-// What a room's things would read and make when they start is done behind the loading bar, not as the heroes come in.
+// Reads and makes behind the loading bar what the room's things would need as the heroes come in.
 void WorkAhead(const World& world, const Level& room) {
     PreparePools(*room.loadedScene);
     ReadTemplatesOfFights();
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
-// The heroes' arrival wakes all roots. Those that are switched off already would wake with them, so they go.
+// Switches all roots of the scene off, until the heroes' arrival switches them on. Those that are off already would
+// come on with them, so they go.
 void PutNewSceneToSleep(Scene& scene) {
     for (const Ref<SceneObject>& root : scene.Roots())
         if (!root->IsActiveSelf()) Destroy(root);
@@ -197,7 +199,7 @@ bool IsOrdinaryRoom(const World& world, std::string_view name) {
     return isInCatalogue && !name.ends_with('_') && !NameHasAny(name, {"Challenge", "Story"});
 }
 
-// A friend's device gets the page only now, and is still to load it.
+// Notes that a friend's device is still to load the page, which it gets only now.
 void ExpectClientToLoad() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool mayHaveClient = hub && hub->isOnlineMultiplayer && TorvexMultiplayer::IsHost();
@@ -226,7 +228,7 @@ void DecorateOnce(const World& world) {
     if (isLitFromAbove) HangLightShafts(world, room.description);
 }
 
-// The map shows a boss's room whole, wherever in it the fight was.
+// Marks all cells of a boss's room as visited, so that the map shows it whole, wherever in it the fight was.
 void RevealBossRoom(World& world) {
     const Room& room = world.currentLevel;
     if (!room->HasBoss() || room == world.mrScrivoLevel) return;
@@ -235,10 +237,11 @@ void RevealBossRoom(World& world) {
         if (cells[cell] == room) world.wasLevelFragmentVisited.array2DAsList.at(cell) = true;
 }
 
-// Messages to the other device name heroes and enemies by these numbers.
+// Lists heroes and enemies by the numbers by which messages to the other device name them.
 void ListSyncedObjects(Level& room) {
+    constexpr int kNoNumber = -1;
     const auto list = [&](const Ref<SyncedObject>& object) {
-        if (object && object->objectID != -1) room.syncedObjectsByID[object->objectID] = object;
+        if (object && object->objectID != kNoNumber) room.syncedObjectsByID[object->objectID] = object;
     };
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) list(hero);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) list(enemy);
@@ -256,7 +259,7 @@ void ChooseMaterialsOfBackdrop(World& world) {
     }
 }
 
-// Dark rooms have no backdrop, and neither has that of the jungle's main boss.
+// Shows the backdrop, except in dark rooms and in that of the jungle's main boss, which have none.
 void ShowBackdropIfWanted(const World& world) {
     if (!world.BackgroundsRoot) return;
     const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
@@ -427,7 +430,7 @@ void World::GoOnWithout(const Room& lost) {
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
-// Neither the heroes nor the map find that room any more.
+// Takes the room out of all lists, so that neither the heroes nor the map find it any more.
 void World::RemoveFromPage(const Room& lost) {
     std::vector<Room>& cells = levelsGrid.array2DAsList;
     loadedWorldArea -= int(std::ranges::count(cells, lost));
@@ -499,8 +502,8 @@ void World::SetupLevel() {
 
     FirstSetupLevel(currentLevel);
     NoteVisit(*this);
-    const bool doHeroesStandAlready = currentLevel->disablePlacePlayerUntilLeft; // where a stored run put them
-    if (!doHeroesStandAlready) PlacePlayer();
+    const bool wereHeroesPlaced = currentLevel->disablePlacePlayerUntilLeft; // as a stored run had them
+    if (!wereHeroesPlaced) PlacePlayer();
 
     ReplaceSpritesDefaultInCurrentLevel();
     lightingValueSet = GameOptions::dynamicLightsQualityValue; // so that this isn't done again before it changes

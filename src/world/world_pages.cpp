@@ -89,7 +89,7 @@ void ShowFormerPage(World& world) {
     DrawMapOfFormerPage(world);
 }
 
-// Before a main boss the heroes see his page, with the statistics of the pages before it.
+// Opens the page of the main boss whom the heroes meet next, with the statistics of the pages before it.
 void ShowMainBossPage() {
     const Ref<SceneObject> screen = UIRoot::Get()->Object().FindChild("Cutscene_BossFight");
     screen->GetComponent<MainBossUI>()->isGoingToNextWorld = true;
@@ -121,7 +121,7 @@ void OpenRewardOf(Outcome& outcome) {
         item->OpenPackage();
 }
 
-// The lesson about the map follows the first ones.
+// Ends a page of lessons. After the first ones comes the one about the map. A hero who was set aside plays again.
 void FinishLessonPage() {
     GameData& data = *GameData::FindInstance();
     if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
@@ -248,7 +248,7 @@ void BeginCounting(int page) {
     if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
 }
 
-// After the lessons the book begins that the player has chosen, with weapons that suit it.
+// Called after the lessons. Begins the book that the player has chosen, with weapons that suit it.
 void ReturnToChosenBook(World& world) {
     world.worldIndex = world.initialWorldIndex;
     world.initialWorldIndex = 0;
@@ -297,7 +297,7 @@ void TakeUpStoredHeroes(const GameData& data) {
     }
 }
 
-// The book's last page is over. Its story ends on a screen from which the next book begins.
+// Ends the book, and shows the screen on which its story ends and from which the next book begins.
 void ShowEndOfBook(World& world) {
     world.worldSubIndex = kMainBossPage; // which a developer may have skipped
     world.EndComic();
@@ -320,8 +320,8 @@ void EmptyRooms(World& world) {
     for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
 }
 
-// The friend's hero belongs to the page on which he left: if he left it dead or wounded, he comes back as he was. On
-// the next page nobody remembers that.
+// Called when a page begins. A friend who comes back to the page on which he left is as dead or wounded as he was then.
+// On a new page that is forgotten.
 void ForgetHowFriendLeft(SessionData& session) {
     const bool isNewPage = !IsContinuing(); // a stored one only goes on
     if (isNewPage) session.hasPageTurnedSinceFriendLeft = true;
@@ -369,7 +369,8 @@ void World::NextComic() {
     needToLoadLevels = true;
 }
 
-// The heroes have taken the page's exit. The page turns at once, or after they have opened the rewards that they won.
+// Called when the heroes take the page's exit. Turns the page at once, or after they have opened the rewards that they
+// won.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
     LeaveRoom();
@@ -476,7 +477,7 @@ void World::MakeNextPageWhenCovered() {
     if (autoSkipCutscene) OpenNextPage(); // or, after a lesson, at once
 }
 
-// The next page is made, and the cutscene may lead into it. A player who still chooses a skill does that first: then
+// Lets the cutscene lead into the next page, which is made. A player who still chooses a skill does that first: then
 // this is called again in the next frame.
 void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
@@ -581,7 +582,8 @@ void World::FinishGoingToNextWorld() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
-// The page's first room replaces all scenes, also those that its rooms share. LoadNextRoom loads the others.
+// Begins to load the page's first room, which replaces all scenes, also those that its rooms share. LoadNextRoom loads
+// the others.
 void World::LoadFirstRoom() {
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
     Scenes::Load(WorldGenerator::initialLevel);
@@ -633,7 +635,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// With each new page the dead come back, also a friend who has left, and two heroes share the better health.
+// Called with each new page. Brings the dead back, also a friend who has left, and gives two heroes the better health
+// of both.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);

@@ -73,17 +73,19 @@ std::vector<Enemy> EnemiesAndProps(const Level& room) {
     return found;
 }
 
-// Returns false for enemies that come back with what they belong to.
+// Returns false for the dead, and for enemies that come back with what they belong to.
 bool IsWorthStoring(const Enemy& enemy) {
-    if (!enemy || enemy->isDead || enemy->isPlatfromEnemy) return false;
+    if (!enemy || enemy->isDead) return false;
     const DamageSource kind = enemy->damageInfo.source;
-    return kind != DamageSource::PassiveBarrier && kind != DamageSource::W03SmallShieldDrone &&
-           enemy->Name().find("Bat") == std::string::npos;
+    const bool comesWithOther = enemy->isPlatfromEnemy || kind == DamageSource::PassiveBarrier ||
+                                kind == DamageSource::W03SmallShieldDrone || NameHas(enemy->Name(), "Bat");
+    return !comesWithOther;
 }
 
 // Text of an enemy: kind*fields*(place)*(angles)
 std::string TextOf(const DamageableObjectEnemy& enemy) {
-    const Vec3 place = enemy.GetComponent<PrefabInfo>() ? enemy.Position() : enemy.initialPosition;
+    const bool isPartOfMore = !enemy.GetComponent<PrefabInfo>(); // which is made again where it began
+    const Vec3 place = isPartOfMore ? enemy.initialPosition : enemy.Position();
     const Vec3 angles{0, 0, enemy.Object().WorldRotation().Degrees()};
     return std::to_string(int(enemy.damageInfo.source)) + '*' + ToJson(enemy) + '*' +
            CommonTools::ToStringCultureInvariant(place) + '*' + CommonTools::ToStringCultureInvariant(angles);
@@ -118,7 +120,7 @@ bool IsDrawnAsBefore(const Level& room) {
            stored.entrancesPositions == known.entrancesPositions;
 }
 
-// Returns a room as it is stored. Outside the grid of its page it may have been drawn anew since: then it begins anew.
+// Reads a stored room. If it lies outside the grid of its page and has been drawn anew since, it begins anew.
 Room ReadRoom(const std::string& text) {
     const Room stored = Level::CreateLevelFromJson(text);
     const bool isOutsideGrid = stored->isSecretLevel || stored->isStoryLevel;
@@ -324,7 +326,7 @@ std::string TextWithoutStains(Level& room) {
     return text;
 }
 
-// Notes who comes back when the run is continued.
+// Lists in the room's record the enemies that come back when the run is continued.
 void ListEnemies(Level& room) {
     room.restoredEnemies = true;
     room.w02DoorsStringsList.clear();

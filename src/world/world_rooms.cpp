@@ -120,8 +120,8 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Shots wait in the room until the heroes are back, as do drops that never fade. The pool forgets them meanwhile, or it
-// would hand them out to somebody else.
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool forgets them
+// meanwhile, or it would hand them out to somebody else.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
@@ -205,8 +205,8 @@ void HideEnemyCount() {
     if (hud && hud->enemiesInRoomText) hud->enemiesInRoomText->Object().Parent()->SetActive(false);
 }
 
-// The host may have decided what happens in a room before its client came in: a challenge, a story or a trap. That has
-// waited in the room, and is applied now.
+// On a client: applies what the host decided for this room before the client came in, such as a challenge, a story or a
+// trap.
 void ApplyHostsDecisions(const World& world) {
     using Setting = ChangeLevelSettingMessage::LevelSettingType;
     const Level& room = *world.currentLevel;
@@ -354,7 +354,8 @@ void World::OnEnterLevel() {
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
 
-// The pool may hand the object out again. With `isActive` it goes on here first: a shot flies on from where it was.
+// Gives the object back to the pool, which may hand it out again. With `isActive` it goes on here first: a shot flies
+// on from where it was.
 void Level::DisabledOnExitGameObjectFromPool::ReturnToPool(bool isActive) const {
     if (!gameObjectFromPool) return;
     gameObjectFromPool->SetActive(isActive);

@@ -118,7 +118,7 @@ std::vector<DamageSource> AllBosses() {
     return all;
 }
 
-// The last page of a book is a single room, in which its main boss waits.
+// Makes the last page of a book: a single room, in which its main boss waits.
 void WorldGenerator::GenerateMainBossWorld() {
     const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
     const DamageSource chosen = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
@@ -176,7 +176,7 @@ bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     return true;
 }
 
-// The three bosses stand on a ring around the start room, about a third of a turn apart.
+// Places the rooms of the three bosses on a ring around the start room, about a third of a turn apart.
 void WorldGenerator::GenerateEpilogueBosses() {
     const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
     float angle = Random(0.f, 2 * kPi);

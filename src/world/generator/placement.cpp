@@ -252,7 +252,9 @@ bool WorldGenerator::TryOpenLevel() {
         candidates.erase(drawn);
         for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
             const Room next = world.GetLevelFromWorldPosition(room.GetEntranceTargetWorldPosition(i));
-            if (next && WasReached(*next) && OpenPair(room, i, *next)) return true;
+            if (!next || !WasReached(*next)) continue;
+            const bool hasOpenedWay = OpenPair(room, i, *next);
+            if (hasOpenedWay) return true;
         }
     }
     return false;

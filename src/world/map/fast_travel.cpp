@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// A client follows its host, who may already be in a room that this device is still loading. The host's further
-// messages wait until this device is there, too.
+// Takes the heroes on a client where the host has travelled. That may be a room which this device is still loading;
+// then the host's further messages wait until the heroes are there.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
@@ -72,7 +72,7 @@ float ScoreForPush(Vec2 stick, Vec2 wayToButton) {
     return angle + wayToButton.Length() / kPixelsForADegree;
 }
 
-// What the heroes did before the journey doesn't go on after it, except for their combos.
+// Ends the heroes' jumps before a journey, and holds their fire for a moment. Their combos go on.
 void CalmHeroes() {
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
         hero->jumpCountNow = 0;
@@ -87,7 +87,7 @@ void TakeCharge() {
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 }
 
-// Some rooms don't let the heroes go, or are no place to leave by map.
+// Returns whether the room doesn't let the heroes go, or is no place to leave by map.
 bool HoldsHeroes(const Level& room) {
     const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster;
     const bool hasStory = room.isStoryLevel || room.hasNPC == NPCType::MrScrivo;
@@ -110,7 +110,8 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
-// Before the heroes have left the page's first room there is nowhere to go.
+// Returns whether the heroes may travel from their room. Before they have left the page's first one there is nowhere to
+// go.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
@@ -213,7 +214,7 @@ bool WorldMap::CanBeChosen(const EntranceImage& passage) {
     return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
-// The button points to a side on which the heroes have been.
+// Puts a button on the passage: an arrow that points to a side on which the heroes have been.
 void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     EntranceImage& passage = entrancesImages[passageIndex];
     passage.tpButtonsCreated = true;
@@ -318,7 +319,7 @@ void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controlle
     });
 }
 
-// The choice begins at the button next to the first hero.
+// Selects the button next to the first hero, at which the choice begins.
 void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
     const Vec2 hero = playerIcons[0]->Position();
@@ -410,14 +411,14 @@ void WorldMap::CancelFastTravel() {
     ViewingMapMessage::Send(false);
 }
 
-// A hero who leaves chooses no passage any more.
+// Called when a hero leaves the game. If the map answers to him, his choice of a passage ends.
 void WorldMap::LetGo(const Hero& hero) {
     if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();
     activePlayerIdx = 0;
 }
 
-// A client follows its host. The host takes a client's wish, and sends both there.
+// The other device travels. A client follows its host there; a host takes that as its client's wish, and sends both.
 void FastTravelMessage::Process() {
     World& page = *World::FindInstance();
     const std::shared_ptr<Level> target = page.GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});

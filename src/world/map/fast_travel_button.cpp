@@ -24,7 +24,7 @@ void FastTravelButton::PointTo(Direction side) {
     TurnPicture();
 }
 
-// The picture was drawn as an arrow to the left.
+// Turns the picture, which was drawn as an arrow to the left, into `direction`.
 void FastTravelButton::TurnPicture() {
     const bool isUpright = direction == Direction::Up || direction == Direction::Down;
     const bool isMirrored = direction == Direction::Up || direction == Direction::Right;
@@ -61,7 +61,8 @@ void FastTravelButton::Update() {
     }
 }
 
-// The first press doesn't turn an arrow that has been selected in this very frame.
+// Called when the player presses the button that turns arrows. An arrow that was selected in this very frame isn't
+// turned by its first press.
 void FastTravelButton::TurnByPad() {
     const bool hasJustBeenSelected = wasClick && !rotable;
     rotable = true;
@@ -73,7 +74,7 @@ void FastTravelButton::SelectThisAlone() {
         other->GetComponentInParent<FastTravelButton>()->isSelected = other == button;
 }
 
-// Near the passage the pointer shows to which side the player wants to go.
+// Turns the arrow to that side of the passage on which the pointer is, while it is near.
 void FastTravelButton::FollowPointer() {
     const Vec2 toPointer = Input::Pointer() - entranceRect->Bounds().Center();
     const bool isNear = toPointer.Length() < kPointerReach * float(Renderer::Height());

@@ -85,7 +85,7 @@ bool IsVisibleOneWayFloor(const TerrainPath& path) {
     return isOneWayFloor && isDrawn;
 }
 
-// Rock and floors throw shadows on the rock behind them.
+// Draws the shadows that rock and floors throw on the rock behind them.
 void CastShadows(const Scene& scene) {
     const std::vector<Ref<TerrainPath>> paths = FindAllIn<TerrainPath>(scene);
     for (const Ref<TerrainPath>& path : paths) {
@@ -96,7 +96,7 @@ void CastShadows(const Scene& scene) {
     }
 }
 
-// Whatever stands before the heroes is drawn on a layer of its own.
+// Puts all that stands before the heroes on a layer of its own.
 void BringToFront(const Scene& scene) {
     if (const Ref<SceneObject> front = scene.Root("__Foreground"))
         GameplayTools::SetChildrenLayers(front, kForegroundLayer);
@@ -114,7 +114,7 @@ Ref<FlightMap> CreateEmptyFlightMap() {
     return SceneObject::Make("FlightMap")->AddComponent<FlightMap>();
 }
 
-// Flyers find their way around the room's rock by this map.
+// Makes the map by which flyers find their way around the room's rock.
 Ref<FlightMap> MakeFlightMap(const Scene& scene) {
     const Ref<FlightMap> map = CreateEmptyFlightMap();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
@@ -144,8 +144,9 @@ void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     box.offset = from + way / 2;
 }
 
-// An opening is a bulge of the outline, and without its corners it is wall. Those that the page doesn't use are cut off
-// for good. Others are drawn, but solid until the room is opened: their corners are excluded from the collider.
+// Shuts openings by taking their corners out of the outline, of which each is a bulge. Those that the page doesn't use
+// are cut off for good. Others are drawn, but solid until the room is opened: their corners are excluded from the
+// collider.
 void CutOutline(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
     // Both lists number the corners as they were drawn. So the second kind comes first, while the numbers still hold.
@@ -154,7 +155,8 @@ void CutOutline(Level& room) {
     Cut(outline, room.removedEntranceVerts);
 }
 
-// The room can be played without its back and its shadows, so a fault in these is only logged.
+// Shuts the same openings in the rock behind, and draws the shadows on it. The room can be played without these, so a
+// fault in them is only logged.
 void CutBackRock(Level& room) {
     try {
         const Ref<TerrainPath> back = FindPath(*room.loadedScene, kBackOutline);
@@ -166,7 +168,7 @@ void CutBackRock(Level& room) {
     }
 }
 
-// The variant of the rock is chosen first, then its openings are cut.
+// Gives the room's rock its final shape. The variant of the rock is chosen first, then its openings are cut.
 void ShapeRock(Level& room) {
     const Scene& scene = *room.loadedScene;
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
@@ -203,7 +205,8 @@ void Level::ProcessBlockades() {
     if (!isLesson && !isBenchmarkLevel) ReplaceEnemies();
 }
 
-// Corners that the collider leaves out for now count, too: the heroes will leave through them.
+// Notes how low the room's rock reaches: whoever is below that fell out. Corners that the collider leaves out for now
+// count, too, because the heroes will leave through them.
 void Level::FindLowestCollider() {
     lowestColliderYPosition = std::numeric_limits<float>::max();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
@@ -220,7 +223,8 @@ void Level::CreateAIMap() {
     aiMap->MakeCurrent();
 }
 
-// A box on every edge tells shots whether they kick up grass or chip the rock. The boxes of a kind share an object.
+// Puts a box on every edge of the rock. It tells shots whether they kick up grass or chip the rock. The boxes of a kind
+// share an object.
 void Level::GenerateCollisionRegions() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (!IsSolidRock(*path)) continue;

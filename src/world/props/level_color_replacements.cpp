@@ -2,7 +2,7 @@
 
 #include "world/world.h"
 
-// The looks in pencil are kept for the whole book, and those in colour for a page.
+// Gives these looks to the World. Those in pencil are kept for the whole book, and those in colour for a page.
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
     if (!isSketchReplacement) {

@@ -249,7 +249,7 @@ void Level::RemoveTraps() {
     }
 }
 
-// Every shot in the air goes up in a puff. It goes also when the puff fails.
+// Removes every shot in the air, with a puff. The shot goes also when the puff fails.
 void Level::RemoveAmmo() {
     const Ref<SceneObject> puff = PrefabReference::GetPrefab("AmmoRemove_White");
     for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>()) {
@@ -269,7 +269,7 @@ void Level::ChooseEpilogueVariants() {
         chooser->ChooseAccordingToEpilogueVariant();
 }
 
-// The room is in ink again, and shows what its pencil had hidden.
+// Called when the room is in ink again. Shows what its pencil had hidden.
 void Level::SketchbookObjectEnable() {
     const std::vector<Ref<SceneObject>> hidden = std::move(sketchBookDisabledGameObjects);
     sketchBookDisabledGameObjects.clear();

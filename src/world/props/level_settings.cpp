@@ -32,7 +32,7 @@ void Decide(Setting setting) {
     decided.push_back(int(setting));
 }
 
-// The General and the narrator are part of what their event shows.
+// Hides the General and the narrator, who are among the objects of their event.
 void HidePeople(const std::vector<Ref<SceneObject>>& objects) {
     for (const Ref<SceneObject>& object : objects) {
         const Ref<RoomHost> person = object ? object->GetComponentInChildren<RoomHost>(kInactiveToo) : nullptr;
@@ -52,8 +52,8 @@ void SwitchEvent(LevelSettings& settings, bool takesPlace, const std::vector<Ref
     settings.SetDisableGameplays();
 }
 
-// The enemies were counted when the heroes came in, and a sketch trap waits for that count to reach 0. The list is a
-// copy, because it may be the room's own.
+// Removes these enemies from the room, and from the count of those that were here when the heroes came in: a sketch
+// trap waits for that to reach 0. The list is a copy, because it may be the room's own.
 void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;
@@ -161,7 +161,7 @@ void LevelSettings::DecideSketchTrap(const Level& room) {
     SetSketchTrapActive();
 }
 
-// The event's course stays, without enemies.
+// Sets the room up as it is after its event, whose course stays without enemies.
 void LevelSettings::RestoreFinishedEvent(Level& room) {
     if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // a friend sees the course, too
     SetGeneralGameplayVariant(true);

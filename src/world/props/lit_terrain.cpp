@@ -8,8 +8,8 @@
 namespace {
 constexpr float kIntoFloors = 0.73f, kIntoWalls = 0.5f, kIntoCeilings = 0.4f; // units
 
-// Light reaches a little way into the rock. Outlines run clockwise: the rock is on their right, or on their left if it
-// lies all around them.
+// Moves an outline a little way into its rock, as far as light reaches. Outlines run clockwise: the rock is on their
+// right, or on their left if it lies all around them.
 std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted) {
     std::vector<Vec2> sunk;
     const size_t count = outline.size();
@@ -30,7 +30,7 @@ void UpdateLighting(TerrainRenderer& terrain) {
     terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
 }
 
-// The collider for light follows the rock.
+// Also rebuilds the collider for light, which follows the rock.
 void LitTerrain::Rebuild() {
     TerrainPath::Rebuild();
     const bool isSolid = Object().layer == 0 && IsEnabled();
