@@ -96,8 +96,9 @@ void World::FindWorldMap() {
 void World::Start() {
     const Ref<PrefabReference> sounds = PrefabReference::GetInstance();
     if (!sounds) return;
-    soundImpactDirtEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactDirt, true);
-    soundImpactStoneEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactStone, true);
+    constexpr bool kInOwnChild = true;
+    soundImpactDirtEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactDirt, kInOwnChild);
+    soundImpactStoneEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactStone, kInOwnChild);
 }
 
 void World::Destroyed() {
@@ -171,6 +172,7 @@ void World::UpdateWasLevelFragmentVisited() {
     }
 }
 
+// Returns none for a cell without a room, or beyond the page's edge.
 World::Room World::GetLevelFromGridPosition(Vec2 cell) const {
     const bool isOnPage =
         cell.x >= 0 && cell.y >= 0 && cell.x < float(levelsGrid.sizeX) && cell.y < float(levelsGrid.sizeY);

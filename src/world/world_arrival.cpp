@@ -35,7 +35,8 @@ const std::vector<Hero>& Heroes() {
     return SessionData::FindInstance()->players;
 }
 
-// Returns none if all are shut. `placeOnPage` counts from the page's lower left corner, like the room's own position.
+// Returns the opening that is closest to that place; none if all are shut. `placeOnPage` counts from the page's lower
+// left corner, like the room's own position.
 Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
     Ref<LevelEntrance> closest;
     float least = std::numeric_limits<float>::max();

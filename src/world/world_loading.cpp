@@ -63,7 +63,8 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// The heroes' room and the scenes that all rooms share come first. The others follow, unless something holds them back.
+// Returns whether it is time for the page's other rooms. The heroes' room and the scenes that all rooms share come
+// first.
 bool CanLoadFurtherRooms(const World& world) {
     const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
     const bool areSharedScenesThere = World::additiveElementsLoaded;
@@ -299,8 +300,8 @@ void NoteVisit(World& world) {
     RevealBossRoom(world);
 }
 
-// Figures off the screen don't move their parts any more, which saves time. They go on where a boss or a friend's
-// device relies on them.
+// Lets figures off the screen rest: their parts don't move, which saves time. A boss and a friend's device rely on
+// them, so there they go on.
 void RestUnseenFigures(const World& world) {
     if (world.currentLevel->HasBoss() || IsPlayedOnline()) return;
     for (const Ref<Animator>& animator : FindAllIn<Animator>(Scenes::Active()))
@@ -423,10 +424,10 @@ void World::GoOnWithout(const Room& lost) {
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
 
-    Room ofHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (!ofHeroes) ofHeroes = initialLvl; // the lost one was theirs
+    Room start = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
+    if (!start) start = initialLvl; // the heroes were to go on in the lost one
     const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss();
-    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(ofHeroes);
+    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(start);
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
@@ -474,8 +475,7 @@ float World::GetLoadingProgress() const {
 // Furnishes a room, once on its page. Each step reads what the one before has left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
-    if (!level->loadedScene)
-        level->loadedScene = Scenes::Active(); // it is a page's first room, which came as the only scene
+    if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene
     if (worldIndex == kEpilogue && !level->wasVisited) ChooseEpilogueSetting(*level);
     level->ProcessEntrances();
     level->RestoreSceneState();

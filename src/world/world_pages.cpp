@@ -170,8 +170,9 @@ void FinishFormerPage(World& world) {
     World::ResurrectCoOpDeadPlayerIfNeeded();
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
 
+    const bool isBookJustBeginning = nextPage == 0; // only lessons are over
     const bool wentOnFoot = session.heroStats[StatsNames::TeleportsUsed] == 0;
-    if (wasCompleted && nextPage != 0 && wentOnFoot) MeetPageAchievements(data, session);
+    if (wasCompleted && !isBookJustBeginning && wentOnFoot) MeetPageAchievements(data, session);
     if (wasCompleted) ReportCompletedPage();
 }
 
@@ -311,7 +312,7 @@ void ShowTurningPage(World& world) {
     world.autoSkipCutscene = false;
 }
 
-// Lets go of projectiles and drops that have waited in the page's rooms for the heroes.
+// Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
 void EmptyRooms(World& world) {
     constexpr bool kFliesOn = true;
     std::vector<World::Room> rooms = world.RoomsOfGrid();
@@ -444,8 +445,8 @@ void World::InitGoToNextWorld() {
     SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // these screens have shown it
 }
 
-// Called each frame. The last hero may have been killed in the very moment in which he left the page. Then the run is
-// lost, but can't end while a screen between two pages holds the game still. So these screens close.
+// Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
+// of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
 void World::LetLostRunEnd() {
     if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();

@@ -193,7 +193,8 @@ void TakeCells(Cells& taken, const Level& room) {
         }
 }
 
-// Each room is checked as soon as it is read, so that nothing piles up from a damaged text.
+// Reads the rooms, and checks that they make up one page. Each is checked as soon as it is read, so that nothing piles
+// up from a damaged text.
 std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& stored) {
     std::vector<Room> rooms;
     Cells taken(stored.worldWidth, stored.worldHeight);
@@ -214,7 +215,7 @@ std::vector<Room> ReadRooms(std::span<const std::string> texts, const World& sto
     return rooms;
 }
 
-// Throws when the page can't be played.
+// Reads a stored page without changing the one that is played. Throws when it can't be played.
 StoredPage ReadPage(std::string_view text) {
     const std::vector<std::string> parts = Split(text, '|');
     const bool isWhole = parts.size() > 3 && parts.back().empty(); // behind the last '|'
@@ -318,6 +319,7 @@ std::vector<Level::LyingConsumable> WhatLiesIn(const Level& room) {
     return found;
 }
 
+// Writes the room as if it had no stains, which are written elsewhere.
 std::string TextWithoutStains(Level& room) {
     std::vector<BloodStain> setAside;
     setAside.swap(room.BloodStainsStructs);

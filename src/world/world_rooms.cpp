@@ -228,7 +228,8 @@ void ApplyEpilogueSetting() {
 // Ends what belonged to the former room, so that nothing of it goes on in the next one.
 void EndFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
-    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 1);
+    constexpr float kNoDelay = 0, kSecondsToGlide = 1;
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kNoDelay, kSecondsToGlide);
     world.levelTimer = world.levelTimerRealtime = 0;
     for (const Hero& hero : ActiveHeroes()) hero->hasReceivedRemotePositionInCurrentLevelYet = false;
     PutMapAway(world.worldMap);
@@ -345,7 +346,7 @@ void World::LoadLevel(Room nextLevel) {
     ShowNewRoomAtOnce();
 }
 
-// The second half of every way into a room, once the heroes stand there.
+// The second half of every way into a room. Ends what belonged to the former one, and lets this one begin or go on.
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
     const bool isReady = currentLevel && currentLevel->wasSetup; // a page's first room is set up as this frame ends
@@ -389,6 +390,7 @@ void World::ToggleSecretLevel() {
     CheckIsSketchbook();
 }
 
+// Notes where the heroes stand, to bring them back there, and takes them into the secret room.
 void World::EnterSecretRoom() {
     beforeSecretLevel = currentLevel;
     const Ref<SecretEntrance> door = currentLevel->secretEntrance;
@@ -403,10 +405,11 @@ void World::EnterSecretRoom() {
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
 void World::LeaveSecretRoom() {
+    constexpr bool kBySuperPower = true;
     GoBack(beforeSecretLevel, playerPositionBeforeSecret);
     for (const Hero& hero : ActiveHeroes()) {
         hero->superPowerShield->withoutGraphics = true;
-        hero->superPowerShield->Raise(true);
+        hero->superPowerShield->Raise(kBySuperPower);
         hero->movementInput = 0;
     }
 }

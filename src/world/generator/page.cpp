@@ -162,7 +162,7 @@ void WorldGenerator::DestroyLayout() {
     }
 }
 
-// Called when the grid is full and its rooms are connected. Adds the rooms outside the grid, and decides what is in
+// Called when the rooms of the grid are certain. Adds the rooms outside the grid, and decides what is in
 // them all.
 void WorldGenerator::FinishPage() {
     const bool isEpilogueStory = initialLevel.starts_with("W04") && NameHas(initialLevel, "Story");
@@ -211,8 +211,8 @@ const LevelDescription& WorldGenerator::FindDescription(std::string_view name) c
 }
 
 // Returns the rooms of the pool that are wanted.
-WorldGenerator::Descriptions
-WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const {
+// Returns those rooms of the pool that are wanted.
+auto WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const -> Descriptions {
     Descriptions wanted;
     for (const LevelDescription* description : currentWorldLevels)
         if (isWanted(*description)) wanted.push_back(description);

@@ -294,9 +294,10 @@ void WorldGenerator::KeepSideBranches(int keptCells) {
     int branches = 0;
     while (keptCells <= kEpilogueArea && branches < kMostSideBranches) {
         const bool isAtRightEdge = branches % 2 == 1;
-        const Room& end = isAtRightEdge ? world.levelsGrid.At(world.worldWidth - 1, Random(0, world.worldHeight))
-                                        : world.levelsGrid.At(Random(0, world.worldWidth), 0);
-        if (end && end->HasBoss()) continue;
+        const int column = isAtRightEdge ? world.worldWidth - 1 : Random(0, world.worldWidth);
+        const int row = isAtRightEdge ? Random(0, world.worldHeight) : 0;
+        const Room& end = world.levelsGrid.At(column, row);
+        if (end && end->HasBoss()) continue; // the way to him is kept already
         ++branches;
         Log("Adding important level, area ", keptCells);
         keptCells += KeepWayTo(end.get());

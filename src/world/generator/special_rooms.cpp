@@ -24,6 +24,7 @@ float MoreChaosOf(const Ref<PlatformerCharacter2D>& hero) {
     return (*hero->inventory)[Modifier::StreamBonusChallengeMoreChaos];
 }
 
+// Returns the chance in percent that the monster comes. Heroes who have asked for more chaos raise it.
 int ChaosChance() {
     int chance = kChaosChance;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
@@ -58,7 +59,7 @@ template <class T> void EraseAt(std::vector<T>& list, int index) {
     list.erase(list.begin() + index);
 }
 
-// All these lists have a line for each entrance. The description is the room's own copy.
+// Takes an entrance out of the room: each of these lists has a line for it. The description is the room's own copy.
 void RemoveEntrance(Level& room, int entrance) {
     EraseAt(room.description.entrancesDirections, entrance);
     EraseAt(room.description.entrancesPositions, entrance);
@@ -89,7 +90,7 @@ bool IsBlueprintDue(const World& page) {
            !GameData::HasBlueprintDelivered();
 }
 
-// A sketch trap needs a small room in which nothing else happens.
+// Returns whether the room is small, and nothing else happens in it.
 bool CanBecomeSketchTrap(const Level& room, Vec2 startCell) {
     const bool isSmall = room.gridSize.Length() < 2.3f && room.gridSize.y < 2; // one cell, or two side by side
     const bool isTaken = room.hasNPC != NPCType::None || room.isSketchTrapLevel || room.hasSecretEntrance ||
@@ -212,7 +213,7 @@ void WorldGenerator::GenerateSecretEntrance() {
     room->hasSecretEntrance = true;
 }
 
-// A secret entrance is in an outer wall, so its room stands at the left or right edge of the page. It keeps clear of
+// Makes a room at the left or right edge of the page, since a secret entrance is in an outer wall. It keeps clear of
 // the start room, which is at the top of the left edge, and of the exit at the bottom of the right one.
 WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& description) {
     using enum LevelDescription::SecretsAvailable;

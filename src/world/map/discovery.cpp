@@ -63,6 +63,7 @@ bool WasBeatenInRun(DamageSource boss) {
     return SessionData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
 }
 
+// Lights a lamp for each of the epilogue's three bosses who is dead. When all are, the doors stand open.
 void ShowEpilogueDoors(SceneObject& marker) {
     marker.SetActive(true);
     const Ref<EpilogueDoorIcon> icon = marker.GetComponent<EpilogueDoorIcon>();
@@ -101,6 +102,7 @@ struct PointCount {
     int placed = 0, discovered = 0;
 };
 
+// Counts the markers of packages, secrets and bosses on the map, and how many of them the heroes have discovered.
 PointCount CountPoints(const WorldMap& map, const World& page) {
     PointCount count;
     for (int x = 0; x < map.mapTilesImagesGrid.sizeX; ++x)
@@ -174,6 +176,7 @@ void WorldMap::ShowTile(const Level& room, int x, int y) {
     picture.color = isHere || isLoadedSoon ? Color() : kUnloadedTile;
 }
 
+// Shows the markers of the room's package and boss if the heroes have been in the room. A dead boss is crossed out.
 void WorldMap::ShowMarkers(const Level& room, int x, int y) {
     packageMarkers.At(x, y).SetActive(room.wasVisited);
     const IntrestPoint& boss = bossMarkers.At(x, y);
@@ -338,6 +341,7 @@ void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject
     Destroy(former);
 }
 
+// Shows the way to the secret room where it really is, once it is discovered. It is pale when the heroes have used it.
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
     const bool isShown = (room.secretDiscovered || isDevModeMapRevealed) && !room.hasNinjaTarget;
     secret.SetActive(isShown);

@@ -142,6 +142,7 @@ void WorldMap::PlaceEntrances(const std::shared_ptr<Level>& level) {
     }
 }
 
+// Draws a passage, and lists it with the room and the cell on each of its sides.
 void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
     const Direction side = level->description.entrancesDirections[entrance];
     const Vec2 onBorder = level->entrancesCastOntoGridPositions.at(entrance);
@@ -199,7 +200,7 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     ConnectTimer(*marker);
 }
 
-// From now on UpdateTimeOfContract writes on that marker how long the hero has for his contract.
+// Lets UpdateTimeOfContract write on that marker from now on how long the hero has for his contract.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {

@@ -281,6 +281,7 @@ bool WorldMap::IsChoiceOver(const Hero& hero) const {
     return haveTravelled || isMapClosing || isCancelled || hasLostPad;
 }
 
+// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
 void WorldMap::ChooseByPad(const InputPlayer& controller) {
     UpdateFastTravelButtonsPadNavigation(controller);
     const Ref<EventSystem> ui = EventSystem::Current();
@@ -301,7 +302,7 @@ void WorldMap::ChooseByPointer() {
     wasShowMapInput = FollowMapKeys();
 }
 
-// A push of the stick selects the button that lies most nearly in its direction, and near.
+// Selects another button at each push of the stick: one that lies in its direction, and near.
 void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller) {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return;

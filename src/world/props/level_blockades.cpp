@@ -181,6 +181,8 @@ void ShapeRock(Level& room) {
     CutBackRock(room);
 }
 
+// Gives the rock its colours. Secret rooms and those of the story are always in pencil; a main boss's keeps what was
+// drawn.
 void ColorRoom(Level& room) {
     const bool isAlwaysInPencil = room.isSecretLevel || room.isStoryLevel;
     if (isAlwaysInPencil) {

@@ -29,6 +29,7 @@ std::vector<Vec3> SpotsForSize(const std::vector<World::LevelEntrancePositionLis
     return spots;
 }
 
+// Returns the room's border, and what is put into it and where. The epilogue has a border of its own.
 BorderLook BorderOf(const Level& room, const World& world) {
     if (world.worldIndex == kEpilogue)
         return {room.epilogueBorderTransform, world.epilogueBorderEntrance,
@@ -37,7 +38,8 @@ BorderLook BorderOf(const Level& room, const World& world) {
             SpotsForSize(world.comicBorderEntrancesPositionsList, room.gridSize)};
 }
 
-// Returns none if the room's scene has no such border.
+// Returns the border of that name, which is drawn before the heroes from now on; none if the room's scene has no such
+// one.
 Ref<SceneObject> BringBorderToFront(std::string_view name) {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (const Ref<SceneObject> border = root->FindChild(name)) {

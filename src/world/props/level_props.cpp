@@ -102,14 +102,14 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
     if (enemies.empty() || !Rolls(kEnemyChance)) return;
-    constexpr int kLeft = -1, kRight = 1;
     const bool isPair = Rolls(pairChance);
     if (isPair) {
-        PutThingBeside(RandomOf(enemies), kLeft, parent, taken);
-        PutThingBeside(RandomOf(enemies), kRight, parent, taken);
+        PutThingBeside(RandomOf(enemies), -1, parent, taken);
+        PutThingBeside(RandomOf(enemies), 1, parent, taken);
     } else {
         const Vec3 enemy = RandomOf(enemies);
-        PutThingBeside(enemy, Random(kLeft, kRight), parent, taken);
+        const int aside = Random(-1, 1); // -1 or 0: to its left, or where it stands
+        PutThingBeside(enemy, aside, parent, taken);
     }
 }
 
@@ -148,6 +148,7 @@ Ref<SceneObject> FindGameplays() {
     return gameplays;
 }
 
+// Returns points a little above where the wanted kinds of enemies were drawn.
 std::vector<Vec3> TrapPointsAbove(const SceneObject& gameplays, bool isWanted(DamageSource)) {
     std::vector<Vec3> points = PlacesOf(gameplays, isWanted);
     for (Vec3& point : points) point += kAboveTheGround;
@@ -163,15 +164,16 @@ bool IsPool(Component& part) {
     return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
 }
 
-// The number that decides which traps are missing is kept with the room's choices of variants, so that a stored run has
-// the same traps.
+// Returns the number that decides which traps are missing. It is kept with the room's choices of variants, so that a
+// stored run has the same traps.
 int SeedOfTraps(Level& room) {
     const int newSeed = Random(0, 1 << 20);
     const auto [kept, isNew] = room.chosenVariants.try_emplace("Traps", newSeed);
     return kept->second;
 }
 
-// The room's seed and the trap's place decide, so that the same traps are missing whenever the room is set up.
+// Returns whether the trap in this place is left out, which happens to so many percent. The seed and the place decide,
+// so that the same traps are missing whenever the room is set up.
 bool IsLeftOut(Vec3 place, int seed, int percent) {
     std::seed_seq mix{seed, Round(10 * place.x), Round(10 * place.y)};
     std::array<uint32_t, 1> roll;
@@ -212,7 +214,8 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
         }
 }
 
-// The trap's enemies come where the room's basic ones were drawn, or where any were if those are too few for a wave.
+// Chooses where the enemies of the sketch trap come: where the room's basic ones were drawn, or where any were if those
+// are too few for a wave.
 void Level::GenerateSketchTrapSpawnPoints() {
     const Ref<SceneObject> gameplays = FindGameplays();
     if (!gameplays) return;

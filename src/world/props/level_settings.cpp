@@ -121,7 +121,8 @@ void LevelSettings::ChangeGp() {
         DecideEvents(room);
 }
 
-// An event takes the room from the enemies with which it was drawn. Most rooms have none.
+// Decides whether the room has a challenge, a piece of the story or a sketch trap, which then takes the place of the
+// enemies with which it was drawn. Most rooms have none.
 void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
@@ -147,6 +148,7 @@ void LevelSettings::DecideChallenge(Level& room) {
     SetGeneralGameplayVariant(takesPlace);
 }
 
+// The author tells a piece of the story in his room, if the room was drawn with an event for that.
 void LevelSettings::DecideStory(const Level& room) {
     const bool isToldHere = room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel;
     const bool hasStory = isToldHere && storyEventActive;
@@ -164,8 +166,9 @@ void LevelSettings::DecideSketchTrap(const Level& room) {
 // Sets the room up as it is after its event, whose course stays without enemies.
 void LevelSettings::RestoreFinishedEvent(Level& room) {
     if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // a friend sees the course, too
-    SetGeneralGameplayVariant(true);
-    SetStoryGameplayVariant(true);
+    constexpr bool kTakesPlace = true;
+    SetGeneralGameplayVariant(kTakesPlace);
+    SetStoryGameplayVariant(kTakesPlace);
     RemoveEnemies(room, room.enemiesOnLevel);
 }
 

@@ -19,6 +19,7 @@ float LengthOf(const std::vector<Vec2>& line) {
     return length;
 }
 
+// Returns how far the shadow lies from what casts it.
 Vec2 ShadowOffset(const TerrainPath& blockades) {
     const bool isFloor = blockades.fill == TerrainFill::None;
     if (!isFloor) return kOffRock;
@@ -34,7 +35,7 @@ std::vector<Vec2> GoRoundFromLitEdge(std::vector<Vec2> outline, bool isIsland) {
     const size_t last = outline.size() - 1; // the edge from the last corner to the first one
     size_t lit = 0;
     while (lit < last && casts(lit)) ++lit;
-    const bool mustTurn = lit < last; // after the last edge the outline begins as it stands
+    const bool mustTurn = lit < last; // else the outline begins after its last edge already
     if (mustTurn) std::ranges::rotate(outline, outline.begin() + lit);
     const Vec2 first = outline[0], second = outline[1];
     outline.insert(outline.end(), {first, second});
@@ -62,7 +63,7 @@ bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
     return (direction.x >= 0 && direction.y >= 0) != reverse;
 }
 
-// The shadow of `blockades`, which is rock or a floor, falls on the rock behind it.
+// Draws the shadow of `blockades`, which is rock or a floor, on the rock behind it.
 void shadows::GenerateShadows(const TerrainPath& blockades, const TerrainPath& background) {
     const bool isIsland = blockades.fill == TerrainFill::Closed;
     const Vec2 offset = ShadowOffset(blockades);
