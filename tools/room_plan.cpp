@@ -50,10 +50,16 @@ std::string SwapSides(const std::string& name) {
     return name;
 }
 
-// Turns a room's document into that of the mirrored room. What the drawing shows is mirrored when that is read.
-void Mirror(Yaml& room, const Place& place) {
-    if (const Yaml* secrets = room.Find("secrets")) Set(room, "secrets", Yaml::Word(SwapSides(secrets->Text()), place));
-    Set(room, "mirror", Yaml::Word(IsMirrored(room) ? "false" : "true", place));
+// Turns a room's document into that of the mirrored room, for a twin that wants it. What the drawing shows is mirrored
+// when that is read.
+void Mirror(Yaml& room, const Yaml& twin) {
+    const bool keepsObjects = room.Find("objects") && !twin.Find("objects");
+    if (keepsObjects)
+        Fail(twin.place, "the objects of '", twin.At("like").text,
+             "' can't be mirrored: give them letters, or list them here");
+    if (const Yaml* secrets = room.Find("secrets"))
+        Set(room, "secrets", Yaml::Word(SwapSides(secrets->Text()), twin.place));
+    Set(room, "mirror", Yaml::Word(IsMirrored(room) ? "false" : "true", twin.place));
 }
 
 // What a twin says itself takes the place of what its original says. Only its marks come on top: they are last, and so
@@ -61,36 +67,34 @@ void Mirror(Yaml& room, const Place& place) {
 void AddOwn(Yaml& room, const Yaml& twin) {
     for (size_t i = 0; i < twin.keys.size(); ++i) {
         const std::string& key = twin.keys[i];
-        if (key == "mirror") continue; // it means what Mirror does
+        if (key == "mirror") continue; // Mirror has done what it says
         Yaml value = twin.items[i];
-        if (const Yaml* marks = room.Find("marks"); marks && key == "marks") {
-            value = *marks;
+        if (const Yaml* inherited = room.Find(key); inherited && key == "marks") {
+            value = *inherited;
             Append(value, twin.items[i]);
         }
         Set(room, key, std::move(value));
     }
 }
 
-// Returns a room's document. A twin, which is `like` another room, gets all that it doesn't say itself from that one.
-Yaml Complete(Library& library, const Yaml& source, int originals = 0) {
-    constexpr int kMostOriginals = 8;
+const Yaml& FindOriginal(Library& library, const Yaml& like) {
+    if (const Yaml* original = library.Find("room", like.Text())) return *original;
+    Fail(like.place, "there is no room '", like.text, "'", Suggest(like.text, library.Names("room")));
+}
+
+// Returns a room's whole document. A twin, which is `like` another room, has all that it doesn't say itself from that
+// one, which may be a twin, too.
+Yaml Complete(Library& library, const Yaml& source, int depth = 0) {
+    constexpr int kDeepest = 8;
     source.ExpectKeys({"room", "like", "mirror", "look", "drawing", "marks", "variants", "objects", "secrets", "bosses",
                        "settings", "story", "challenge"});
     const Yaml* like = source.Find("like");
     if (!like) return source;
-    const Yaml* original = library.Find("room", like->Text());
-    if (!original) Fail(like->place, "there is no room '", like->text, "'", Suggest(like->text, library.Names("room")));
-    if (originals > kMostOriginals)
-        Fail(like->place, "these rooms are like each other in a circle: give one of them a drawing");
-
-    Yaml room = Complete(library, *original, originals + 1);
+    const Yaml& original = FindOriginal(library, *like);
+    if (depth > kDeepest) Fail(like->place, "these rooms are like each other in a circle: give one of them a drawing");
+    Yaml room = Complete(library, original, depth + 1);
     room.place = source.place;
-    if (IsMirrored(source)) {
-        if (room.Find("objects") && !source.Find("objects"))
-            Fail(source.place, "the objects of '", like->text,
-                 "' can't be mirrored: give them letters, or list them here");
-        Mirror(room, source.place);
-    }
+    if (IsMirrored(source)) Mirror(room, source);
     AddOwn(room, source);
     return room;
 }
