@@ -60,22 +60,39 @@ bool PlaceAll(std::vector<Picture>& pictures, int width, int height) {
     return fits;
 }
 
+// Returns the most pixels that a page may have to a side. One huge picture makes room for itself.
+int LargestPage(const std::vector<Picture>& pictures) {
+    int largest = kLargestPage;
+    for (const Picture& picture : pictures)
+        while (std::max(picture.entry.width, picture.entry.height) + 2 * kGap > largest) largest *= 2;
+    return largest;
+}
+
+// Returns how much of the page's height the placed pictures need.
+int UsedHeight(const std::vector<Picture>& pictures) {
+    int lowest = 0;
+    for (const Picture& picture : pictures)
+        if (picture.isPlaced) lowest = std::max(lowest, picture.entry.y + picture.entry.height + kGap);
+    constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
+    return (lowest + kStep - 1) / kStep * kStep;
+}
+
 // Places pictures on the smallest page that holds them all, or else on the largest one, and returns the page still
 // without a picture.
 AtlasFile LayOut(std::vector<Picture>& pictures) {
-    int width = 64, height = 64, largest = kLargestPage;
-    for (const Picture& picture : pictures)
-        while (std::max(picture.entry.width, picture.entry.height) + 2 * kGap > largest) largest *= 2;
-    while (!PlaceAll(pictures, width, height) && (width < largest || height < largest))
-        (height < width ? height : width) *= 2;
-
-    int used = 0;
-    for (const Picture& picture : pictures)
-        if (picture.isPlaced) used = std::max(used, picture.entry.y + picture.entry.height + kGap);
-    constexpr int kStep = 1 << (AtlasFile::kSizes - 1); // so that each smaller size has whole pixels
+    const int largest = LargestPage(pictures);
+    int width = 64, height = 64;
+    while (!PlaceAll(pictures, width, height)) {
+        const bool isLargest = width >= largest && height >= largest;
+        if (isLargest) break; // the rest goes on the next page
+        if (height < width)
+            height *= 2;
+        else
+            width *= 2;
+    }
     AtlasFile page;
     page.width = width;
-    page.height = (used + kStep - 1) / kStep * kStep;
+    page.height = UsedHeight(pictures);
     page.pixels.resize(size_t(page.width) * size_t(page.height) * 4);
     return page;
 }
@@ -83,12 +100,13 @@ AtlasFile LayOut(std::vector<Picture>& pictures) {
 // What reaches the edge of its sheet may be laid side by side: there the edge goes on a little, so that no gap shines
 // through.
 void Draw(const Picture& picture, AtlasFile& page) {
+    constexpr int kMore = kGap / 4; // pixels beyond an edge
     const AtlasFile::Entry& entry = picture.entry;
-    const Rect& sheet = entry.picture;
-    const int more = kGap / 4;
-    const int left = sheet.x == 0 ? -more : 0, top = sheet.y == 0 ? -more : 0;
-    const int right = entry.width + (sheet.x + sheet.width <= float(entry.width) ? more : 0);
-    const int bottom = entry.height + (sheet.y + sheet.height <= float(entry.height) ? more : 0);
+    const Rect& sheet = entry.picture; // as seen from the picture
+    const bool reachesLeft = sheet.x == 0, reachesRight = sheet.x + sheet.width <= float(entry.width);
+    const bool reachesTop = sheet.y == 0, reachesBottom = sheet.y + sheet.height <= float(entry.height);
+    const int left = reachesLeft ? -kMore : 0, right = entry.width + (reachesRight ? kMore : 0);
+    const int top = reachesTop ? -kMore : 0, bottom = entry.height + (reachesBottom ? kMore : 0);
     for (int y = top; y < bottom; ++y)
         for (int x = left; x < right; ++x) {
             const int fromX = std::clamp(x, 0, entry.width - 1), fromY = std::clamp(y, 0, entry.height - 1);

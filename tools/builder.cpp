@@ -24,7 +24,8 @@ void BuildObjects(Step& step) {
 // additions OUTPUT FILES...: lists which files add to which templates and scenes. When the list changes, objects are
 // built again; else they would miss an addition in a file that they have never read.
 void ListAdditions(Step& step) {
-    step.output.Add("list", "additions", ReadAdditions(step.inputs, step.faults));
+    RefuseNamesGivenTwice(step.inputs, step.faults); // here, because no other step sees all files
+    step.output.Add("list", "additions", ReadAdditions(step.inputs));
 }
 
 // A table goes to the game as it stands.
@@ -61,36 +62,57 @@ std::vector<std::string> RoomsPlacedByName() {
     return names;
 }
 
-// catalogue OUTPUT scenes.yaml classes.json PARTS...: the numbered list of all scenes, and what pages need to know of
-// rooms before they load them.
-void BuildCatalogue(Step& step) {
-    for (size_t i = 2; i < step.inputs.size(); ++i) Bundles::Open(step.inputs[i]);
+// The game knows scenes by their number. Those in the list of scenes.yaml come first, in its order.
+std::vector<std::string> NumberScenes(const Yaml& first, Faults& faults) {
     std::vector<std::string> scenes, others = Bundles::Names("scene");
-    const std::vector<Yaml> first = Yaml::Read(step.inputs.at(0));
-    for (const Yaml& name : first.at(0).Expect(Yaml::Kind::List).items)
-        step.faults.Try([&] {
-            if (!std::erase(others, name.Text()))
-                Fail(name.place, "there is no scene '", name.text, "'", Suggest(name.text, others));
+    for (const Yaml& name : first.Expect(Yaml::Kind::List).items)
+        faults.Try([&] {
+            const bool isThere = std::erase(others, name.Text()) > 0;
+            if (!isThere) Fail(name.place, "there is no scene '", name.text, "'", Suggest(name.text, others));
             scenes.push_back(name.text);
         });
     scenes.insert(scenes.end(), others.begin(), others.end());
-    step.output.Add("list", "scenes", Json(scenes));
-    const std::vector<std::string> rooms = Bundles::Names("room");
-    for (const std::string& name : RoomsPlacedByName())
-        step.faults.Try([&] {
-            if (!std::ranges::count(rooms, name))
-                Fail(first[0].place, "the game places the room '", name, "' by its name: draw one that is called so");
-        });
-    std::string lines;
-    for (const std::string& room : rooms)
-        if (room.find("Practice") == std::string::npos) // those are on no page
-            lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
-    step.output.Add("text", "levelDescriptions", std::string_view(lines));
+    return scenes;
+}
 
+void ExpectRoomsPlacedByName(const std::vector<std::string>& rooms, const Place& place, Faults& faults) {
+    for (const std::string& name : RoomsPlacedByName())
+        faults.Try([&] {
+            if (!std::ranges::count(rooms, name))
+                Fail(place, "the game places the room '", name, "' by its name: draw one that is called so");
+        });
+}
+
+// Returns a line for each room that can be on a page.
+std::string DescribeRooms(const std::vector<std::string>& rooms) {
+    std::string lines;
+    for (const std::string& room : rooms) {
+        const bool isPractice = room.find("Practice") != std::string::npos;
+        if (!isPractice) lines += Bundles::ReadJson("room", room).value().get<std::string>() + "\n";
+    }
+    return lines;
+}
+
+std::map<std::string, Json> ReadTemplates() {
     std::map<std::string, Json> templates;
     for (const std::string& name : Bundles::Names("template")) templates[name] = *Bundles::ReadJson("template", name);
-    Library library("content", Json::parse(ReadFile(step.inputs.at(1)).value()));
-    CheckTemplates(library, templates, step.faults);
+    return templates;
+}
+
+// catalogue OUTPUT scenes.yaml classes.json PARTS...: the numbered list of all scenes, and what pages need to know of
+// rooms before they load them. All templates are there by now, so this step also checks them against each other.
+void BuildCatalogue(Step& step) {
+    const std::string &scenesPath = step.inputs.at(0), &classesPath = step.inputs.at(1);
+    for (size_t i = 2; i < step.inputs.size(); ++i) Bundles::Open(step.inputs[i]);
+    const Yaml firstScenes = Yaml::Read(scenesPath).at(0);
+    step.output.Add("list", "scenes", Json(NumberScenes(firstScenes, step.faults)));
+
+    const std::vector<std::string> rooms = Bundles::Names("room");
+    ExpectRoomsPlacedByName(rooms, firstScenes.place, step.faults);
+    step.output.Add("text", "levelDescriptions", std::string_view(DescribeRooms(rooms)));
+
+    Library library("content", Json::parse(ReadFile(classesPath).value()));
+    CheckTemplates(library, ReadTemplates(), step.faults);
 }
 
 void BuildBundle(Step& step) {

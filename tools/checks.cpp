@@ -120,22 +120,33 @@ bool IsEnemyTemplate(std::string_view name) {
     return std::ranges::count(kEnemyTemplates, name, &EnemyTemplate::name) > 0;
 }
 
-void EnemiesSurviveSaving(const Found& found) {
+// Such enemies are in no record of a run. They come back with their room, as it was drawn.
+bool ComesWithItsRoom(const Json& enemy, DamageSource kind) {
     using enum DamageSource;
-    constexpr DamageSource kComeWithTheirRoom[] = {
-        NotSet,         DestroyableItem,     DestroyableGold, W02ExplosiveBarrel,
-        PassiveBarrier, W03SmallShieldDrone, W00ChaosMonster};
-    const Json& fields = found.part.written;
-    if (!found.Is("DamageableObjectEnemy") || fields.value("isPlatfromEnemy", false)) return;
-    const auto kind = DamageSource(fields.value("damageInfo", Json::object()).value("source", 0));
-    if (std::ranges::count(kComeWithTheirRoom, kind)) return;
+    constexpr DamageSource kKinds[] = {NotSet,         DestroyableItem,     DestroyableGold, W02ExplosiveBarrel,
+                                       PassiveBarrier, W03SmallShieldDrone, W00ChaosMonster};
+    return enemy.value("isPlatfromEnemy", false) || std::ranges::count(kKinds, kind);
+}
+
+// Returns the name of the template that the object belongs to, or its own when it has none.
+std::string TemplateNameOf(const Found& found) {
     const Object* top = &found.object;
     while (top && !top->FindComponent("PrefabInfo", found.classes)) top = top->parent;
-    const std::string name = top ? top->origin->At("template").text : found.object.name;
+    return top ? top->origin->At("template").text : found.object.name;
+}
+
+void EnemiesSurviveSaving(const Found& found) {
+    if (!found.Is("DamageableObjectEnemy")) return;
+    const Json& fields = found.part.written;
+    const auto kind = DamageSource(fields.value("damageInfo", Json::object()).value("source", 0));
+    if (ComesWithItsRoom(fields, kind)) return;
+
+    const std::string name = TemplateNameOf(found);
     const bool isPlaced = !found.scene.empty() && !found.scene.starts_with("W00_"); // tutorials aren't continued
-    if (!isPlaced && !IsEnemyTemplate(name)) return;
-    const std::string_view known = EnemyTemplateOf(kind);
-    if (name != known && name != Join(known, kSketchSuffix)) RefuseEnemy(found.part.PlaceOf("damageInfo"), name);
+    if (!isPlaced && !IsEnemyTemplate(name)) return; // others are checked where a scene places them
+    const std::string_view remade = EnemyTemplateOf(kind);
+    const bool comesBackAsItself = name == remade || name == Join(remade, kSketchSuffix);
+    if (!comesBackAsItself) RefuseEnemy(found.part.PlaceOf("damageInfo"), name);
     if (found.object.name.find("Bat") != std::string::npos)
         Fail(found.object.place, "an enemy with \"Bat\" in its name is never saved: rename '", found.object.name, "'");
 }
@@ -163,6 +174,8 @@ void PlacesNameEnemiesThatSurviveSaving(const Found& found) {
                 RefuseEnemy(found.part.PlaceOf(list), MemberName(found.classes, "DamageSource", kind));
 }
 
+using Templates = std::map<std::string, Json>; // by name, as the game gets them
+
 // Returns the fields of that class on a template's top object; an empty record without it.
 Json FieldsOf(const Json& graph, std::string_view type) {
     for (const Json& component : graph["objects"].at(0).value("components", Json::array()))
@@ -170,34 +183,55 @@ Json FieldsOf(const Json& graph, std::string_view type) {
     return Json::object();
 }
 
-// A blueprint gives the first item of its group, and the doctor and the armourer sell three kits each.
-void CatalogueIsWhole(const Classes& classes, const std::map<std::string, Json>& templates, Faults& faults) {
-    constexpr std::array kKits{"MedKit", "RepairKit"}; // the first members of ConsumableType
+int GroupOf(const Json& fields) {
+    return fields.value("itemGroup", int(ItemGroup::Other));
+}
+
+std::vector<std::string> GroupsMissingIn(const std::set<int>& groups, const Classes& classes) {
+    std::vector<std::string> missing;
+    for (int group = 0; group < int(ItemGroup::NumGroups); ++group)
+        if (!groups.contains(group)) missing.push_back(MemberName(classes, "ItemGroup", group));
+    return missing;
+}
+
+// Returns the templates of all items that packages and shops can hold.
+std::vector<const Json*> ItemsInCatalogue(const Templates& templates) {
+    std::vector<const Json*> items;
+    for (const Json& entry : FieldsOf(templates.at("Package"), "Package").value("catalogue", Json::array()))
+        items.push_back(&templates.at(entry["template"]));
+    return items;
+}
+
+// A blueprint gives the first item of its group.
+void EachGroupHasAnItem(const Classes& classes, const Templates& templates, Faults& faults) {
+    std::set<int> filled;
+    for (const Json* item : ItemsInCatalogue(templates)) filled.insert(GroupOf(FieldsOf(*item, "ItemInfo")));
+    for (const std::string& group : GroupsMissingIn(filled, classes))
+        faults.list.push_back("the catalogue has no item of the ItemGroup " + group);
+}
+
+// The profile keeps what the player knows of each group.
+void EachGroupIsInTheProfile(const Classes& classes, const Templates& templates, Faults& faults) {
+    const Json profile = FieldsOf(templates.at("GameData"), "GameData");
+    std::set<int> recorded;
+    for (const Json& record : profile.value("blueprintsStatusList", Json::array())) recorded.insert(GroupOf(record));
+    for (const std::string& group : GroupsMissingIn(recorded, classes))
+        faults.list.push_back("blueprintsStatusList of the profile lacks the ItemGroup " + group);
+}
+
+// The doctor and the armourer sell three kits each, none of them legendary.
+void ShopsHaveEnoughKits(const Classes& classes, const Templates& templates, Faults& faults) {
     constexpr int kKitsOnSale = 3;
-    if (!templates.contains("Package") || !templates.contains("GameData")) return;
-    std::set<int> filled, recorded;
-    std::map<size_t, int> kits;
-    for (const Json& entry : FieldsOf(templates.at("Package"), "Package").value("catalogue", Json::array())) {
-        const Json& item = templates.at(entry["template"]);
-        const Json info = FieldsOf(item, "ItemInfo");
-        filled.insert(info.value("itemGroup", int(ItemGroup::Other)));
-        if (info.value("itemType", -1) == int(ItemType::Consumable) &&
-            info.value("itemRarity", 0) != int(ItemRarity::Legendary))
-            ++kits[FieldsOf(item, "Consumable").value("typeOfConsumable", size_t(0))];
+    std::map<int, int> count; // by ConsumableType
+    for (const Json* item : ItemsInCatalogue(templates)) {
+        const Json info = FieldsOf(*item, "ItemInfo");
+        const bool isConsumable = info.value("itemType", -1) == int(ItemType::Consumable);
+        const bool isLegendary = info.value("itemRarity", 0) == int(ItemRarity::Legendary);
+        if (isConsumable && !isLegendary) ++count[FieldsOf(*item, "Consumable").value("typeOfConsumable", 0)];
     }
-    for (const Json& record :
-         FieldsOf(templates.at("GameData"), "GameData").value("blueprintsStatusList", Json::array()))
-        recorded.insert(record.value("itemGroup", int(ItemGroup::Other)));
-    for (int group = 0; group < int(ItemGroup::NumGroups); ++group) {
-        const std::string name = MemberName(classes, "ItemGroup", group);
-        if (!filled.contains(group)) faults.list.push_back("the catalogue has no item of the ItemGroup " + name);
-        if (!recorded.contains(group))
-            faults.list.push_back("blueprintsStatusList of the profile lacks the ItemGroup " + name);
-    }
-    for (size_t kind = 0; kind < kKits.size(); ++kind)
-        if (kits[kind] < kKitsOnSale)
-            faults.list.push_back(
-                Join("the catalogue needs ", kKitsOnSale, " of ", kKits[kind], " that are not legendary"));
+    for (const char* kit : {"MedKit", "RepairKit"})
+        if (count[classes.Enum("ConsumableType").at(kit)] < kKitsOnSale)
+            faults.list.push_back(Join("the catalogue needs ", kKitsOnSale, " of ", kit, " that are not legendary"));
 }
 
 // Returns the kinds that have a picture for the handbook and the end of a run. Each is a child of Portraits.
@@ -212,29 +246,48 @@ std::set<int> KindsWithPortrait(const Json& portraits, const Json& kinds) {
     return shown;
 }
 
-// Players want to know who or what has hit them.
-void WhateverHurtsHasAPortrait(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
-    using enum DamageSource;
-    constexpr std::array kHarmless{DestroyableItem, DestroyableGold, PassiveBarrier}; // they only break
-    if (!templates.contains("Portraits")) return;
-    const std::set<int> shown = KindsWithPortrait(templates.at("Portraits"), library.classes.Enum("DamageSource"));
-    std::map<int, std::string> without; // the template of each kind that has none, rather a body than its shots
+// Returns a template for each kind of whoever and whatever hurts. Where there are several it is rather that of a body
+// than of its shots.
+std::map<int, std::string> WhateverHurts(const Templates& templates) {
+    std::map<int, std::string> owners;
     for (const auto& [name, graph] : templates)
         for (const Json& object : graph["objects"])
             for (const Json& component : object.value("components", Json::array())) {
                 const Json fields = component.value("fields", Json::object());
                 const int kind = fields.value("damageInfo", Json::object()).value("source", 0);
-                if (shown.contains(kind) || std::ranges::count(kHarmless, DamageSource(kind))) continue;
-                std::string& known = without[kind];
-                if (known.empty() || (component["class"] == "DamageableObjectEnemy" && !name.ends_with(kSketchSuffix)))
-                    known = name;
+                const bool isBody = component["class"] == "DamageableObjectEnemy" && !name.ends_with(kSketchSuffix);
+                std::string& owner = owners[kind];
+                if (owner.empty() || isBody) owner = name;
             }
-    for (const auto& [kind, name] : without)
+    return owners;
+}
+
+// Players want to know who or what has hit them.
+void WhateverHurtsHasAPortrait(Library& library, const Templates& templates, Faults& faults) {
+    using enum DamageSource;
+    constexpr std::array kHarmless{DestroyableItem, DestroyableGold, PassiveBarrier}; // they only break
+    const std::set<int> shown = KindsWithPortrait(templates.at("Portraits"), library.classes.Enum("DamageSource"));
+    for (const auto& [kind, name] : WhateverHurts(templates)) {
+        if (shown.contains(kind) || std::ranges::count(kHarmless, DamageSource(kind))) continue;
         faults.Try([&] {
             const std::string kindName = MemberName(library.classes, "DamageSource", kind);
             Fail(library.Find("template", name)->place, "players would see no picture of ", kindName,
                  " in the handbook and at the end of a run: add a child '", kindName, "' to Portraits");
         });
+    }
+}
+
+// Stored runs name templates by their ids.
+void IdsAreApart(const Templates& templates, Faults& faults) {
+    std::map<int, std::string> owners;
+    for (const auto& [name, graph] : templates) {
+        const Json info = FieldsOf(graph, "PrefabInfo");
+        if (info.empty()) continue;
+        const auto [owner, isNew] = owners.emplace(info["projectUniquePrefabID"], name);
+        if (!isNew)
+            faults.list.push_back(
+                Join("the templates '", owner->second, "' and '", name, "' have the same id: rename the newer one"));
+    }
 }
 
 // Enemies that replace one another in a room take the numbers behind that of the first.
@@ -278,16 +331,13 @@ int PrefabId(const std::string& templateName) {
     return int(kFirst + hash % (uint32_t(std::numeric_limits<int>::max()) - kFirst));
 }
 
-void CheckTemplates(Library& library, const std::map<std::string, Json>& templates, Faults& faults) {
-    CatalogueIsWhole(library.classes, templates, faults);
-    WhateverHurtsHasAPortrait(library, templates, faults);
-    std::map<int, std::string> owners;
-    for (const auto& [name, graph] : templates)
-        for (const Json& component : graph["objects"].at(0).value("components", Json::array())) {
-            if (component["class"] != "PrefabInfo") continue;
-            const auto [owner, isNew] = owners.emplace(component["fields"]["projectUniquePrefabID"], name);
-            if (!isNew)
-                faults.list.push_back(Join("the templates '", owner->second, "' and '", name,
-                                           "' have the same id: rename the newer one"));
-        }
+void CheckTemplates(Library& library, const Templates& templates, Faults& faults) {
+    // A test may have only some of the game's templates.
+    if (templates.contains("Package") && templates.contains("GameData")) {
+        EachGroupHasAnItem(library.classes, templates, faults);
+        EachGroupIsInTheProfile(library.classes, templates, faults);
+        ShopsHaveEnoughKits(library.classes, templates, faults);
+    }
+    if (templates.contains("Portraits")) WhateverHurtsHasAPortrait(library, templates, faults);
+    IdsAreApart(templates, faults);
 }

@@ -8,13 +8,58 @@ namespace {
 constexpr double kWorldPixels = 64;          // in one world unit: a screen of 1080 lines shows 40 of them
 constexpr double kSheet = 800, kFloor = 740; // characters are drawn on a sheet of this size and stand on this line
 
-std::pair<double, double> ReadPoint(const pugi::xml_attribute& attribute, const Place& place) {
+Figure::Point ReadPoint(const pugi::xml_attribute& attribute, const Place& place) {
     std::istringstream text(attribute.value());
-    double x, y;
+    Figure::Point point;
     std::string rest;
-    if (!(text >> x >> y) || text >> rest)
+    if (!(text >> point.x >> point.y) || text >> rest)
         Fail(place, attribute.name(), "=\"", attribute.value(), "\" must be two numbers: \"x y\"");
-    return {x, y};
+    return point;
+}
+
+// Reads how large the figure is, on its sheet and in the game.
+void ReadMeasures(Figure& figure, const pugi::xml_node& svg, const Place& place) {
+    std::istringstream box(svg.attribute("viewBox").value());
+    double left, top;
+    if (!(box >> left >> top >> figure.width >> figure.height) || left != 0 || top != 0)
+        Fail(place, "the <svg> needs viewBox=\"0 0 width height\"");
+    figure.scale = svg.attribute("data-scale").as_double(100);
+    if (figure.scale <= 0) Fail(place, "data-scale must be the number of drawing units in one world unit");
+    // What has a scale of its own stands in the world; the rest is for the screen, pixel by pixel.
+    const double usualPixels = svg.attribute("data-scale") ? kWorldPixels : figure.scale;
+    figure.pixels = svg.attribute("data-pixels").as_double(usualPixels);
+}
+
+Figure::Point ReadOrigin(const Figure& figure, const pugi::xml_node& svg, const Place& place) {
+    if (const auto origin = svg.attribute("data-origin")) return ReadPoint(origin, place);
+    const bool isCharacter = figure.width == kSheet && figure.height == kSheet;
+    return {figure.width / 2, isCharacter ? kFloor : figure.height / 2};
+}
+
+// Each attribute data-NAME="x y" marks a point of the part, such as the muzzle of a gun.
+void ReadPoints(Figure::Part& part, const pugi::xml_node& group, const Place& place) {
+    const std::string prefix = "data-";
+    for (const pugi::xml_attribute attribute : group.attributes()) {
+        const std::string name = attribute.name();
+        if (!name.starts_with(prefix) || name == "data-parent") continue;
+        const Figure::Point point = ReadPoint(attribute, place);
+        if (name == "data-pivot")
+            part.pivot = point;
+        else
+            part.marks.emplace_back(name.substr(prefix.size()), point);
+    }
+}
+
+// Follows the part from parent to parent, up to one that hangs on nothing.
+void CheckParents(const Figure& figure, const Figure::Part& part, const Place& place) {
+    const Figure::Part* at = &part;
+    for (size_t steps = 0; !at->parent.empty(); ++steps) {
+        const Figure::Part* parent = figure.Find(at->parent);
+        if (!parent) Fail(place, "'", at->id, "' hangs on '", at->parent, "', which is no part of this drawing");
+        const bool isCircle = steps > figure.parts.size();
+        if (isCircle) Fail(place, "'", part.id, "' hangs on itself: look at data-parent");
+        at = parent;
+    }
 }
 }
 
@@ -60,48 +105,21 @@ void LoadDrawing(const std::string& contentFolder, const std::string& path, pugi
 Figure Figure::Read(const pugi::xml_document& drawing, const std::string& path, const std::string& name) {
     const Place place{std::make_shared<const std::string>(path)};
     const pugi::xml_node svg = drawing.child("svg");
-    std::istringstream box(svg.attribute("viewBox").value());
-    double left, top;
     Figure figure;
-    if (!(box >> left >> top >> figure.width >> figure.height) || left != 0 || top != 0)
-        Fail(place, "the <svg> needs viewBox=\"0 0 width height\"");
-    figure.scale = svg.attribute("data-scale").as_double(100);
-    if (figure.scale <= 0) Fail(place, "data-scale must be the number of drawing units in one world unit");
-    // What has a scale of its own stands in the world; the rest is for the screen, pixel by pixel.
-    figure.pixels = svg.attribute("data-pixels").as_double(svg.attribute("data-scale") ? kWorldPixels : figure.scale);
-    figure.originX = figure.width / 2;
-    figure.originY = figure.width == kSheet && figure.height == kSheet ? kFloor : figure.height / 2;
-    if (auto origin = svg.attribute("data-origin")) std::tie(figure.originX, figure.originY) = ReadPoint(origin, place);
+    ReadMeasures(figure, svg, place);
+    figure.origin = ReadOrigin(figure, svg, place);
 
-    for (pugi::xml_node group : svg.children("g")) {
+    for (const pugi::xml_node group : svg.children("g")) {
+        const std::string id = group.attribute("id").value();
         if (!group.attribute("id")) continue;
-        Part part{group.attribute("id").value()};
-        part.sprite = name + "/" + part.id;
-        part.parent = group.attribute("data-parent").value();
-        part.x = figure.originX;
-        part.y = figure.originY;
-        if (figure.Find(part.id)) Fail(place, "two parts are named '", part.id, "'");
-        for (pugi::xml_attribute attribute : group.attributes()) {
-            std::string mark = attribute.name();
-            if (!mark.starts_with("data-") || mark == "data-parent") continue;
-            std::pair<double, double> point = ReadPoint(attribute, place);
-            if (mark == "data-pivot")
-                std::tie(part.x, part.y) = point;
-            else
-                part.marks.emplace_back(mark.substr(5), point);
-        }
+        if (figure.Find(id)) Fail(place, "two parts are named '", id, "'");
+        Part part{id, name + "/" + id, group.attribute("data-parent").value(), figure.origin, {}};
+        ReadPoints(part, group, place);
         figure.parts.push_back(std::move(part));
     }
-    for (const Part& part : figure.parts) {
-        const Part* above = &part;
-        for (size_t steps = 0; !above->parent.empty(); ++steps) {
-            const Part* next = figure.Find(above->parent);
-            if (!next)
-                Fail(place, "'", above->id, "' hangs on '", above->parent, "', which is no part of this drawing");
-            if (steps > figure.parts.size()) Fail(place, "'", part.id, "' hangs on itself: look at data-parent");
-            above = next;
-        }
-    }
-    if (figure.parts.empty()) figure.parts.push_back({"", name, "", figure.originX, figure.originY, {}});
+    for (const Part& part : figure.parts) CheckParents(figure, part, place);
+
+    const bool isOneSprite = figure.parts.empty();
+    if (isOneSprite) figure.parts.push_back({"", name, "", figure.origin, {}});
     return figure;
 }

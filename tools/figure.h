@@ -12,18 +12,21 @@ void LoadDrawing(const std::string& contentFolder, const std::string& path, pugi
 
 // What a drawing says about its parts; their looks are the picture builder's business.
 struct Figure {
+    struct Point { // in drawing units, from the upper left corner
+        double x = 0, y = 0;
+    };
     struct Part {
-        std::string id;                                                       // "" when the drawing is one sprite
-        std::string sprite;                                                   // "hero/hero/arm"
-        std::string parent;                                                   // id of the part it hangs on
-        double x = 0, y = 0;                                                  // pivot, in drawing units
-        std::vector<std::pair<std::string, std::pair<double, double>>> marks; // data-grip, data-muzzle, ...
+        std::string id;     // "" when the drawing is one sprite
+        std::string sprite; // "hero/hero/arm"
+        std::string parent; // id of the part it hangs on
+        Point pivot;
+        std::vector<std::pair<std::string, Point>> marks; // data-grip, data-muzzle, ...
     };
     std::vector<Part> parts; // in the order of drawing
     double width = 0, height = 0;
-    double originX = 0, originY = 0; // the point that lies at the figure's own place
-    double scale = 100;              // drawing units in one world unit
-    double pixels = 100;             // pixels in one world unit, in full size
+    Point origin;        // lies at the figure's own place
+    double scale = 100;  // drawing units in one world unit
+    double pixels = 100; // pixels in one world unit, in full size
 
     static Figure Read(const pugi::xml_document& drawing, const std::string& path, const std::string& name);
     const Part* Find(const std::string& id) const;

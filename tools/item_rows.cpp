@@ -52,6 +52,8 @@ Yaml Properties(const Yaml& gives) {
     return list;
 }
 
+// Turns a row into the template that it stands for. Short keys are fields of ItemInfo, and what begins with a capital
+// letter is a component. All else means what it means in any template.
 Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
     static const std::map<std::string, std::string> kInfoFields = {
         {"group", "itemGroup"},     {"type", "itemType"},         {"rarity", "itemRarity"},
@@ -79,6 +81,8 @@ Yaml TemplateOfRow(const std::string& name, const Yaml& row) {
     return document;
 }
 
+// Each row gives a template, a name for players to read, and an entry in the catalogue. `each` has what the rows share,
+// with a star where the row's look belongs.
 void ExpandTable(const Yaml& table, std::vector<Yaml>& documents) {
     table.ExpectKeys({"items", "each", "rows"});
     Yaml names{Kind::Map, table.place}, addition = names;

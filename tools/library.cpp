@@ -13,35 +13,74 @@ std::string_view Trim(std::string_view text, const char* marks) {
     text.remove_prefix(std::min(text.find_first_not_of(marks), text.size()));
     return text.substr(0, text.find_last_not_of(marks) + 1);
 }
+
+// Each document of a YAML file ends before a line that begins with "---".
+std::vector<std::string_view> SplitDocuments(std::string_view file) {
+    const std::string_view border = "\n---";
+    std::vector<std::string_view> documents;
+    if (file.starts_with("---")) file.remove_prefix(3);
+    while (true) {
+        const size_t end = file.find(border);
+        documents.push_back(file.substr(0, end));
+        if (end == file.npos) return documents;
+        file.remove_prefix(end + border.size());
+    }
 }
 
-std::vector<Heading> ReadHeadings(const std::string& path) {
-    std::vector<Heading> headings;
-    std::istringstream file(ReadFile(path).value_or(""));
-    bool isAtStart = true, isInBraces = false;
-    std::string text;
-    for (int line = 1; std::getline(file, text); ++line) {
-        std::string_view words = text;
-        if (words.starts_with("---")) {
-            words.remove_prefix(3);
-            isAtStart = true;
-            isInBraces = false;
-        }
-        if (!isAtStart) continue;
-        words = Trim(words.substr(0, words.find(" #")), " \r");
-        isInBraces |= words.starts_with('{');
-        if (isInBraces) words = Trim(words.substr(0, words.find_first_of(",}")), "{ ");
-        if (words.empty() || words.starts_with('#')) continue;
-        isAtStart = false;
-        if (const size_t colon = words.find(':'); colon != words.npos)
-            headings.push_back(
-                {std::string(words.substr(0, colon)), std::string(Trim(words.substr(colon + 1), " '\"")), line});
+// Leaves out blanks, empty lines and comments at the beginning.
+std::string_view FromFirstWord(std::string_view text) {
+    while (true) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \r\n"), text.size()));
+        if (!text.starts_with('#')) return text;
+        text.remove_prefix(std::min(text.find('\n'), text.size()));
     }
-    if (std::ranges::count(headings, "items", &Heading::kind) == 0) return headings;
-    headings.clear(); // a table of items must be read to know what it defines
+}
+
+// Finds "template: Saw" also at the beginning of a document between braces, "{template: Saw, tag: Trap}".
+std::string_view FindHeading(std::string_view document) {
+    std::string_view heading = FromFirstWord(document);
+    const bool isInBraces = heading.starts_with('{');
+    if (isInBraces) heading = FromFirstWord(heading.substr(1));
+    heading = heading.substr(0, heading.find_first_of(isInBraces ? ",}\n" : "\n"));
+    return heading.substr(0, heading.find(" #"));
+}
+
+std::vector<Heading> ScanHeadings(const std::string& path) {
+    const std::string file = ReadFile(path).value_or("");
+    std::vector<Heading> headings;
+    for (const std::string_view document : SplitDocuments(file)) {
+        const std::string_view heading = FindHeading(document);
+        const size_t colon = heading.find(':');
+        if (colon == heading.npos) continue;
+        const std::string_view kind = heading.substr(0, colon), name = Trim(heading.substr(colon + 1), " \r'\"");
+        const auto line = 1 + std::count(file.data(), heading.data(), '\n');
+        headings.push_back({std::string(kind), std::string(name), int(line)});
+    }
+    return headings;
+}
+
+// A table of items must be read to know which templates it defines.
+std::vector<Heading> HeadingsWithItems(const std::string& path) {
+    std::vector<Heading> headings;
     for (const Yaml& document : ReadDocuments(path))
         if (!document.keys.empty()) headings.push_back({document.keys[0], document.items[0].text, document.place.line});
     return headings;
+}
+
+// The twin in pencil is what somebody would get who wrote this document himself.
+Yaml MakeSketchTwin(const std::string& name, const std::string& inked, const Yaml& original) {
+    Json document = {{"template", name}, {"extends", inked}, {"components", {{"InPencil", nullptr}}}};
+    if (const Yaml* old = original.Find("formerly")) document["formerly"] = old->Text() + kSketchSuffix;
+    Yaml twin = Yaml::Parse(document.dump(), name).at(0);
+    twin.MoveTo(original.At("sketch").place);
+    return twin;
+}
+}
+
+std::vector<Heading> ReadHeadings(const std::string& path) {
+    const std::vector<Heading> headings = ScanHeadings(path);
+    const bool hasItemTable = std::ranges::count(headings, "items", &Heading::kind) > 0;
+    return hasItemTable ? HeadingsWithItems(path) : headings;
 }
 
 Classes::Classes(Json description) : all_(std::move(description)) {
@@ -70,24 +109,30 @@ int Classes::Member(const std::string& type, const Yaml& name) const {
 }
 
 Library::Library(std::string folder_, Json description) : folder(std::move(folder_)), classes(std::move(description)) {
-    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        const std::string extension = entry.path().extension();
-        if (extension == ".ttf" || extension == ".otf")
-            definitions_["font"][entry.path().stem()].push_back(entry.path());
-        if (extension != ".yaml") continue;
-        for (const Heading& heading : ReadHeadings(entry.path()))
-            definitions_[heading.kind][heading.name].push_back(entry.path());
-    }
-    if (std::string path = folder + "/layers.yaml"; fs::exists(path)) {
-        const Yaml& table = Read(path).at(0);
-        const Yaml& list = table.At("layers");
-        for (size_t i = 0; i < list.keys.size(); ++i) layers_[list.keys[i]] = list.items[i].Whole();
-        for (const Yaml& name : table.At("sortingLayers").items) Define("sortingLayer", name);
-    }
-    for (const auto& [file, list, kind] : {std::array{"/materials.yaml", "materials", "material"},
-                                           {"/terrain_materials.yaml", "terrainMaterials", "terrainMaterial"}})
-        if (std::string path = folder + file; fs::exists(path))
-            for (const Yaml& material : Read(path).at(0).At(list).items) Define(kind, material.At("name"));
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) DefineContentsOf(entry.path());
+    DefineLayers(folder + "/layers.yaml");
+    DefineMaterials(folder + "/materials.yaml", "materials", "material");
+    DefineMaterials(folder + "/terrain_materials.yaml", "terrainMaterials", "terrainMaterial");
+}
+
+void Library::DefineContentsOf(const fs::path& path) {
+    const std::string extension = path.extension();
+    if (extension == ".ttf" || extension == ".otf") definitions_["font"][path.stem()].push_back(path);
+    if (extension != ".yaml") return;
+    for (const Heading& heading : ReadHeadings(path)) definitions_[heading.kind][heading.name].push_back(path);
+}
+
+void Library::DefineLayers(const std::string& path) {
+    if (!fs::exists(path)) return;
+    const Yaml& table = Read(path).at(0);
+    const Yaml& numbers = table.At("layers");
+    for (size_t i = 0; i < numbers.keys.size(); ++i) layers_[numbers.keys[i]] = numbers.items[i].Whole();
+    for (const Yaml& name : table.At("sortingLayers").items) Define("sortingLayer", name);
+}
+
+void Library::DefineMaterials(const std::string& path, const char* list, const char* kind) {
+    if (!fs::exists(path)) return;
+    for (const Yaml& material : Read(path).at(0).At(list).items) Define(kind, material.At("name"));
 }
 
 void Library::Define(const std::string& kind, const Yaml& name) {
@@ -109,20 +154,15 @@ const Yaml* Library::Find(const std::string& kind, const std::string& name) {
     return nullptr;
 }
 
+// A template that says `sketch: true` has a twin in pencil, which no file holds. It is made when somebody asks for it.
 const Yaml* Library::FindSketchTwin(const std::string& name) {
     if (!name.ends_with(kSketchSuffix)) return nullptr;
     const std::string inked = name.substr(0, name.size() - kSketchSuffix.size());
     const Yaml* original = Find("template", inked);
     const Yaml* wish = original ? original->Find("sketch") : nullptr;
     if (!wish || !wish->Flag()) return nullptr;
-    auto [twin, isNew] = sketchTwins_.try_emplace(name);
-    if (isNew) {
-        Json document = {{"template", name}, {"extends", inked}, {"components", {{"InPencil", nullptr}}}};
-        if (const Yaml* old = original->Find("formerly")) document["formerly"] = old->Text() + kSketchSuffix;
-        twin->second = Yaml::Parse(document.dump(), name).at(0);
-        twin->second.MoveTo(wish->place);
-    }
-    return &twin->second;
+    if (!sketchTwins_.contains(name)) sketchTwins_[name] = MakeSketchTwin(name, inked, *original);
+    return &sketchTwins_[name];
 }
 
 std::vector<const Yaml*> Library::AdditionsTo(const std::string& name) {

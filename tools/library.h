@@ -2,6 +2,7 @@
 #include "figure.h"
 #include "yaml.h"
 
+#include <filesystem>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <set>
@@ -61,6 +62,9 @@ public:
 private:
     const Yaml* FindSketchTwin(const std::string& name);
     void ExpectSprite(std::string name, const Place& place);
+    void DefineContentsOf(const std::filesystem::path& path);
+    void DefineLayers(const std::string& path);
+    void DefineMaterials(const std::string& path, const char* list, const char* kind);
     void Define(const std::string& kind, const Yaml& name);
     std::map<std::string, std::map<std::string, std::vector<std::string>>> definitions_; // files, by kind and name
     std::map<std::string, std::vector<Yaml>> files_;

@@ -47,61 +47,72 @@ void NeedsCheck::Run(const std::vector<const Object*>& objects) {
             });
 }
 
-// The texts of a class come before those of its bases, so its "Name?" also lifts what a base asks for.
+// Returns all that the component's class and its bases ask for. A class can do without something that a base needs: it
+// writes the name with a question mark. Its texts come before those of its bases.
 const std::vector<NeedsCheck::Need>& NeedsCheck::NeedsOf(const Object::Part& part) {
     if (auto known = needs_.find(part.type); known != needs_.end()) return known->second;
     std::vector<Need> needs;
-    std::set<std::string> optional;
     for (const std::string text : library_.classes.At(part.type, part.place).value("needs", Json::array())) {
-        const size_t colon = text.find(':');
-        Names head = WordsOf(text.substr(0, colon));
-        Need& need = needs.emplace_back();
-        if (head.size() > 2 && head[head.size() - 2] == "if") {
-            need.condition = head.back();
-            head.resize(head.size() - 2);
-        }
-        if (colon == text.npos || head.empty() || head.size() > 2)
-            Fail(part.place, "NEEDS of ", part.type, ": expected \"field kind: Name Name\", found \"", text, "\"");
-        need.kind = head.back();
-        if (head.size() == 2) need.subject = head[0];
-        if (const Names kinds = {"states", "parameters", "events", "children", "templates", "fields"};
-            !Lists(kinds, need.kind))
-            Fail(part.place, "NEEDS of ", part.type, ": there are no '", need.kind, "'", Suggest(need.kind, kinds));
-        for (const std::string& name : WordsOf(text.substr(colon + 1)))
-            if (name.ends_with('?'))
-                optional.insert(need.subject + need.kind + name);
-            else if (!optional.contains(need.subject + need.kind + name + "?"))
-                need.names.push_back(name);
+        Need& added = needs.emplace_back(ReadNeed(text, part));
+        for (const Need& need : needs)
+            if (need.subject == added.subject && need.kind == added.kind)
+                std::erase_if(added.names, [&](const std::string& name) { return Lists(need.optional, name); });
     }
     std::erase_if(needs, [](const Need& need) { return need.names.empty(); });
     return needs_[part.type] = std::move(needs);
 }
 
+NeedsCheck::Need NeedsCheck::ReadNeed(const std::string& text, const Object::Part& part) {
+    const size_t colon = text.find(':');
+    Names head = WordsOf(text.substr(0, colon)); // "subject kind if condition", of which only the kind must be there
+    Need need;
+    const bool hasCondition = head.size() > 2 && head[head.size() - 2] == "if";
+    if (hasCondition) {
+        need.condition = head.back();
+        head.resize(head.size() - 2);
+    }
+    if (colon == text.npos || head.empty() || head.size() > 2)
+        Fail(part.place, "NEEDS of ", part.type, ": expected \"field kind: Name Name\", found \"", text, "\"");
+    need.kind = head.back();
+    if (head.size() == 2) need.subject = head[0];
+    const Names kinds = {"states", "parameters", "events", "children", "templates", "fields"};
+    if (!Lists(kinds, need.kind))
+        Fail(part.place, "NEEDS of ", part.type, ": there are no '", need.kind, "'", Suggest(need.kind, kinds));
+
+    for (const std::string& name : WordsOf(text.substr(colon + 1)))
+        if (name.ends_with('?'))
+            need.optional.push_back(name.substr(0, name.size() - 1));
+        else
+            need.names.push_back(name);
+    return need;
+}
+
 void NeedsCheck::Check(const Subject& owner, const Need& need) {
     if (!need.condition.empty() && !IsOn(*owner.part, need.condition)) return;
-    auto who = [&] { return Who(*owner.object, *owner.part); };
-    if (need.kind == "templates") {
-        for (const std::string& name : need.names)
-            if (!library_.Find("template", name))
-                Fail(owner.part->place, owner.part->type, " needs the template '", name, "'",
-                     Suggest(name, library_.Names("template")));
-        return;
-    }
+    if (need.kind == "templates") return CheckTemplates(*owner.part, need.names);
     std::vector<Subject> subjects;
     Follow(owner, need.subject, subjects);
-    for (const Subject& subject : subjects) {
-        if (need.kind == "fields") {
+    for (const Subject& subject : subjects)
+        if (need.kind == "fields")
             CheckFields(owner, subject, need);
-            continue;
-        }
-        if (need.kind != "children") {
+        else if (need.kind == "children")
+            CheckChildren(owner, subject, need.names);
+        else
             CheckAnimator(owner, subject, need);
-            continue;
-        }
-        for (const std::string& name : need.names)
-            if (!FindBelow(*subject.object, name))
-                Fail(subject.object->place, who(), "a child '", name, "' below '", subject.object->name, "'");
-    }
+}
+
+void NeedsCheck::CheckTemplates(const Object::Part& owner, const Names& names) {
+    for (const std::string& name : names)
+        if (!library_.Find("template", name))
+            Fail(owner.place, owner.type, " needs the template '", name, "'",
+                 Suggest(name, library_.Names("template")));
+}
+
+void NeedsCheck::CheckChildren(const Subject& owner, const Subject& subject, const Names& names) {
+    for (const std::string& name : names)
+        if (!FindBelow(*subject.object, name))
+            Fail(subject.object->place, Who(*owner.object, *owner.part), "a child '", name, "' below '",
+                 subject.object->name, "'");
 }
 
 bool NeedsCheck::IsOn(const Object::Part& part, const std::string& field) const {

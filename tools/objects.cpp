@@ -89,9 +89,18 @@ void Replace(Object& object, const Yaml& base, const std::string& type, const Cl
 }
 }
 
-Object& Object::Child(const std::string& childName, const Place& at, int which) {
-    for (const auto& child : children)
-        if (child->name == childName && which-- == 0) return *child;
+Object* Object::FindChild(const std::string& childName, int which) const {
+    int passed = 0; // of this name
+    for (const auto& child : children) {
+        if (child->name != childName) continue;
+        if (passed == which) return child.get();
+        ++passed;
+    }
+    return nullptr;
+}
+
+Object& Object::ChildOrNew(const std::string& childName, const Place& at, int which) {
+    if (Object* known = FindChild(childName, which)) return *known;
     Object& made = *children.emplace_back(std::make_unique<Object>());
     made.name = childName;
     made.place = at;
@@ -99,9 +108,13 @@ Object& Object::Child(const std::string& childName, const Place& at, int which) 
     return made;
 }
 
-Object::Part& Object::Component(const std::string& type, const Place& at, int which) {
-    for (Part& part : components)
-        if (part.type == type && which-- == 0) return part;
+Object::Part& Object::ComponentOrNew(const std::string& type, const Place& at, int which) {
+    int passed = 0; // of this type
+    for (Part& part : components) {
+        if (part.type != type) continue;
+        if (passed == which) return part;
+        ++passed;
+    }
     return components.emplace_back(Part{type, at});
 }
 
@@ -137,7 +150,7 @@ static void LinkEnemyToTwin(Object& top, const Yaml& document, const Classes& cl
     const Yaml* wish = document.Find("sketch");
     const auto isEnemy = [&](const Object::Part& part) { return classes.IsA(part.type, "DamageableObjectEnemy"); };
     if (wish && wish->Flag() && std::ranges::any_of(top.components, isEnemy))
-        top.Component("SketchEnemyReplacement", wish->place).made["enemy"] = {
+        top.ComponentOrNew("SketchEnemyReplacement", wish->place).made["enemy"] = {
             {"template", document.At("template").Text() + kSketchSuffix}};
 }
 
@@ -177,36 +190,20 @@ std::unique_ptr<Object> ObjectBuilder::Merge(const Yaml& document) {
     return top;
 }
 
-void ObjectBuilder::Apply(Object& object, const Yaml& source, const Object& home) {
-    if (source.kind == Yaml::Kind::Empty) return;
+static void ExpectObjectKeys(const Yaml& source) {
     source.ExpectKeys({"template", "name", "extends", "figure", "tag", "layer", "at", "turn", "scale", "active",
                        "components", "children", "sketch", "formerly", "abstract"});
-    const bool isDocument = &object == &home;
-    if (const Yaml* name = source.Find(isDocument ? "extends" : "template")) ApplyTemplate(object, *name);
-    if (const Yaml* name = source.Find("extends"); name && !isDocument)
+}
+
+// An object that stands in a scene or below another one may be placed from a template.
+void ObjectBuilder::ApplyObject(Object& object, const Yaml& source, const Object& home) {
+    if (source.kind == Yaml::Kind::Empty) return;
+    ExpectObjectKeys(source);
+    if (const Yaml* name = source.Find("template")) ApplyTemplate(object, *name);
+    if (const Yaml* name = source.Find("extends"))
         Fail(name->place, "only a whole template extends another: write 'template: ", name->text,
              "' to place one here");
-    if (const Yaml* name = source.Find("figure")) faults.Try([&] { ApplyFigure(object, *name); });
-
-    auto read = [&](const char* key, auto&& work) {
-        if (const Yaml* value = source.Find(key)) faults.Try([&] { work(*value); });
-    };
-    read("name", [&](const Yaml& value) { object.name = value.Text(); });
-    read("tag", [&](const Yaml& value) { object.tag = value.Text(); });
-    read("layer", [&](const Yaml& value) { object.layer = library.Layer(value.Text(), value.place); });
-    read("at", [&](const Yaml& value) {
-        std::vector<double> at = Numbers(value, 2, 3);
-        object.position = {at[0], at[1], at.size() > 2 ? at[2] : 0};
-    });
-    read("turn", [&](const Yaml& value) { object.turn = value.Number(); });
-    read("scale", [&](const Yaml& value) {
-        std::vector<double> scale =
-            value.kind == Yaml::Kind::List ? Numbers(value, 2, 3) : std::vector<double>(2, value.Number());
-        object.scale = {scale[0], scale[1], scale.size() > 2 ? scale[2] : 1};
-    });
-    read("active", [&](const Yaml& value) { object.active = value.Flag(); });
-    read("components", [&](const Yaml& value) { ApplyComponents(object, value, home); });
-    read("children", [&](const Yaml& value) { ApplyChildren(object, value, home); });
+    ApplyProperties(object, source, home);
 }
 
 void ObjectBuilder::ApplyTemplate(Object& object, const Yaml& name) {
@@ -216,14 +213,42 @@ void ObjectBuilder::ApplyTemplate(Object& object, const Yaml& name) {
     ApplyDocument(object, document);
 }
 
+// Of a template that extends another one, all that the other says comes first.
 void ObjectBuilder::ApplyDocument(Object& object, const Yaml& document) {
     const std::string& name = document.At("template").Text();
     extending_.push_back(name);
-    Apply(object, document, object);
+    ExpectObjectKeys(document);
+    if (const Yaml* base = document.Find("extends")) ApplyTemplate(object, *base);
+    ApplyProperties(object, document, object);
     ApplyAdditions(object, name);
     LinkTrapToTwin(object, name, library);
     extending_.pop_back();
     object.origin = &document;
+}
+
+// Each property takes the place of what a template has said. The figure comes before the children, which may change its
+// parts.
+void ObjectBuilder::ApplyProperties(Object& object, const Yaml& source, const Object& home) {
+    const auto read = [&](const char* key, auto&& work) {
+        if (const Yaml* value = source.Find(key)) faults.Try([&] { work(*value); });
+    };
+    read("figure", [&](const Yaml& name) { ApplyFigure(object, name); });
+    read("name", [&](const Yaml& name) { object.name = name.Text(); });
+    read("tag", [&](const Yaml& tag) { object.tag = tag.Text(); });
+    read("layer", [&](const Yaml& name) { object.layer = library.Layer(name.Text(), name.place); });
+    read("at", [&](const Yaml& value) {
+        const std::vector<double> at = Numbers(value, 2, 3);
+        object.position = {at[0], at[1], at.size() > 2 ? at[2] : 0};
+    });
+    read("turn", [&](const Yaml& degrees) { object.turn = degrees.Number(); });
+    read("scale", [&](const Yaml& value) {
+        const bool isEven = value.kind != Yaml::Kind::List;
+        const std::vector<double> scale = isEven ? std::vector<double>(2, value.Number()) : Numbers(value, 2, 3);
+        object.scale = {scale[0], scale[1], scale.size() > 2 ? scale[2] : 1};
+    });
+    read("active", [&](const Yaml& value) { object.active = value.Flag(); });
+    read("components", [&](const Yaml& components) { ApplyComponents(object, components, home); });
+    read("children", [&](const Yaml& children) { ApplyChildren(object, children, home); });
 }
 
 void ObjectBuilder::ApplyAdditions(Object& object, const std::string& name) {
@@ -233,29 +258,43 @@ void ObjectBuilder::ApplyAdditions(Object& object, const std::string& name) {
     }
 }
 
+// Returns the object of a figure's part below that of the part it hangs on. That one may be drawn later, and so be new
+// still.
+static Object& ObjectOf(const Figure::Part& part, const Figure& figure, Object& top, const Place& place) {
+    const Figure::Part* parent = figure.Find(part.parent);
+    Object& home = parent ? ObjectOf(*parent, figure, top, place) : top;
+    return home.ChildOrNew(part.id, place);
+}
+
+// Returns where a point of a drawing lies as seen from another one. Drawings measure downwards, the world upwards.
+static std::array<double, 3> PositionOf(Figure::Point point, Figure::Point from, const Figure& figure) {
+    return {(point.x - from.x) / figure.scale, (from.y - point.y) / figure.scale, 0};
+}
+
+// Each part of the drawing becomes an object at its pivot, with a child at each of its marks.
 void ObjectBuilder::ApplyFigure(Object& object, const Yaml& name) {
     const Figure& figure = library.GetFigure(name.Text(), name.place);
     if (figure.parts.front().id.empty())
         Fail(name.place, "this drawing has no parts: use its sprite, SpriteRenderer: {sprite: ", name.text, "}");
-    std::map<std::string, Object*> made;
-    std::function<Object&(const Figure::Part&)> make = [&](const Figure::Part& part) -> Object& {
-        if (Object* known = made[part.id]) return *known;
-        const Figure::Part* on = figure.Find(part.parent);
-        Object& child = (on ? make(*on) : object).Child(part.id, name.place);
-        double x = on ? on->x : figure.originX, y = on ? on->y : figure.originY;
-        child.position = {(part.x - x) / figure.scale, (y - part.y) / figure.scale, 0};
-        made[part.id] = &child;
-        return child;
-    };
+    const bool canBeDrawn = library.classes.Has("SpriteRenderer");
     for (size_t i = 0; i < figure.parts.size(); ++i) {
         const Figure::Part& part = figure.parts[i];
-        Object& child = make(part);
-        if (library.classes.Has("SpriteRenderer"))
-            child.Component("SpriteRenderer", name.place).made.update({{"sprite", part.sprite}, {"order", i}});
+        const Figure::Part* parent = figure.Find(part.parent);
+        Object& made = ObjectOf(part, figure, object, name.place);
+        made.position = PositionOf(part.pivot, parent ? parent->pivot : figure.origin, figure);
+        if (canBeDrawn)
+            made.ComponentOrNew("SpriteRenderer", name.place).made.update({{"sprite", part.sprite}, {"order", i}});
         for (const auto& [mark, point] : part.marks)
-            child.Child(mark, name.place).position = {(point.first - part.x) / figure.scale,
-                                                      (part.y - point.second) / figure.scale, 0};
+            made.ChildOrNew(mark, name.place).position = PositionOf(point, part.pivot, figure);
     }
+}
+
+// Sets a field of a component. A key "list+" appends to the list; a plain one takes the place of all that was written
+// for the field.
+static void SetField(Object::Part& part, const std::string& key, const Object::Value& value) {
+    const auto isReplaced = [&](const auto& old) { return old.first == key || old.first == key + '+'; };
+    if (!key.ends_with('+')) std::erase_if(part.fields, isReplaced);
+    part.fields.push_back({key, value});
 }
 
 void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Object& home) {
@@ -265,19 +304,13 @@ void ObjectBuilder::ApplyComponents(Object& object, const Yaml& source, const Ob
                 Fail(fields.place, type, " only is a base for other classes: name one of those");
             if (fields.kind != Yaml::Kind::Empty) fields.Expect(Yaml::Kind::Map);
             if (const Yaml* base = fields.Find("replaces")) Replace(object, *base, type, library.classes);
-            Object::Part& part = object.Component(type, fields.place, which);
+            Object::Part& part = object.ComponentOrNew(type, fields.place, which);
             for (size_t i = 0; i < fields.keys.size(); ++i) {
                 const std::string& key = fields.keys[i];
-                if (key == "replaces") continue;
-                if (key == "enabled") {
+                if (key == "enabled")
                     part.enabled = fields.items[i].Flag();
-                    continue;
-                }
-                // A key "list+" appends to the list; a plain one takes the place of all that was written for the field.
-                if (!key.ends_with('+'))
-                    std::erase_if(part.fields,
-                                  [&](const auto& old) { return old.first == key || old.first == key + '+'; });
-                part.fields.push_back({key, {&fields.items[i], &home}});
+                else if (key != "replaces")
+                    SetField(part, key, {&fields.items[i], &home});
             }
         });
     });
@@ -287,74 +320,96 @@ void ObjectBuilder::ApplyChildren(Object& object, const Yaml& source, const Obje
     ForEachNamed(source, "objects", [&](const std::string& path, const Yaml& child, int which) {
         faults.Try([&] {
             // "torso/arm" reaches down to what a figure or another template brought along.
-            std::vector<std::string> steps = Split(path);
-            Object* at = &object;
+            const std::vector<std::string> steps = Split(path);
+            Object* parent = &object;
             for (size_t i = 0; i + 1 < steps.size(); ++i) {
-                size_t before = at->children.size();
-                at = &at->Child(steps[i], child.place);
-                if (at->parent->children.size() > before)
-                    Fail(child.place, "there is no '", steps[i], "' here for '", path, "'");
+                parent = parent->FindChild(steps[i]);
+                if (!parent) Fail(child.place, "there is no '", steps[i], "' here for '", path, "'");
             }
-            Apply(at->Child(steps.empty() ? path : steps.back(), child.place, which), child, home);
+            const std::string& name = steps.empty() ? path : steps.back();
+            ApplyObject(parent->ChildOrNew(name, child.place, which), child, home);
         });
     });
 }
 
 // Rooms remember some of their objects by a number. Whoever has none gets one, well apart from all others.
-void NumberObjects(const std::vector<Object*>& objects, const Classes& classes) {
+static void NumberRememberedObjects(const std::vector<Object*>& objects, const Classes& classes) {
     constexpr const char* kNumber = "SceneUniqueObjectID";
+    constexpr int kGap = 20;
     if (!classes.Has("PersistentObject")) return;
-    int last = 0;
+    int highest = 0;
     std::vector<Object::Part*> without;
     for (Object* object : objects)
         for (Object::Part& part : object->components) {
             if (!classes.IsA(part.type, "PersistentObject")) continue;
             if (part.written.contains(kNumber))
-                last = std::max<int>(last, part.written[kNumber]);
+                highest = std::max<int>(highest, part.written[kNumber]);
             else
                 without.push_back(&part);
         }
-    for (Object::Part* part : without) part->written[kNumber] = last += 20;
+    for (Object::Part* part : without) {
+        highest += kGap;
+        part->written[kNumber] = highest;
+    }
 }
 
+// Lists an object before all that is below it. References name it by its index in this list.
+static void ListObjects(Object& object, std::vector<Object*>& list) {
+    object.index = int(list.size());
+    list.push_back(&object);
+    for (const auto& child : object.children) ListObjects(*child, list);
+}
+
+// A template that was renamed keeps the id of its former name, because stored runs hold it.
+static int IdOfTemplate(const Object& top, const Object::Part& info) {
+    if (!info.fields.empty()) Fail(info.place, "the builder picks the id: write PrefabInfo: {}");
+    if (!top.origin) Fail(info.place, "PrefabInfo belongs on the top object of a template");
+    const Yaml* formerly = top.origin->Find("formerly");
+    return PrefabId((formerly ? *formerly : top.origin->At("template")).Text());
+}
+
+// Returns an object as the game reads it, without what is as usual.
+static Json DescribeObject(const Object& object) {
+    Json entry = {{"name", object.name}, {"parent", object.parent ? object.parent->index : -1}};
+    if (!object.tag.empty()) entry["tag"] = object.tag;
+    if (object.layer) entry["layer"] = object.layer;
+    if (!object.active) entry["active"] = false;
+    if (object.position != std::array<double, 3>{}) entry["position"] = object.position;
+    if (object.scale != std::array<double, 3>{1, 1, 1}) entry["scale"] = object.scale;
+    if (object.turn != 0) entry["rotation"] = object.turn;
+    for (const Object::Part& part : object.components) {
+        Json component = {{"class", part.type}};
+        if (!part.enabled) component["enabled"] = false;
+        if (!part.written.empty()) component["fields"] = part.written;
+        entry["components"].push_back(std::move(component));
+    }
+    return entry;
+}
+
+// Returns the graph that the game loads, once all that the document says has been applied.
 Json ObjectBuilder::Write(Object& top, const Yaml& document) {
     const bool isTemplate = document.Find("template");
-    std::vector<Object*> order;
-    std::function<void(Object&)> number = [&](Object& object) {
-        object.index = int(order.size());
-        order.push_back(&object);
-        for (const auto& child : object.children) number(*child);
-    };
+    std::vector<Object*> objects;
     if (isTemplate)
-        number(top);
-    else
-        for (const auto& child : top.children) number(*child);
+        ListObjects(top, objects);
+    else // a scene has no top object
+        for (const auto& root : top.children) ListObjects(*root, objects);
 
-    for (Object* object : order)
+    for (Object* object : objects)
         for (Object::Part& part : object->components) part.written = WriteFields(*object, part);
-    if (!isTemplate) NumberObjects(order, library.classes);
-    CheckObjects({order.begin(), order.end()}, isTemplate ? "" : document.items[0].text, library.classes, faults);
-    if (const Yaml* isAbstract = document.Find("abstract"); !isAbstract || !isAbstract->Flag())
-        needs_->Run({order.begin(), order.end()});
+    if (!isTemplate) NumberRememberedObjects(objects, library.classes);
+    CheckWritten({objects.begin(), objects.end()}, document);
 
-    Json objects = Json::array();
-    for (const Object* object : order) {
-        Json entry = {{"name", object->name}, {"parent", object->parent ? object->parent->index : -1}};
-        if (!object->tag.empty()) entry["tag"] = object->tag;
-        if (object->layer) entry["layer"] = object->layer;
-        if (!object->active) entry["active"] = false;
-        if (object->position != std::array<double, 3>{}) entry["position"] = object->position;
-        if (object->scale != std::array<double, 3>{1, 1, 1}) entry["scale"] = object->scale;
-        if (object->turn != 0) entry["rotation"] = object->turn;
-        for (const Object::Part& part : object->components) {
-            Json component = {{"class", part.type}};
-            if (!part.enabled) component["enabled"] = false;
-            if (!part.written.empty()) component["fields"] = part.written;
-            entry["components"].push_back(std::move(component));
-        }
-        objects.push_back(std::move(entry));
-    }
-    return {{"objects", std::move(objects)}};
+    Json list = Json::array();
+    for (const Object* object : objects) list.push_back(DescribeObject(*object));
+    return {{"objects", std::move(list)}};
+}
+
+void ObjectBuilder::CheckWritten(const std::vector<const Object*>& objects, const Yaml& document) {
+    const std::string scene = document.Find("template") ? "" : document.items[0].text;
+    CheckObjects(objects, scene, library.classes, faults);
+    const Yaml* isAbstract = document.Find("abstract"); // what extends it brings the rest
+    if (!isAbstract || !isAbstract->Flag()) needs_->Run(objects);
 }
 
 Json ObjectBuilder::WriteFields(const Object& object, const Object::Part& part) {
@@ -363,67 +418,78 @@ Json ObjectBuilder::WriteFields(const Object& object, const Object::Part& part) 
     for (const auto& [key, value] : part.fields)
         faults.Try([&] {
             const std::string name = key.substr(0, key.find('+'));
+            const bool isAppended = key != name;
             const Json& type = FindField(known, name, part.type, value.yaml->place);
             const Json converted = Convert(type, *value.yaml, *value.home, object);
-            if (key == name)
+            if (!isAppended) {
                 fields[name] = converted;
-            else if (type["kind"] == "list" && !type.value("length", 0))
-                for (const Json& item : converted) fields[name].push_back(item);
-            else
-                Fail(value.yaml->place, name, " is no list that can grow: remove the +");
+                return;
+            }
+            const bool canGrow = type["kind"] == "list" && !type.value("length", 0);
+            if (!canGrow) Fail(value.yaml->place, name, " is no list that can grow: remove the +");
+            for (const Json& item : converted) fields[name].push_back(item);
         });
-    if (part.type == "PrefabInfo") {
-        if (!part.fields.empty()) Fail(part.place, "the builder picks the id: write PrefabInfo: {}");
-        if (!object.origin) Fail(part.place, "PrefabInfo belongs on the top object of a template");
-        const Yaml* formerly = object.origin->Find("formerly");
-        fields["projectUniquePrefabID"] = PrefabId((formerly ? *formerly : object.origin->At("template")).Text());
-    }
+    if (part.type == "PrefabInfo") fields["projectUniquePrefabID"] = IdOfTemplate(object, part);
     return fields;
 }
 
+static Json ConvertNumber(const std::string& type, const Yaml& value) {
+    if (type == "float" || type == "double") return value.Number();
+    if (value.Whole() < 0 && type.starts_with("unsigned"))
+        Fail(value.place, "expected a number from 0 on, found ", value.text);
+    return value.Whole();
+}
+
+static Json ConvertVector(const std::string& type, size_t size, const Yaml& value) {
+    const size_t least = type == "Vec3" ? 2 : size; // most positions need no depth
+    std::vector<double> numbers = Numbers(value, least, size);
+    numbers.resize(size);
+    return numbers;
+}
+
+// `type` is what the game says about the field.
 Json ObjectBuilder::Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner) {
     const std::string kind = type["kind"], name = type["name"];
+    const bool isEmpty = value.kind == Yaml::Kind::Empty;
     if (kind == "bool") return value.Flag();
-    if (kind == "number") {
-        if (name == "float" || name == "double") return value.Number();
-        if (value.Whole() < 0 && name.starts_with("unsigned"))
-            Fail(value.place, "expected a number from 0 on, found ", value.text);
-        return value.Whole();
-    }
+    if (kind == "number") return ConvertNumber(name, value);
     if (kind == "text") {
         if (value.text.starts_with("event:/")) library.ExpectAsset("sound", value.text, value.place);
-        return value.kind == Yaml::Kind::Empty ? "" : value.Text();
+        return isEmpty ? "" : value.Text();
     }
     if (kind == "rotation") return value.Number();
-    if (kind == "vector") {
-        std::vector<double> numbers = Numbers(value, name == "Vec3" ? 2 : type["size"].get<size_t>(), type["size"]);
-        numbers.resize(type["size"]);
-        return numbers;
-    }
+    if (kind == "vector") return ConvertVector(name, type["size"], value);
     if (kind == "color") return ReadColor(value);
     if (kind == "enum") return library.classes.Member(name, value);
     if (kind == "asset") {
-        if (value.kind == Yaml::Kind::Empty) return nullptr;
+        if (isEmpty) return nullptr;
         library.ExpectAsset(name, value.Text(), value.place);
         return value.text;
     }
-    if (kind == "list") {
-        value.Expect(Yaml::Kind::List);
-        if (size_t length = type.value("length", size_t(0)); length && value.items.size() != length)
-            Fail(value.place, "expected a list of ", length, " entries, found ", value.items.size());
-        Json list = Json::array();
-        for (const Yaml& item : value.items) {
-            if (name == "LayerMask") library.Layer(item.Text(), item.place);
-            list.push_back(Convert(type["element"], item, home, owner));
-        }
-        return list;
-    }
+    if (kind == "list") return ConvertList(type, value, home, owner);
     if (kind == "reference") return ConvertReference(Plain(name), value, home, owner);
     if (name == "Binding") return ConvertBinding(value, home, owner);
+    return ConvertRecord(name, value, home, owner);
+}
+
+Json ObjectBuilder::ConvertList(const Json& type, const Yaml& value, const Object& home, const Object& owner) {
+    value.Expect(Yaml::Kind::List);
+    const size_t length = type.value("length", size_t(0)); // 0 for a list that can have any
+    if (length && value.items.size() != length)
+        Fail(value.place, "expected a list of ", length, " entries, found ", value.items.size());
+    Json list = Json::array();
+    for (const Yaml& item : value.items) {
+        if (type["name"] == "LayerMask") library.Layer(item.Text(), item.place); // faults when there is no such layer
+        list.push_back(Convert(type["element"], item, home, owner));
+    }
+    return list;
+}
+
+Json ObjectBuilder::ConvertRecord(const std::string& type, const Yaml& value, const Object& home, const Object& owner) {
     value.Expect(Yaml::Kind::Map);
     Json record = Json::object();
     for (size_t i = 0; i < value.keys.size(); ++i) {
-        const Json& field = FindField(library.classes.Record(name), value.keys[i], name, value.items[i].place);
+        const Json& field = FindField(library.classes.Record(type), value.keys[i], type, value.items[i].place);
         record[value.keys[i]] = Convert(field, value.items[i], home, owner);
     }
     return record;

@@ -38,8 +38,10 @@ struct Object {
     std::vector<std::unique_ptr<Object>> children;
     int index = -1; // in the written list
 
-    Object& Child(const std::string& childName, const Place& at, int which = 0); // made if there is none
-    Part& Component(const std::string& type, const Place& at, int which = 0);
+    // `which` tells several of the same name or type apart, from 0 on.
+    Object* FindChild(const std::string& childName, int which = 0) const; // null when there is none
+    Object& ChildOrNew(const std::string& childName, const Place& at, int which = 0);
+    Part& ComponentOrNew(const std::string& type, const Place& at, int which = 0);
     const Part* FindComponent(const std::string& type, const Classes& classes) const; // also of a derived class
     std::string Path() const;
 };
@@ -65,17 +67,23 @@ private:
     std::unique_ptr<Object> Merge(const Yaml& document);
     void ApplyRoom(Object& top, const Yaml& document);
     std::string CatalogueLine() const;
-    void Apply(Object& object, const Yaml& source, const Object& home);
+    // These add to an object what content says about it. `home` is the top of the tree in whose file the source stands.
+    void ApplyObject(Object& object, const Yaml& source, const Object& home);
     void ApplyTemplate(Object& object, const Yaml& name);
     void ApplyDocument(Object& object, const Yaml& document);
+    void ApplyProperties(Object& object, const Yaml& source, const Object& home);
     void ApplyAdditions(Object& object, const std::string& name);
     void ApplyFigure(Object& object, const Yaml& name);
     void ApplyComponents(Object& object, const Yaml& source, const Object& home);
     void ApplyChildren(Object& object, const Yaml& source, const Object& home);
 
     Json Write(Object& top, const Yaml& document);
+    void CheckWritten(const std::vector<const Object*>& objects, const Yaml& document);
     Json WriteFields(const Object& object, const Object::Part& part);
+    // These turn a value of the content into that of a field. `owner` is the object that has the field.
     Json Convert(const Json& type, const Yaml& value, const Object& home, const Object& owner);
+    Json ConvertList(const Json& type, const Yaml& value, const Object& home, const Object& owner);
+    Json ConvertRecord(const std::string& type, const Yaml& value, const Object& home, const Object& owner);
     Json ConvertBinding(const Yaml& value, const Object& home, const Object& owner);
     Json ConvertReference(const std::string& type, const Yaml& value, const Object& home, const Object& owner);
     const Object& Resolve(const std::string& path, const Place& place, const Object& home, const Object& owner);

@@ -50,32 +50,53 @@ std::string SwapSides(const std::string& name) {
     return name;
 }
 
-// A twin has all that its original has, except what it says itself. Its own marks come last, and so count first.
+// Turns a room's document into that of the mirrored room, for a twin that wants it. What the drawing shows is mirrored
+// when that is read.
+void Mirror(Yaml& room, const Yaml& twin) {
+    const bool keepsObjects = room.Find("objects") && !twin.Find("objects");
+    if (keepsObjects)
+        Fail(twin.place, "the objects of '", twin.At("like").text,
+             "' can't be mirrored: give them letters, or list them here");
+    if (const Yaml* secrets = room.Find("secrets"))
+        Set(room, "secrets", Yaml::Word(SwapSides(secrets->Text()), twin.place));
+    Set(room, "mirror", Yaml::Word(IsMirrored(room) ? "false" : "true", twin.place));
+}
+
+// What a twin says itself takes the place of what its original says. Only its marks come on top: they are last, and so
+// count first.
+void AddOwn(Yaml& room, const Yaml& twin) {
+    for (size_t i = 0; i < twin.keys.size(); ++i) {
+        const std::string& key = twin.keys[i];
+        if (key == "mirror") continue; // Mirror has done what it says
+        Yaml value = twin.items[i];
+        if (const Yaml* inherited = room.Find(key); inherited && key == "marks") {
+            value = *inherited;
+            Append(value, twin.items[i]);
+        }
+        Set(room, key, std::move(value));
+    }
+}
+
+const Yaml& FindOriginal(Library& library, const Yaml& like) {
+    if (const Yaml* original = library.Find("room", like.Text())) return *original;
+    Fail(like.place, "there is no room '", like.text, "'", Suggest(like.text, library.Names("room")));
+}
+
+// Returns a room's whole document. A twin, which is `like` another room, has all that it doesn't say itself from that
+// one, which may be a twin, too.
 Yaml Complete(Library& library, const Yaml& source, int depth = 0) {
+    constexpr int kDeepest = 8;
     source.ExpectKeys({"room", "like", "mirror", "look", "drawing", "marks", "variants", "objects", "secrets", "bosses",
                        "settings", "story", "challenge"});
     const Yaml* like = source.Find("like");
     if (!like) return source;
-    const Yaml* original = library.Find("room", like->Text());
-    if (!original) Fail(like->place, "there is no room '", like->text, "'", Suggest(like->text, library.Names("room")));
-    if (depth > 8) Fail(like->place, "these rooms are like each other in a circle: give one of them a drawing");
-    Yaml whole = Complete(library, *original, depth + 1);
-    whole.place = source.place;
-    const bool wasMirrored = IsMirrored(whole);
-    if (IsMirrored(source) && whole.Find("objects") && !source.Find("objects"))
-        Fail(source.place, "the objects of '", like->text, "' can't be mirrored: give them letters, or list them here");
-    if (const Yaml* secrets = whole.Find("secrets"); secrets && IsMirrored(source))
-        Set(whole, "secrets", Yaml::Word(SwapSides(secrets->Text()), source.place));
-    for (size_t i = 0; i < source.keys.size(); ++i) {
-        Yaml value = source.items[i];
-        if (const Yaml* marks = whole.Find("marks"); marks && source.keys[i] == "marks") {
-            value = *marks;
-            Append(value, source.items[i]);
-        }
-        Set(whole, source.keys[i], std::move(value));
-    }
-    Set(whole, "mirror", Yaml::Word(wasMirrored != IsMirrored(source) ? "true" : "false", source.place));
-    return whole;
+    const Yaml& original = FindOriginal(library, *like);
+    if (depth > kDeepest) Fail(like->place, "these rooms are like each other in a circle: give one of them a drawing");
+    Yaml room = Complete(library, original, depth + 1);
+    room.place = source.place;
+    if (IsMirrored(source)) Mirror(room, source);
+    AddOwn(room, source);
+    return room;
 }
 
 // A key of `marks` may list several letters.
@@ -110,6 +131,7 @@ RoomDrawing ReadDrawing(const Yaml& document) {
     }
 }
 
+// A letter may only be a point on the path of something else.
 bool IsOnAPath(const Yaml& marks, char letter) {
     return std::ranges::any_of(marks.items, [&](const Yaml& meaning) {
         const Yaml* path = meaning.kind == Yaml::Kind::Map ? meaning.Find("path") : nullptr;
@@ -117,10 +139,30 @@ bool IsOnAPath(const Yaml& marks, char letter) {
     });
 }
 
+// A mark that only names a template, "L: Lamp", is short for "L: {template: Lamp}".
+Yaml WriteOut(const Yaml& mark, const Place& place) {
+    if (mark.kind != Yaml::Kind::Text) return mark;
+    Yaml object{.kind = Yaml::Kind::Map, .place = place};
+    Set(object, "template", Yaml::Word(mark.text, place));
+    return object;
+}
+
 void Add(RoomDrawing& drawing, const RoomDrawing::Piece& piece) {
     drawing.islands.insert(drawing.islands.end(), piece.islands.begin(), piece.islands.end());
     drawing.floors.insert(drawing.floors.end(), piece.floors.begin(), piece.floors.end());
     drawing.spikes.insert(drawing.spikes.end(), piece.spikes.begin(), piece.spikes.end());
+}
+
+// Returns each way to take one alternative of every group, as the letters that are there then.
+std::vector<std::string> Combine(const std::vector<const RoomPlan::Group*>& groups) {
+    std::vector<std::string> combinations{""};
+    for (const RoomPlan::Group* group : groups) {
+        std::vector<std::string> longer;
+        for (const std::string& taken : combinations)
+            for (const std::string& letters : group->alternatives) longer.push_back(taken + letters);
+        combinations = std::move(longer);
+    }
+    return combinations;
 }
 }
 
@@ -138,6 +180,7 @@ RoomPlan::RoomPlan(Library& library, const Yaml& source, Faults& faults)
              "Walls must be there");
     CheckSize();
     CheckOpenings();
+    CheckSecrets();
     for (const RoomDrawing::Mark& mark : drawing.marks) faults.Try([&] { ReadThing(library, mark); });
     ReadGroups();
     CheckLetters(faults);
@@ -145,19 +188,25 @@ RoomPlan::RoomPlan(Library& library, const Yaml& source, Faults& faults)
 
 void RoomPlan::CheckSize() const {
     const int columns = int(drawing.size.x / RoomDrawing::kColumn), rows = int(drawing.size.y / RoomDrawing::kRow);
-    if (columns % kCellColumns || rows % kCellRows)
+    const bool hasWholeCells = columns % kCellColumns == 0 && rows % kCellRows == 0;
+    if (!hasWholeCells)
         Fail(document.At("drawing").place, "this room is ", columns, " by ", rows,
              " characters; it must be a multiple of ", kCellColumns, " by ", kCellRows);
-    // Each book's pages are put together from the rooms that are named after it.
+    CheckName(columns / kCellColumns, rows / kCellRows);
+}
+
+// Each book's pages are put together from rooms whose names tell the book and the size: W01_Room_21_... has 2 by 1
+// cells.
+void RoomPlan::CheckName(int width, int height) const {
+    const Place& place = document.At("room").place;
     static const std::regex kBookInName("^W0[0-4]_");
-    if (!std::regex_search(name, kBookInName))
-        Fail(document.At("room").place, "the name of a room must begin with its book: W01_ to W04_");
-    // The tutorial's rooms are numbered in another way.
-    static const std::regex kSizeInName("^W0[1-9]_Room_([0-9]{2})_");
-    const std::string cells = Join(columns / kCellColumns, rows / kCellRows);
-    if (std::smatch named; std::regex_search(name, named, kSizeInName) && named[1] != cells)
-        Fail(document.At("room").place, "this room is ", cells[0], " by ", cells[1], " cells: its name must say _Room_",
-             cells, "_");
+    if (!std::regex_search(name, kBookInName)) Fail(place, "the name of a room must begin with its book: W01_ to W04_");
+    static const std::regex kSizeInName(
+        "^W0[1-9]_Room_([0-9]{2})_"); // the tutorial's rooms are numbered in another way
+    std::smatch found;
+    const bool tellsSize = std::regex_search(name, found, kSizeInName);
+    if (tellsSize && found[1] != Join(width, height))
+        Fail(place, "this room is ", width, " by ", height, " cells: its name must say _Room_", width, height, "_");
 }
 
 // Neighbours find each other's openings by the middles of their cells.
@@ -168,52 +217,66 @@ void RoomPlan::CheckOpenings() const {
         const float along = isWall ? fromCorner.y / RoomDrawing::kRow : fromCorner.x / RoomDrawing::kColumn;
         const float cell = isWall ? kCellRows : kCellColumns;
         const float off = std::abs(std::fmod(along, cell) - cell / 2);
-        if (const int most = isWall ? kOffRows : kOffColumns; off > float(most))
+        const int most = isWall ? kOffRows : kOffColumns;
+        if (off > float(most))
             Fail(PlaceOf(opening.position), "the opening in column ", ColumnOf(opening.position), " lies ", off,
                  isWall ? " lines" : " columns", " from the middle of its cell: ", most, " is the most");
     }
+}
+
+void RoomPlan::CheckSecrets() const {
     const Yaml* secrets = document.Find("secrets");
     if (!secrets) return;
-    if (const std::string& where = secrets->Text(); where != "Left" && where != "Right" && where != "Both")
+    const std::string& where = secrets->Text();
+    if (where != "Left" && where != "Right" && where != "Both")
         Fail(secrets->place, "expected Left, Right or Both, found ", secrets->Describe());
-    for (Side side : {Side::Left, Side::Right})
-        if (IsSecretPossible(side) && !std::ranges::count(drawing.openings, side, &RoomDrawing::Opening::side))
+    for (Side side : {Side::Left, Side::Right}) {
+        const bool hasOpening = std::ranges::count(drawing.openings, side, &RoomDrawing::Opening::side) > 0;
+        if (IsSecretPossible(side) && !hasOpening)
             Fail(secrets->place, "a secret entrance takes the place of an opening, and this side has none");
+    }
 }
 
 bool RoomPlan::IsSecretPossible(Side side) const {
     const Yaml* secrets = document.Find("secrets");
-    return secrets && ((side == Side::Left && secrets->text != "Right") || //
-                       (side == Side::Right && secrets->text != "Left"));
+    if (!secrets) return false;
+    if (side == Side::Left) return secrets->text != "Right";
+    return side == Side::Right && secrets->text != "Left";
 }
 
+// Finds out what stands at a letter of the drawing, and adds it to the room's things.
 void RoomPlan::ReadThing(Library& library, const RoomDrawing::Mark& mark) {
     const Place place = PlaceOf(mark.position);
-    const Yaml* said = FindIn(document.At("marks"), mark.letter);
-    if (!said && IsOnAPath(document.At("marks"), mark.letter)) return;
+    const Yaml& marks = document.At("marks");
+    const Yaml* said = FindIn(marks, mark.letter);
+    if (!said && IsOnAPath(marks, mark.letter)) return;
     if (!said) Fail(place, "'", mark.letter, "' stands for nothing: say under marks what it is");
     if (said->kind == Yaml::Kind::Empty) return; // a twin does without it
 
-    RoomThing thing{mark.letter, mark.position, {}, *said};
-    Yaml& meaning = thing.meaning;
-    if (said->kind == Yaml::Kind::Text) {
-        meaning = {.kind = Yaml::Kind::Map, .place = place};
-        Set(meaning, "template", Yaml::Word(said->text, meaning.place));
-    }
-    if (const Yaml* kind = meaning.Expect(Yaml::Kind::Map).Find("template")) {
-        const std::string plain = isMirrored ? SwapSides(kind->Text()) : kind->Text();
-        const std::string inLook = document.At("look").text + plain;
-        Set(meaning, "template", Yaml::Word(library.Find("template", inLook) ? inLook : plain, kind->place));
-    } else if (!meaning.Find("name")) {
-        Fail(meaning.place, "say what '", mark.letter, "' is: a template, or at least a name");
-    }
-    if (const std::optional<Yaml> root = Take(meaning, "in")) thing.root = root->Text();
-    if (const std::optional<Yaml> path = Take(meaning, "path")) thing.path = ReadPath(*path, mark.position);
-    Vec2 shift = PointOf(meaning.Find("at"));
+    RoomThing thing{mark.letter, mark.position, {}, WriteOut(*said, place)};
+    ChooseTemplate(library, thing);
+    if (const std::optional<Yaml> root = Take(thing.meaning, "in")) thing.root = root->Text();
+    if (const std::optional<Yaml> path = Take(thing.meaning, "path")) thing.path = ReadPath(*path, mark.position);
+    Vec2 shift = PointOf(thing.meaning.Find("at"));
     if (isMirrored) shift.x = -shift.x;
     thing.position += shift;
     for (Vec2& point : thing.path) point += shift;
     things.push_back(std::move(thing));
+}
+
+// Where the room's look has a template of its own for a thing, that is taken: JungleSaw for Saw. What faces a side
+// faces the other one in a mirrored room.
+void RoomPlan::ChooseTemplate(Library& library, RoomThing& thing) const {
+    const Yaml* named = thing.meaning.Expect(Yaml::Kind::Map).Find("template");
+    if (!named) {
+        if (!thing.meaning.Find("name"))
+            Fail(thing.meaning.place, "say what '", thing.letter, "' is: a template, or at least a name");
+        return;
+    }
+    const std::string plain = isMirrored ? SwapSides(named->Text()) : named->Text();
+    const std::string inLook = document.At("look").text + plain;
+    const bool hasOwn = library.Find("template", inLook);
+    Set(thing.meaning, "template", Yaml::Word(hasOwn ? inLook : plain, named->place));
 }
 
 // Where a letter comes several times, the way leads to the nearest one.
@@ -270,33 +333,37 @@ void RoomPlan::CheckLetters(Faults& faults) const {
 }
 
 std::vector<RoomVariant> RoomPlan::Variants(const std::function<bool(const RoomThing&)>& carriesHeroes) const {
-    auto changesWays = [&](char letter) {
-        return drawing.pieces.contains(letter) || std::ranges::any_of(things, [&](const RoomThing& thing) {
-                   return thing.letter == letter && carriesHeroes(thing);
-               });
+    const auto changesWays = [&](char letter) {
+        const auto carries = [&](const RoomThing& thing) { return thing.letter == letter && carriesHeroes(thing); };
+        return drawing.pieces.contains(letter) || std::ranges::any_of(things, carries);
     };
-    std::vector<std::string> choices{""};
-    std::string optional; // the letters of all groups that are multiplied out
+    std::vector<const Group*> combined;
+    std::string optional; // all letters of these groups
     for (const Group& group : groups) {
-        std::string all;
-        for (const std::string& letters : group.alternatives) all += letters;
-        if (std::ranges::none_of(all, changesWays)) continue;
-        optional += all;
-        for (const std::string& before : std::exchange(choices, {}))
-            for (const std::string& letters : group.alternatives) choices.push_back(before + letters);
+        std::string letters;
+        for (const std::string& alternative : group.alternatives) letters += alternative;
+        if (std::ranges::none_of(letters, changesWays)) continue;
+        combined.push_back(&group);
+        optional += letters;
     }
 
     std::vector<RoomVariant> variants;
-    for (const std::string& chosen : choices) {
-        auto isThere = [&](char letter) { return Has(chosen, letter) || !Has(optional, letter); };
-        RoomVariant& variant = variants.emplace_back(chosen, drawing);
-        variant.drawing.pieces.clear();
-        for (const auto& [letter, piece] : drawing.pieces)
-            if (isThere(letter)) Add(variant.drawing, piece);
-        for (const RoomThing& thing : things)
-            if (isThere(thing.letter)) variant.things.push_back(&thing);
+    for (const std::string& chosen : Combine(combined)) {
+        std::string absent = optional;
+        std::erase_if(absent, [&](char letter) { return Has(chosen, letter); });
+        variants.push_back(VariantWithout(absent, chosen));
     }
     return variants;
+}
+
+RoomVariant RoomPlan::VariantWithout(const std::string& absent, const std::string& variantName) const {
+    RoomVariant variant{variantName, drawing, {}};
+    variant.drawing.pieces.clear();
+    for (const auto& [letter, piece] : drawing.pieces)
+        if (!Has(absent, letter)) Add(variant.drawing, piece);
+    for (const RoomThing& thing : things)
+        if (!Has(absent, thing.letter)) variant.things.push_back(&thing);
+    return variant;
 }
 
 // A thing stands on the lower edge of its character, which still counts as that line.

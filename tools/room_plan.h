@@ -54,9 +54,13 @@ public:
 
 private:
     void CheckSize() const;
+    void CheckName(int width, int height) const; // in cells
     void CheckOpenings() const;
+    void CheckSecrets() const;
     void ReadThing(Library& library, const RoomDrawing::Mark& mark);
+    void ChooseTemplate(Library& library, RoomThing& thing) const;
     std::vector<Vec2> ReadPath(const Yaml& letters, Vec2 from) const;
     void ReadGroups();
     void CheckLetters(Faults& faults) const;
+    RoomVariant VariantWithout(const std::string& absent, const std::string& variantName) const; // `absent` are letters
 };

@@ -77,16 +77,18 @@ void AddGoal(RoomGoals& goals, const RoomThing& thing) {
     case RoomThing::Kind::Other: return;
     }
 }
+
+std::string Describe(const Landmark& landmark, const RoomPlan& plan) {
+    return Join(landmark.name, " (line ", plan.PlaceOf(landmark.position).line, ", column ",
+                plan.ColumnOf(landmark.position), ")");
+}
 }
 
 void CheckReach(const RoomPlan& plan, const std::vector<Object*>& placed, Library& library) {
     const int floorLayer = library.Layer("CollisionOneWay", plan.document.place);
-    const auto describe = [&](const Landmark& landmark) {
-        return Join(landmark.name, " (line ", plan.PlaceOf(landmark.position).line, ", column ",
-                    plan.ColumnOf(landmark.position), ")");
-    };
     const auto objectOf = [&](const RoomThing& thing) -> const Object& {
-        return *placed[size_t(&thing - plan.things.data())];
+        const auto index = size_t(&thing - plan.things.data());
+        return *placed[index]; // it has as many as there are things, in the same order
     };
     const auto isLift = [&](const RoomThing& thing) { return ThingSurvey::IsLift(objectOf(thing), library.classes); };
     for (const RoomVariant& variant : plan.Variants(isLift)) {
@@ -101,6 +103,6 @@ void CheckReach(const RoomPlan& plan, const std::vector<Object*>& placed, Librar
         if (!stranding) continue;
         Fail(plan.PlaceOf(stranding->to.position), "in ", plan.name,
              variant.name.empty() ? "" : " with '" + variant.name + "'", " a hero can't get from ",
-             describe(stranding->from), " to ", describe(stranding->to), ": ", stranding->hint);
+             Describe(stranding->from, plan), " to ", Describe(stranding->to, plan), ": ", stranding->hint);
     }
 }

@@ -83,7 +83,9 @@ public:
                 ExpectFreeArrival(variant.drawing, *thing);
             }
             if (const auto hook = hooks_.find(thing); hook != hooks_.end()) ExpectCeiling(space, *thing, hook->second);
-            if (thing->kind != RoomThing::Kind::Package && thing->kind != RoomThing::Kind::Person) continue;
+            const bool isSpotForPerson =
+                thing->kind == RoomThing::Kind::Package || thing->kind == RoomThing::Kind::Person;
+            if (!isSpotForPerson) continue;
             ExpectGround(space, *thing);
             for (const RoomThing* other : variant.things)
                 if (kinds_.contains(other) || signs_.contains(other)) ExpectApart(*thing, *other);
@@ -101,27 +103,35 @@ private:
         });
     }
 
-    // The page may put any of these there.
+    // Returns whoever may stand on the ground at this spot.
     std::vector<Kind> KindsAt(const Object& spot) const {
         std::vector<Kind> kinds;
-        const auto add = [&](const std::string& name) {
+        for (const std::string& name : TemplatesFor(spot))
             if (const auto kind = StandingKind(find_(name, spot.place), name)) kinds.push_back(*kind);
-        };
-        const auto addKind = [&](int kind) { add(std::string(EnemyTemplateOf(DamageSource(kind)))); };
-        const Yaml* usual = spot.FindComponent("ReplaceableEnemy", classes_)->Find("replacedEnemyPrefab");
-        if (!usual) return kinds;
-        const std::string name = usual->Text().substr(1);
-        add(name);
+        return kinds;
+    }
+
+    // The page may put any of these there: the enemy that the room names, or one that replaces him.
+    std::vector<std::string> TemplatesFor(const Object& spot) const {
+        const Yaml* link = spot.FindComponent("ReplaceableEnemy", classes_)->Find("replacedEnemyPrefab");
+        if (!link) return {};
+        const std::string named = link->Text().substr(1); // without the $
+        std::vector<std::string> names{named};
+        const auto add = [&](DamageSource kind) { names.emplace_back(EnemyTemplateOf(kind)); };
+
         const Object::Part* table = spot.FindComponent("ReplacementInfo", classes_);
-        if (const Yaml* list = table ? table->Find("possibleReplacementList") : nullptr) {
-            for (const Yaml& entry : list->items) addKind(classes_.Member("DamageSource", entry.At("source")));
-        } else if (name == EnemyTemplateOf(DamageSource::Skeleton01) ||
-                   name == EnemyTemplateOf(DamageSource::W02Soldier01)) {
+        const Yaml* ownList = table ? table->Find("possibleReplacementList") : nullptr;
+        const bool isPlainest =
+            named == EnemyTemplateOf(DamageSource::Skeleton01) || named == EnemyTemplateOf(DamageSource::W02Soldier01);
+        if (ownList) {
+            for (const Yaml& entry : ownList->items)
+                add(DamageSource(classes_.Member("DamageSource", entry.At("source"))));
+        } else if (isPlainest) {
             const int book = plan_.name[2] - '1';
             for (const StockKind& stock : kStockKinds)
-                if (stock.worldIndex == book) addKind(int(stock.kind));
+                if (stock.worldIndex == book) add(stock.kind);
         }
-        return kinds;
+        return names;
     }
 
     std::optional<Kind> StandingKind(const Object& enemy, const std::string& name) const {

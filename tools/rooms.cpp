@@ -18,6 +18,7 @@ constexpr float kPanelDoorway = 1, kTwoCells = 50, kThreeCells = 90; // units: m
 constexpr const char* kSides[] = {"Up", "Right", "Down", "Left"};
 
 using Side = RoomDrawing::Side;
+enum class Terrain { Solid, Picture }; // a picture stops nobody
 
 Json List(const std::vector<Vec2>& points) {
     Json list = Json::array();
@@ -56,6 +57,7 @@ public:
         if (const Yaml* objects = plan.document.Find("objects")) builder.ApplyChildren(top, *objects, top);
         PlaceGroups();
         PlaceEvents();
+        ApplySettings();
         PlaceTheRest();
         PlaceBosses();
         CheckRoom();
@@ -89,14 +91,14 @@ private:
     std::deque<Yaml> written; // objects keep pointers into these
     int islands = 1, floors = 0, spikes = 0, joints = 0;
 
-    Object& Gameplays() { return top.Child("__Gameplays", place); }
-    Object& Settings() { return top.Child("__LevelSettings", place); }
+    Object& Gameplays() { return top.ChildOrNew("__Gameplays", place); }
+    Object& Settings() { return top.ChildOrNew("__LevelSettings", place); }
 
     // Adds to an object as if the room's document had said so.
     void Write(Object& object, const std::string& text) {
         Yaml& source = written.emplace_back(Yaml::Parse(text, *place.file).at(0));
         source.MoveTo(place);
-        builder.Apply(object, source, top);
+        builder.ApplyObject(object, source, top);
     }
 
     // The drawing only gives shapes. How they look, and what else is on them, stands in templates that begin with the
@@ -121,17 +123,19 @@ private:
         return bosses ? std::span(bosses->Expect(Yaml::Kind::List).items) : std::span<const Yaml>();
     }
 
+    // Draws a line or an area of terrain, which looks like this piece of the room's look.
     Object& Draw(Object& parent, const std::string& name, const char* piece, const std::vector<Vec2>& vertices,
-                 const char* fill, bool isSolid) {
-        Object& object = parent.Child(name, place);
+                 const char* fill, Terrain terrain) {
+        Object& object = parent.ChildOrNew(name, place);
         ApplyLook(object, piece);
-        Object::Part& path = object.Component("LitTerrain", place);
+        Object::Part& path = object.ComponentOrNew("LitTerrain", place);
         path.made = {{"vertices", List(vertices)}, {"fill", classes.Enum("TerrainFill").at(fill)}};
-        path.enabled = isSolid;
+        path.enabled = terrain == Terrain::Solid;
         return object;
     }
     Object& DrawFloor(Object& parent, const RoomDrawing::Strip& floor) {
-        Object& object = Draw(parent, Numbered("F2d_OneWay_", ++floors), "Floor", {floor.from, floor.to}, "None", true);
+        Object& object =
+            Draw(parent, Numbered("F2d_OneWay_", ++floors), "Floor", {floor.from, floor.to}, "None", Terrain::Solid);
         object.layer = builder.library.Layer("CollisionOneWay", place);
         return object;
     }
@@ -139,34 +143,52 @@ private:
     void DrawJoints(Object& parent, const RoomDrawing::Piece& piece) {
         if (!builder.library.Find("template", plan.document.At("look").text + "Joint")) return;
         for (const std::vector<Vec2>& joint : piece.joints)
-            Draw(parent, Numbered("F2d_Joint_", ++joints), "Joint", joint, "Closed", false);
+            Draw(parent, Numbered("F2d_Joint_", ++joints), "Joint", joint, "Closed", Terrain::Picture);
     }
-    template <class Ground> void DrawGround(Object& parent, const Ground& ground) {
-        for (const std::vector<Vec2>& island : ground.islands) {
-            Object& rock = Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", true);
-            rock.tag = "Collision";
-            if (std::same_as<Ground, RoomDrawing::Piece>) ApplyLook(rock, "Block");
-        }
-        if constexpr (std::same_as<Ground, RoomDrawing::Piece>) DrawJoints(parent, ground);
-        for (const RoomDrawing::Strip& floor : ground.floors)
+    Object& DrawRock(Object& parent, const std::vector<Vec2>& island) {
+        Object& rock = Draw(parent, Numbered("F2d_Blockades_", ++islands), "Island", island, "Closed", Terrain::Solid);
+        rock.tag = "Collision";
+        return rock;
+    }
+    // An opening's floor comes with its entrance.
+    void DrawFloors(Object& parent, const std::vector<RoomDrawing::Strip>& strips) {
+        for (const RoomDrawing::Strip& floor : strips)
             if (floor.opening < 0) DrawFloor(parent, floor);
-        for (const RoomDrawing::Strip& strip : ground.spikes)
-            Draw(parent, Numbered("F2D_Spikes_", ++spikes), "Spikes", {strip.from, strip.to}, "None", false);
+    }
+    void DrawSpikes(Object& parent, const std::vector<RoomDrawing::Strip>& strips) {
+        for (const RoomDrawing::Strip& strip : strips)
+            Draw(parent, Numbered("F2D_Spikes_", ++spikes), "Spikes", {strip.from, strip.to}, "None", Terrain::Picture);
+    }
+    // Draws the ground that belongs to one letter.
+    void DrawPiece(Object& parent, const RoomDrawing::Piece& piece) {
+        for (const std::vector<Vec2>& island : piece.islands) ApplyLook(DrawRock(parent, island), "Block");
+        DrawJoints(parent, piece);
+        DrawFloors(parent, piece.floors);
+        DrawSpikes(parent, piece.spikes);
     }
 
+    // Draws all that doesn't depend on a letter: the walls that close the room in, and the ground between them.
     void DrawOutline() {
-        Object& geometry = top.Child("__LevelGeometry", place);
-        Draw(geometry, "F2d_BlockadesBack_01", "Back", plan.drawing.back, "InvertedClosed", false);
-        Draw(geometry, "F2d_Blockades", "Walls", plan.drawing.walls, "InvertedClosed", true).tag = "Collision";
-        DrawGround(geometry, plan.drawing);
+        Object& geometry = top.ChildOrNew("__LevelGeometry", place);
+        Draw(geometry, "F2d_BlockadesBack_01", "Back", plan.drawing.back, "InvertedClosed", Terrain::Picture);
+        Draw(geometry, "F2d_Blockades", "Walls", plan.drawing.walls, "InvertedClosed", Terrain::Solid).tag =
+            "Collision";
+        for (const std::vector<Vec2>& island : plan.drawing.islands) DrawRock(geometry, island);
+        DrawFloors(geometry, plan.drawing.floors);
+        DrawSpikes(geometry, plan.drawing.spikes);
+        DrawPanelBorders(geometry);
+    }
+
+    // The room is a panel of the comic: around it is paper.
+    void DrawPanelBorders(Object& geometry) {
         const Vec2 half = plan.drawing.size / 2;
-        const auto side = [&](float fromWidth) {
-            return half.x + (!plan.drawing.openings.empty() && plan.drawing.size.x > fromWidth ? kPanelDoorway : 0);
-        };
-        const float left = -side(kTwoCells), right = side(kThreeCells);
+        const bool hasDoorways = !plan.drawing.openings.empty();
+        const float left = -half.x - (hasDoorways && plan.drawing.size.x > kTwoCells ? kPanelDoorway : 0);
+        const float right = half.x + (hasDoorways && plan.drawing.size.x > kThreeCells ? kPanelDoorway : 0);
         const std::vector<Vec2> edge{{left, half.y}, {left, -half.y}, {right, -half.y}, {right, half.y}};
-        auto frame = [&](Object& parent, const char* name, const char* piece) {
-            Draw(parent, name, piece, edge, "InvertedClosed", false).layer = builder.library.Layer("Foreground", place);
+        const auto frame = [&](Object& parent, const char* name, const char* piece) {
+            Draw(parent, name, piece, edge, "InvertedClosed", Terrain::Picture).layer =
+                builder.library.Layer("Foreground", place);
         };
         frame(geometry, "F2D_ComicBorder", "ComicBorder");
         frame(geometry, "F2D_SketchBorder", "SketchBorder");
@@ -174,9 +196,9 @@ private:
     }
 
     void PlaceCameraBorders() {
-        Object& borders = top.Child("CameraBorders", place);
+        Object& borders = top.ChildOrNew("CameraBorders", place);
         borders.layer = builder.library.Layer("Foreground", place);
-        Object::Part& box = borders.Component("BoxCollider", place);
+        Object::Part& box = borders.ComponentOrNew("BoxCollider", place);
         const Vec2 size =
             plan.drawing.size + kSeenAround + Vec2(plan.drawing.openings.empty() ? 0 : 2 * kSeenDoorway, 0);
         box.made = {{"size", {size.x, size.y}}, {"offset", {kSeenOffset.x, kSeenOffset.y}}};
@@ -184,35 +206,38 @@ private:
     }
 
     void PlaceEntrances() {
-        Object& entrances = top.Child("__Entrances", place);
-        int count[4] = {};
+        Object& entrances = top.ChildOrNew("__Entrances", place);
+        int count[4] = {}; // by side
         for (size_t i = 0; i < plan.drawing.openings.size(); ++i) {
             const RoomDrawing::Opening& opening = plan.drawing.openings[i];
-            const int side = int(opening.side);
+            const int side = int(opening.side), number = ++count[side];
+            const std::string name = Numbered(Join("Entrance_", kSides[side], "_"), number);
+            Object& entrance = entrances.ChildOrNew(name, place);
+            ApplyLook(entrance, "Opening");
             const Vec2 at = EntrancePosition(opening);
-            Object& object = entrances.Child(Numbered(Join("Entrance_", kSides[side], "_"), ++count[side]), place);
-            ApplyLook(object, "Opening");
-            object.position = {at.x, at.y, 0};
-            if (classes.Has("LevelEntrance"))
-                object.Component("LevelEntrance", place)
-                    .made.update({{"direction", side},
-                                  {"EntranceVerts", opening.vertices},
-                                  {"EntranceBackgroundVerts", opening.backVertices},
-                                  {"isSecretPossible", plan.IsSecretPossible(opening.side)}});
+            entrance.position = {at.x, at.y, 0};
+            if (classes.Has("LevelEntrance")) DescribeOpening(entrance, opening);
             // A walled-up entrance is switched off, and the floor across it with it.
             for (const RoomDrawing::Strip& floor : plan.drawing.floors)
-                if (floor.opening == int(i)) DrawFloor(object, floor).position = {-at.x, -at.y, 0};
+                if (floor.opening == int(i)) DrawFloor(entrance, floor).position = {-at.x, -at.y, 0};
         }
+    }
+    void DescribeOpening(Object& entrance, const RoomDrawing::Opening& opening) {
+        entrance.ComponentOrNew("LevelEntrance", place)
+            .made.update({{"direction", int(opening.side)},
+                          {"EntranceVerts", opening.vertices},
+                          {"EntranceBackgroundVerts", opening.backVertices},
+                          {"isSecretPossible", plan.IsSecretPossible(opening.side)}});
     }
 
     // The game shows one child of a chooser.
     Object& MakeChooser(const std::string& name) {
-        Object& chooser = Gameplays().Child(name, place);
+        Object& chooser = Gameplays().ChildOrNew(name, place);
         Write(chooser, "components: {PersistentObject: {}, ChooseVariant: {autoGenerateVariants: true}}");
         return chooser;
     }
     Object& AddVariant(Object& chooser) {
-        Object& variant = chooser.Child(Join("Variant_", chooser.children.size() + 1), place);
+        Object& variant = chooser.ChildOrNew(Join("Variant_", chooser.children.size() + 1), place);
         variant.active = false;
         return variant;
     }
@@ -240,36 +265,42 @@ private:
             if (!letters) continue;
             if (letters->Text().find_first_of(placedLetters) != std::string::npos)
                 Fail(letters->place, "one of these letters belongs to a variant or another event already");
-            PlaceLetters(Gameplays().Child(field, place), letters->text);
+            PlaceLetters(Gameplays().ChildOrNew(field, place), letters->text);
             Write(Settings(), Join("components: {LevelSettings: {", field, ": [/__Gameplays/", field, "]}}"));
         }
         if (plan.document.Find("story")) Write(Settings(), "components: {LevelSettings: {storyEventActive: true}}");
-        if (const Yaml* fields = plan.document.Find("settings")) {
-            const Yaml& components = written.emplace_back(
-                Yaml{.kind = Yaml::Kind::Map, .place = fields->place, .keys = {"LevelSettings"}, .items = {*fields}});
-            builder.ApplyComponents(Settings(), components, top);
-        }
     }
 
+    // What the room's document says under `settings` are fields of one component.
+    void ApplySettings() {
+        const Yaml* fields = plan.document.Find("settings");
+        if (!fields) return;
+        const Yaml& components = written.emplace_back(
+            Yaml{.kind = Yaml::Kind::Map, .place = fields->place, .keys = {"LevelSettings"}, .items = {*fields}});
+        builder.ApplyComponents(Settings(), components, top);
+    }
+
+    // Puts all that stands at these letters below the object.
     void PlaceLetters(Object& parent, const std::string& letters) {
         for (char letter : letters) {
             if (const auto piece = plan.drawing.pieces.find(letter); piece != plan.drawing.pieces.end())
-                DrawGround(parent, piece->second);
+                DrawPiece(parent, piece->second);
             for (size_t i = 0; i < plan.things.size(); ++i)
-                if (plan.things[i].letter == letter) builder.faults.Try([&] { Adopt(parent, Make(i)); });
+                if (plan.things[i].letter == letter) builder.faults.Try([&] { Adopt(parent, MakeThing(i)); });
         }
         placedLetters += letters;
     }
 
+    // Places what belongs to no variant and no event, and so is always there.
     void PlaceTheRest() {
         auto isFree = [&](char letter) { return placedLetters.find(letter) == std::string::npos; };
         for (const auto& [letter, piece] : plan.drawing.pieces)
-            if (isFree(letter)) DrawGround(top.Child("__LevelGeometry", place), piece);
+            if (isFree(letter)) DrawPiece(top.ChildOrNew("__LevelGeometry", place), piece);
         std::vector<std::unique_ptr<Object>> spots;
         for (size_t i = 0; i < plan.things.size(); ++i)
             if (isFree(plan.things[i].letter))
                 builder.faults.Try([&] {
-                    std::unique_ptr<Object> object = Make(i);
+                    std::unique_ptr<Object> object = MakeThing(i);
                     if (plan.things[i].kind == RoomThing::Kind::Package) return spots.push_back(std::move(object));
                     Object& home = HomeOf(plan.things[i], *object);
                     Adopt(home, std::move(object));
@@ -291,30 +322,42 @@ private:
         for (std::unique_ptr<Object>& spot : spots) Adopt(AddVariant(chooser), std::move(spot));
     }
 
+    // Returns the object below which a thing is placed: where its mark says, or else where the game looks for its like.
     Object& HomeOf(const RoomThing& thing, const Object& object) {
         if (thing.root == "/") return top;
-        if (!thing.root.empty()) return top.Child(thing.root, place);
+        if (!thing.root.empty()) return top.ChildOrNew(thing.root, place);
         const bool isInFront = object.layer == builder.library.Layer("Foreground", place);
-        return isInFront ? top.Child("__Foreground", place) : Gameplays();
+        return isInFront ? top.ChildOrNew("__Foreground", place) : Gameplays();
     }
 
-    std::unique_ptr<Object> Make(size_t index) {
+    // Makes the object of a thing. Alternatives of a group may share its letter: then each of them has one.
+    std::unique_ptr<Object> MakeThing(size_t index) {
         RoomThing& thing = plan.things[index];
         auto object = std::make_unique<Object>();
-        object->name = (thing.meaning.Find("name") ? thing.meaning.At("name") : thing.meaning.At("template")).Text();
+        const Yaml* name = thing.meaning.Find("name");
+        object->name = (name ? *name : thing.meaning.At("template")).Text();
         object->place = thing.meaning.place;
-        builder.Apply(*object, thing.meaning, top);
-        // What its template says about its place counts from the letter.
-        if (thing.meaning.Find("at")) object->position[0] = object->position[1] = 0;
-        object->position[0] = object->position[0] * (plan.isMirrored ? -1 : 1) + thing.position.x;
-        object->position[1] += thing.position.y;
+        builder.ApplyObject(*object, thing.meaning, top);
+        MoveToLetter(*object, thing);
         if (!thing.path.empty()) LayPath(*object, thing);
         thing.kind = KindOf(*object);
-        if (!plan.IsPractice())
-            for (Object* enemy : Carriers(*object, "DamageableObjectEnemy"))
-                enemy->Component("PersistentObject", object->place);
+        if (!plan.IsPractice()) RememberEnemies(*object);
         if (!placed[index]) placed[index] = object.get();
         return object;
+    }
+
+    // What a template says about its own place counts from the letter. What the mark says is in the thing's position.
+    void MoveToLetter(Object& object, const RoomThing& thing) const {
+        if (thing.meaning.Find("at")) object.position[0] = object.position[1] = 0;
+        if (plan.isMirrored) object.position[0] = -object.position[0];
+        object.position[0] += thing.position.x;
+        object.position[1] += thing.position.y;
+    }
+
+    // An enemy that was killed stays dead when the heroes come back.
+    void RememberEnemies(Object& object) {
+        for (Object* enemy : Carriers(object, "DamageableObjectEnemy"))
+            enemy->ComponentOrNew("PersistentObject", object.place);
     }
 
     RoomThing::Kind KindOf(Object& object) const {
@@ -331,11 +374,12 @@ private:
     void LayPath(Object& object, const RoomThing& thing) {
         const Object::Part* own = object.FindComponent("PathDefinition", classes);
         std::string points = "./Point_0";
-        object.Child("Point_0", place);
+        object.ChildOrNew("Point_0", place);
         const bool isRound = thing.path.back() == thing.position;
         for (size_t i = 0; i < thing.path.size() - isRound; ++i) {
             const Vec2 way = Rotation(-float(object.turn)) * (thing.path[i] - thing.position);
-            object.Child(Join("Point_", i + 1), place).position = {way.x / object.scale[0], way.y / object.scale[1], 0};
+            object.ChildOrNew(Join("Point_", i + 1), place).position = {way.x / object.scale[0],
+                                                                        way.y / object.scale[1], 0};
             points += Join(", ./Point_", i + 1);
         }
         Write(object, Join("components: {", own ? own->type : "PathDefinition", ": {Points: [", points, "]",
@@ -349,7 +393,7 @@ private:
             if (!builder.library.Find("template", boss.text)) continue;
             for (const RoomThing& spot : plan.things) {
                 if (spot.kind != RoomThing::Kind::Boss) continue;
-                Object& object = AddVariant(MakeChooser("Bosses")).Child(boss.text, boss.place);
+                Object& object = AddVariant(MakeChooser("Bosses")).ChildOrNew(boss.text, boss.place);
                 object.position = {spot.position.x, spot.position.y, 0};
                 Write(object, Join("components: {ReplaceableEnemy: {replacedEnemyPrefab: $", boss.text, "}}"));
             }

@@ -30,6 +30,37 @@ std::string Escaped(std::string path) {
     for (size_t at = 0; (at = path.find(' ', at)) != std::string::npos; at += 2) path.insert(at, 1, '\\');
     return path;
 }
+
+// The build system gives whole paths. Steps take them from the folder above content/, in which they run.
+void ReadInputs(Step& step, const std::string& listPath) {
+    const std::string here = fs::current_path().string() + "/";
+    std::istringstream lines(ReadFile(listPath).value_or(""));
+    for (std::string line; std::getline(lines, line);) {
+        const std::string input = Below(here, line);
+        step.inputs.push_back(input);
+        const bool isFile = fs::exists(input); // some are words that only the step understands
+        if (isFile) step.used.insert(input);
+    }
+}
+
+void Make(Work* work, Step& step, const std::string& output) {
+    work(step);
+    if (step.faults.list.empty()) SaveIfChanged(step.output, output);
+}
+
+// Takes the output from the cache, or makes it and keeps it there.
+void MakeOnce(Work* work, Step& step, const std::string& output, const StepCache& cache) {
+    if (cache.Fetch(output, step.used)) return;
+    Make(work, step, output);
+    if (step.faults.list.empty()) cache.Store(output, step.used);
+}
+
+// Tells the build system which files the output depends on.
+bool WriteDependencies(const std::string& folder, const std::string& outputName, const std::set<std::string>& used) {
+    std::string line = outputName + ":";
+    for (const std::string& path : used) line += " " + Escaped(Below(folder, fs::absolute(path)));
+    return WriteFile(folder + outputName + ".d", line + "\n");
+}
 }
 
 int RunStep(const Steps& steps, int count, char** words, bool isCached) {
@@ -37,30 +68,23 @@ int RunStep(const Steps& steps, int count, char** words, bool isCached) {
         std::fprintf(stderr, "%s FOLDER STEP OUTPUT, with the inputs in OUTPUT.inputs\n", words[0]);
         return 2;
     }
+    const std::string folder = Join(words[1], "/"), name = words[2], outputName = words[3];
+    const std::string output = folder + outputName;
     // The SVG library would start a thread for every core in every step, and the steps already run side by side.
     setenv("RAYON_NUM_THREADS", "1", 1);
-    const std::string here = fs::current_path().string() + "/", folder = Join(words[1], "/"),
-                      output = folder + words[3];
+
     Step step;
-    std::istringstream inputs(ReadFile(output + ".inputs").value_or(""));
-    for (std::string input; std::getline(inputs, input);) {
-        step.inputs.push_back(Below(here, input));
-        if (fs::exists(step.inputs.back())) step.used.insert(step.inputs.back());
-    }
+    ReadInputs(step, output + ".inputs");
     try {
-        std::optional<StepCache> cache;
-        if (isCached && !std::getenv("CCACHE_DISABLE")) cache.emplace("/proc/self/exe", words[2], step.inputs);
-        if (!cache || !cache->Fetch(output, step.used)) {
-            steps.at(words[2])(step);
-            if (step.faults.list.empty()) SaveIfChanged(step.output, output);
-            if (step.faults.list.empty() && cache) cache->Store(output, step.used);
-        }
+        if (isCached && !std::getenv("CCACHE_DISABLE"))
+            MakeOnce(steps.at(name), step, output, StepCache("/proc/self/exe", name, step.inputs));
+        else
+            Make(steps.at(name), step, output);
     } catch (const std::exception& error) {
         step.faults.list.push_back(error.what());
     }
+
     for (const std::string& fault : step.faults.list) std::fprintf(stderr, "%s\n", fault.c_str());
     if (!step.faults.list.empty()) return 1;
-    std::string list = Join(words[3], ":");
-    for (const std::string& path : step.used) list += " " + Escaped(Below(folder, fs::absolute(path)));
-    return WriteFile(output + ".d", list + "\n") ? 0 : 1;
+    return WriteDependencies(folder, outputName, step.used) ? 0 : 1;
 }

@@ -14,7 +14,8 @@ struct Step {
     BundleWriter output;
     std::set<std::string> used; // the files that the step has read
 };
-using Steps = std::map<std::string, void (*)(Step&)>;
+using Work = void(Step&);
+using Steps = std::map<std::string, Work*>; // by name
 
 // Runs the step that the command line names and returns the exit code. FOLDER is that of the build, and OUTPUT is in
 // it. OUTPUT.d lists the files that the step read, by the names that the build system knows. An output that comes out

@@ -59,20 +59,26 @@ Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>&
     return texts.tables;
 }
 
-Json ReadAdditions(const std::vector<std::string>& paths, Faults& faults) {
+Json ReadAdditions(const std::vector<std::string>& paths) {
     Json additions = Json::array();
+    for (const std::string& path : paths)
+        for (const Heading& heading : ReadHeadings(path))
+            if (heading.kind == "addTo") additions.push_back({path, heading.name});
+    return additions;
+}
+
+void RefuseNamesGivenTwice(const std::vector<std::string>& paths, Faults& faults) {
     std::map<std::pair<std::string, std::string>, Place> places; // by kind and name
     for (const std::string& path : paths)
         for (const Heading& heading : ReadHeadings(path)) {
+            const bool isShared = heading.kind == "addTo" || heading.kind == "texts"; // these stand in many files
+            if (isShared) continue;
             const Place place{std::make_shared<const std::string>(path), heading.line};
-            if (heading.kind == "addTo")
-                additions.push_back({path, heading.name});
-            else if (auto [first, isNew] = places.try_emplace({heading.kind, heading.name}, place);
-                     !isNew && heading.kind != "texts")
-                faults.Try([&] {
-                    Fail(place, "there is another ", heading.kind, " '", heading.name, "' in ", *first->second.file,
-                         ":", first->second.line, ": rename one of them");
-                });
+            const auto [first, isNew] = places.try_emplace({heading.kind, heading.name}, place);
+            if (isNew) continue;
+            faults.Try([&] {
+                Fail(place, "there is another ", heading.kind, " '", heading.name, "' in ", *first->second.file, ":",
+                     first->second.line, ": rename one of them");
+            });
         }
-    return additions;
 }

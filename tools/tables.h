@@ -8,6 +8,8 @@
 // translation.
 Json ReadTexts(const std::string& languagesPath, const std::vector<std::string>& paths, Faults& faults);
 
-// Returns [file, target] for each `addTo:` document. All files pass here, so it also refuses names that are given
-// twice.
-Json ReadAdditions(const std::vector<std::string>& paths, Faults& faults);
+// Returns [file, target] for each `addTo:` document.
+Json ReadAdditions(const std::vector<std::string>& paths);
+
+// No two documents of a kind may have the same name, in whatever files they stand.
+void RefuseNamesGivenTwice(const std::vector<std::string>& paths, Faults& faults);

@@ -44,7 +44,7 @@ public:
 private:
     struct Open {
         Yaml value;
-        std::optional<std::string> key;
+        std::optional<std::string> key; // of a map's next value
     };
     std::shared_ptr<const std::string> file_;
     std::vector<Open> open_;
@@ -60,34 +60,44 @@ private:
         open_.pop_back();
         Put(std::move(value));
     }
+    // Puts a value into the list or map that is being read. Of a map the parser tells key and value in turn.
     void Put(Yaml value) {
         if (open_.empty()) return documents.push_back(std::move(value));
-        Open& top = open_.back();
-        if (top.value.kind == Yaml::Kind::Map && !top.key) {
-            if (value.kind != Yaml::Kind::Text) Fail(value.place, "a key must be a plain word");
-            if (const Yaml* first = top.value.Find(value.text))
-                Fail(value.place, "'", value.text, "' stands here a second time (first in line ", first->place.line,
-                     "): remove one of them");
-            top.key = value.text;
+        Open& parent = open_.back();
+        const bool isKey = parent.value.kind == Yaml::Kind::Map && !parent.key;
+        if (isKey) {
+            ExpectNewKey(parent.value, value);
+            parent.key = value.text;
             return;
         }
-        if (top.key) top.value.keys.push_back(*std::exchange(top.key, std::nullopt));
-        top.value.items.push_back(std::move(value));
+        if (parent.key) parent.value.keys.push_back(*parent.key);
+        parent.key.reset();
+        parent.value.items.push_back(std::move(value));
+    }
+    static void ExpectNewKey(const Yaml& map, const Yaml& key) {
+        if (key.kind != Yaml::Kind::Text) Fail(key.place, "a key must be a plain word");
+        if (const Yaml* first = map.Find(key.text))
+            Fail(key.place, "'", key.text, "' stands here a second time (first in line ", first->place.line,
+                 "): remove one of them");
     }
 };
 
-size_t Distance(std::string_view a, std::string_view b) {
-    std::vector<size_t> row(b.size() + 1);
-    std::iota(row.begin(), row.end(), 0);
-    for (size_t i = 0; i < a.size(); ++i) {
-        size_t corner = std::exchange(row[0], i + 1);
-        for (size_t j = 0; j < b.size(); ++j) {
-            bool same = std::tolower(a[i]) == std::tolower(b[j]);
-            size_t best = std::min({row[j] + 1, row[j + 1] + 1, corner + !same});
-            corner = std::exchange(row[j + 1], best);
+// Returns how many letters must be added, removed or changed to make one word of the other (the Levenshtein distance).
+size_t CountTypos(std::string_view written, std::string_view meant) {
+    // Typos between what is read so far of `written`, and each beginning of `meant`.
+    std::vector<size_t> typos(meant.size() + 1);
+    std::iota(typos.begin(), typos.end(), 0);
+    for (size_t i = 0; i < written.size(); ++i) {
+        const std::vector<size_t> before = typos; // without the letter i
+        typos[0] = i + 1;
+        for (size_t j = 0; j < meant.size(); ++j) {
+            const bool isSame = std::tolower(written[i]) == std::tolower(meant[j]);
+            const size_t changed = before[j] + (isSame ? 0 : 1);
+            const size_t extra = before[j + 1] + 1, missing = typos[j] + 1;
+            typos[j + 1] = std::min({changed, extra, missing});
         }
     }
-    return row.back();
+    return typos.back();
 }
 }
 
@@ -216,8 +226,8 @@ std::string Suggest(std::string_view wrong, const std::vector<std::string>& name
     const std::string* best = nullptr;
     size_t least = std::max<size_t>(2, wrong.size() / 3) + 1;
     for (const std::string& name : names)
-        if (size_t distance = Distance(wrong, name); distance < least) {
-            least = distance;
+        if (const size_t typos = CountTypos(wrong, name); typos < least) {
+            least = typos;
             best = &name;
         }
     if (best) return ". Did you mean '" + *best + "'?";

@@ -62,16 +62,21 @@ void CheatItemsPanel::Disabled() {
     DeveloperPanel::Disabled();
 }
 
+// Each push of the stick scrolls by one list.
 void CheatItemsPanel::Scroll() {
     const Ref<InputPlayer> controller = SessionData::FindInstance()->player->controller;
     const float axis = controller ? controller->Axis("AimY") : 0;
-    if (std::exchange(prevAxisValue, axis) != 0 || axis == 0 || listOfScrolledLists.empty()) return;
-    verticalScrollbar->SetValue(verticalScrollbar->Value() +
-                                std::copysign(1 / float(listOfScrolledLists.size()), axis));
+    const bool isNewPush = axis != 0 && prevAxisValue == 0;
+    prevAxisValue = axis;
+    if (!isNewPush || listOfScrolledLists.empty()) return;
+    const float oneList = 1 / float(listOfScrolledLists.size());
+    verticalScrollbar->SetValue(verticalScrollbar->Value() + std::copysign(oneList, axis));
 }
 
+// Lists all items, and makes a package that the next one comes out of.
 void CheatItemsPanel::CreateNewLists() {
-    for (const Ref<SceneObject>& list : std::exchange(listOfScrolledLists, {})) Destroy(list);
+    for (const Ref<SceneObject>& list : listOfScrolledLists) Destroy(list);
+    listOfScrolledLists.clear();
     itemsOnScrolledList.clear();
     pack = Instantiate(packageTemplate, Position());
     package = pack->GetComponent<Package>();
@@ -90,6 +95,7 @@ Routine CheatItemsPanel::CreateItemsLists() {
     }
 }
 
+// Items that the game never offers are listed, too, in red and grey.
 void CheatItemsPanel::AddEntry(const Ref<SceneObject>& item, const Ref<SceneObject>& grid) {
     const ItemInfo& info = *item->GetComponent<ItemInfo>();
     const Ref<SceneObject> entry = Instantiate(itemOnListTemplate, grid);
@@ -113,6 +119,7 @@ void CheatItemsPanel::AddEntry(const Ref<SceneObject>& item, const Ref<SceneObje
     itemsOnScrolledList.push_back({item, entry, button});
 }
 
+// Shows the card of the item as it would come out of the package.
 void CheatItemsPanel::OnButtonSelect(const Ref<SceneObject>& item) {
     package->player = SessionData::FindInstance()->activePlayers.at(0);
     const Ref<SceneObject> sample = package->CreateItem(item);
@@ -126,8 +133,12 @@ void CheatItemsPanel::OnButtonSelect(const Ref<SceneObject>& item) {
 
 void CheatItemsPanel::OnButtonClick(const Ref<SceneObject>& item) {
     const SessionData& session = *SessionData::FindInstance();
-    package->player = session.isLocalCoOp() ? session.activePlayers.at(std::exchange(lastPlayer, 1 - lastPlayer))
-                                            : TorvexMultiplayer::GetLocalPlayer();
+    if (session.isLocalCoOp()) {
+        package->player = session.activePlayers.at(nextPlayer);
+        nextPlayer = 1 - nextPlayer;
+    } else {
+        package->player = TorvexMultiplayer::GetLocalPlayer();
+    }
     package->instantiated = package->CreateItem(item);
     if (!package->instantiated) return;
     CheatItemsUsedMessage::Send(*package);

@@ -40,6 +40,6 @@ private:
     std::vector<Ref<SceneObject>> listOfScrolledLists;
     Ref<SceneObject> pack;
     Ref<Package> package;
-    size_t lastPlayer = 0; // who gets the next item in local co-op
+    size_t nextPlayer = 0; // who gets the next item in local co-op
     float prevAxisValue = 0;
 };

@@ -27,17 +27,24 @@ bool CanBeDrawn(DamageSource enemy) {
     return AssetBundleLoader::WorldOf(EnemyTemplateOf(enemy)) == AssetBundleLoader::instance->currentlyLoadedWorld;
 }
 
-void SpawnStunned(DamageSource source) {
-    const int count = Input::IsHeld(Key::LeftShift) || Input::IsHeld(Key::RightShift) ? kCrowd : 1;
+void SpawnStunned(DamageSource source, Vec3 place) {
+    const Ref<SceneObject> made = Instantiate(Level::GetReplacementForIndex(source), place);
+    if (const auto facing = made->GetComponentInChildren<FlippableObject>(kInactiveToo)) {
+        const bool looksBack = Random(0, 2) == 0;
+        if (looksBack) facing->Flip();
+    }
+    if (const auto enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo))
+        enemy->Stun(true, kStunSeconds);
+}
+
+// Puts one enemy beside the hero, or a crowd in columns while a shift key is held.
+void SpawnBesideHero(DamageSource source) {
+    const bool isCrowd = Input::IsHeld(Key::LeftShift) || Input::IsHeld(Key::RightShift);
+    const int count = isCrowd ? kCrowd : 1;
     const Vec3 hero = SessionData::FindInstance()->player->Position();
     for (int i = 0; i < count; ++i) {
-        const Vec3 place = hero + Vec3{float(i / kColumn) * kCrowdGap + kCrowdAhead, float(i % kColumn) * kCrowdGap, 0};
-        const Ref<SceneObject> made = Instantiate(Level::GetReplacementForIndex(source), place);
-        if (const auto facing = made->GetComponentInChildren<FlippableObject>(kInactiveToo);
-            facing && Random(0, 2) == 0)
-            facing->Flip();
-        if (const auto enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo))
-            enemy->Stun(true, kStunSeconds);
+        const int column = i / kColumn, row = i % kColumn;
+        SpawnStunned(source, hero + Vec3{float(column) * kCrowdGap + kCrowdAhead, float(row) * kCrowdGap, 0});
     }
 }
 
@@ -58,32 +65,46 @@ bool CheatsBossPanel::IsCurrentWorldDamageSource(DamageSource damageSource) {
 }
 
 void CheatsBossPanel::Enabled() {
-    click = false;
+    wasClicked = false;
     DeveloperPanel::Enabled();
-    World& world = *World::FindInstance();
-    world.cheatedChosenBoss = DamageSource::NotSet;
-    for (const Ref<SceneObject>& old : std::exchange(listOfBossElements, {})) Destroy(old);
+    World::FindInstance()->cheatedChosenBoss = DamageSource::NotSet;
+    for (const Ref<SceneObject>& old : listOfBossElements) Destroy(old);
+    listOfBossElements.clear();
     bossElements.clear();
-
-    for (int number = 0; number < int(DamageSource::NumElements); ++number) {
-        const DamageSource source = DamageSource(number);
-        if (normalEnemies) {
-            if (DamageInfo::IsNormalEnemy(source) && CanBeDrawn(source) && Portrait::Find(source, world.worldIndex) &&
-                Level::GetReplacementForIndex(source))
-                Offer(source, AddButton());
-        } else if (DamageInfo::IsBossSource(source)) {
-            const Ref<Button> button = AddButton();
-            button->interactable = IsCurrentWorldDamageSource(source);
-            if (button->interactable) Offer(source, button);
-        }
-    }
+    if (normalEnemies)
+        OfferEnemies();
+    else
+        OfferBosses();
     GameplayTools::HighlightFirstButton(listsGrid);
 }
 
-Ref<Button> CheatsBossPanel::AddButton() {
-    return listOfBossElements.emplace_back(Instantiate(bossLayoutElementTemplate, listsGrid))->GetComponent<Button>();
+void CheatsBossPanel::OfferEnemies() {
+    const int book = World::FindInstance()->worldIndex;
+    for (int number = 0; number < int(DamageSource::NumElements); ++number) {
+        const auto kind = DamageSource(number);
+        const bool canBeShown = DamageInfo::IsNormalEnemy(kind) && CanBeDrawn(kind) && Portrait::Find(kind, book);
+        if (canBeShown && Level::GetReplacementForIndex(kind)) Offer(kind, AddButton());
+    }
 }
 
+// Bosses of other books are listed, too, but can't be chosen.
+void CheatsBossPanel::OfferBosses() {
+    for (int number = 0; number < int(DamageSource::NumElements); ++number) {
+        const auto boss = DamageSource(number);
+        if (!DamageInfo::IsBossSource(boss)) continue;
+        const Ref<Button> button = AddButton();
+        button->interactable = IsCurrentWorldDamageSource(boss);
+        if (button->interactable) Offer(boss, button);
+    }
+}
+
+Ref<Button> CheatsBossPanel::AddButton() {
+    const Ref<SceneObject> element = Instantiate(bossLayoutElementTemplate, listsGrid);
+    listOfBossElements.push_back(element);
+    return element->GetComponent<Button>();
+}
+
+// Gives the button its picture and name, and what a click on it does.
 void CheatsBossPanel::Offer(DamageSource source, const Ref<Button>& button) {
     const World& world = *World::FindInstance();
     BossElement element{source, {}, button};
@@ -97,9 +118,10 @@ void CheatsBossPanel::Offer(DamageSource source, const Ref<Button>& button) {
 }
 
 void CheatsBossPanel::OnButtonClick(const BossElement& element) {
-    if (std::exchange(click, true)) return;
+    if (wasClicked) return;
+    wasClicked = true;
     if (normalEnemies)
-        SpawnStunned(element.bossSource);
+        SpawnBesideHero(element.bossSource);
     else
         BeginFight(element);
     ClosePanel();

@@ -25,10 +25,12 @@ public:
     void Enabled() override;
 
 private:
+    void OfferEnemies();
+    void OfferBosses();
     Ref<Button> AddButton();
     void Offer(DamageSource source, const Ref<Button>& button);
     void OnButtonClick(const BossElement& element);
 
     std::vector<Ref<SceneObject>> listOfBossElements;
-    bool click = false; // one has been handled since the panel opened
+    bool wasClicked = false; // since the panel opened
 };

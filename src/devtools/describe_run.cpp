@@ -22,7 +22,7 @@ std::string DescribeItems(const Inventory& inventory) {
     size_t items = 0, effects = 0;
     for (const Ref<InventoryItem>& item : inventory.inventoryItems) {
         const size_t count = item->GetComponent<ItemInfo>()->properties.size();
-        items += count > 0;
+        if (count > 0) ++items;
         effects += count;
     }
     return Join(items, " with effects ", effects);
@@ -46,8 +46,15 @@ bool IsToBeBeaten(const Ref<DamageableObjectEnemy>& enemy) {
 // Returns no shop where there is nothing left. The epilogue's shops draw their gifts anew until one is taken.
 Ref<PackageShop> ShopOf(const Level& room) {
     const Ref<PackageShop> shop = room.visitedPackage ? room.visitedPackage->GetComponent<PackageShop>() : nullptr;
-    const Ref<PackageEpilogueShop> giver = shop ? shop->GetComponent<PackageEpilogueShop>() : nullptr;
-    return !shop || shop->emptyShop || (giver && giver->epilogueShop) ? nullptr : shop;
+    if (!shop || shop->emptyShop) return nullptr;
+    const Ref<PackageEpilogueShop> giver = shop->GetComponent<PackageEpilogueShop>();
+    const bool drawsAnew = giver && giver->epilogueShop;
+    return drawsAnew ? nullptr : shop;
+}
+
+std::string DescribeEnemy(const DamageableObjectEnemy& enemy) {
+    const bool standsAsDrawn = bool(enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)); // with full health
+    return Join(NameOf(enemy.damageInfo.source), ':', standsAsDrawn ? "" : std::to_string(enemy.Health));
 }
 
 std::string DescribeRoom(const Level& room) {
@@ -55,15 +62,12 @@ std::string DescribeRoom(const Level& room) {
         Join(room.description.name, ToJson(room.gridPosition), ToJson(room.areEntrancesDisabled), room.wasVisited,
              room.canFastTravel, room.isExitLevel, room.secretOpened, room.isSketchActive);
     if (!room.wasVisited) return text + '\n'; // its layout and enemies are chosen anew
-    std::multiset<std::string> things;
+    std::multiset<std::string> things;        // sorted, since their order says nothing
     for (const auto& [chooser, variant] : room.chosenVariants) things.insert(Join(chooser, '=', variant));
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
-        const bool gaveWayToTrap = enemy && room.forceNoEnemies && !enemy->Object().IsActiveSelf();
-        if (IsToBeBeaten(enemy) && !gaveWayToTrap) {
-            const bool isWhole =
-                bool(enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)); // stands there as drawn
-            things.insert(Join(NameOf(enemy->damageInfo.source), ':', isWhole ? "" : std::to_string(enemy->Health)));
-        }
+        if (!IsToBeBeaten(enemy)) continue;
+        const bool gaveWayToTrap = room.forceNoEnemies && !enemy->Object().IsActiveSelf();
+        if (!gaveWayToTrap) things.insert(DescribeEnemy(*enemy));
     }
     if (const Ref<PackageShop> shop = ShopOf(room))
         things.insert(Join("shop", ToJson(shop->itemsPrices), ToJson(shop->isItemAvaiable)));
@@ -78,20 +82,26 @@ bool IsPutAway(const SceneObject& enemy) {
     return false;
 }
 
+std::string DescribePiece(const ItemInfo& item) {
+    std::string text = ' ' + item.nameOfItem;
+    for (const ItemInfo::Property& effect : item.properties)
+        if (effect.modifier != Modifier::ArmorDamage) text += '+' + NameOf(effect.modifier);
+    return text;
+}
+
+// Names what a hero wears and carries, in alphabetical order.
 std::string DescribeGear(const PlatformerCharacter2D& hero) {
     std::multiset<std::string> gear;
-    const auto add = [&](const auto& item) {
-        if (!item) return;
-        const ItemInfo& info = *item->template GetComponent<ItemInfo>();
-        std::string text = ' ' + info.nameOfItem;
-        for (const ItemInfo::Property& effect : info.properties)
-            if (effect.modifier != Modifier::ArmorDamage) text += '+' + NameOf(effect.modifier);
-        const bool isEmptyBlessing = info.properties.empty() && !item->template GetComponent<Firearm>();
-        if (!isEmptyBlessing) gear.insert(text);
-    };
-    std::ranges::for_each(hero.inventory->inventoryItems, add);
+    for (const Ref<InventoryItem>& item : hero.inventory->inventoryItems) {
+        if (!item) continue;
+        const ItemInfo& info = *item->GetComponent<ItemInfo>();
+        const bool isEmptyBlessing = info.properties.empty() && !item->GetComponent<Firearm>();
+        if (!isEmptyBlessing) gear.insert(DescribePiece(info));
+    }
     const PlayerWeaponController& hands = *hero.playerWeaponController;
-    for (const auto* guns : {&hands.firearms, &hands.firearmsInBackpack}) std::ranges::for_each(*guns, add);
+    for (const auto* guns : {&hands.firearms, &hands.firearmsInBackpack})
+        for (const Ref<Firearm>& gun : *guns)
+            if (gun) gear.insert(DescribePiece(*gun->GetComponent<ItemInfo>()));
     std::string text;
     for (const std::string& piece : gear) text += piece;
     return text;
@@ -115,10 +125,11 @@ std::string DescribeRoomLeft(const Level& room) {
     for (const auto& [chooser, variant] : room.chosenVariants) variants += Join(' ', chooser, '=', variant);
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(*room.loadedScene, Inactive::Include))
         if (item->ui) offers += Join(' ', item->Class().name, ':', item->ToJson());
-    std::set<std::string> alive;
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (!room.forceNoEnemies && IsToBeBeaten(enemy) && !IsPutAway(enemy->Object()))
-            alive.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
+    std::set<std::string> alive; // sorted, since their order says nothing
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel) {
+        const bool isLeft = !room.forceNoEnemies && IsToBeBeaten(enemy) && !IsPutAway(enemy->Object());
+        if (isLeft) alive.insert(Join(' ', enemy->objectID, ':', NameOf(enemy->damageInfo.source)));
+    }
     for (const std::string& enemy : alive) enemies += enemy;
     return Join("variants", variants, "\noffers", offers, "\nenemies", enemies);
 }

@@ -34,31 +34,64 @@ void DeveloperTools::DeveloperUpscaleWeapon() {
             gun->SetDamage(std::min(kMostDamage, gun->GetDamage() * kFactor));
 }
 
-void DeveloperTools::UnlockContent() {
-    using Skill = GameData::PlayerParameterType;
+namespace {
+// The profile says then that the story was played to its end, and every boss beaten.
+void FinishStory(GameData& profile) {
     constexpr int kUnlockingCombo = 150;
-    GameData& profile = *GameData::FindInstance();
     profile.lastStoryVariantIdx = GameData::StoryVariant::EpilogueMainBoss;
     profile.highestDifficultyCompleted = int(GameData::GameMode::Harder);
     for (int& wins : profile.heroStats.winCount) ++wins;
     int& combo = profile.heroStats[StatsNames::MaxComboAnyDifficulty];
     combo = std::max(combo, kUnlockingCombo);
-    unlockContent = true;
+}
 
+void UnlockHeads() {
     for (const Ref<CustomizeHeroUI>& screen : FindAll<CustomizeHeroUI>(Inactive::Include))
         for (const Ref<CustomHeadBtn>& head : screen->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo)) {
             head->requiredComic = -1;
             head->isUnlocked = true;
         }
+}
+
+void UnlockWeapons(GameData& profile) {
+    using Skill = GameData::PlayerParameterType;
     for (GameData::Challenge& challenge : profile.challenges)
         if (profile.IsWeaponChallenge(&challenge) || profile.IsMeleeWeaponChallenge(&challenge))
             challenge.isCompleted = true;
     for (Skill gun : {Skill::UnlockBazooka, Skill::UnlockSniperRifle, Skill::UnlockShotgun})
         profile.playerParametersByMode(GameData::GameMode::Easy).at(Index(gun)).value = 1;
+}
+
+void UnlockBlueprints(GameData& profile) {
     for (GameData::BlueprintCollectionStatus& blueprint : profile.blueprintsStatusList) {
         blueprint.blueprintStatus = GameData::BlueprintStatus::isUnlocked;
         blueprint.itemDiscoverdStatus = GameData::ItemDiscoverStatus::itemDiscovered;
     }
+}
+
+void StopTraps() {
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots())
+        if (const Ref<SketchLevelTrap> trap = root->GetComponentInChildren<SketchLevelTrap>()) {
+            trap->numberOfEnemies = 0;
+            trap->trapActive = false;
+        }
+}
+
+// Only the room in which the heroes are stays on the page.
+void RemoveOtherRooms(World& world) {
+    for (int x = 0; x < world.worldWidth; ++x)
+        for (int y = 0; y < world.worldHeight; ++y)
+            if (World::Room& room = world.levelsGrid.At(x, y); room != world.currentLevel) room = nullptr;
+}
+}
+
+void DeveloperTools::UnlockContent() {
+    GameData& profile = *GameData::FindInstance();
+    FinishStory(profile);
+    unlockContent = true;
+    UnlockHeads();
+    UnlockWeapons(profile);
+    UnlockBlueprints(profile);
 }
 
 void DeveloperTools::DeveloperGoToNextWorld() {
@@ -77,12 +110,8 @@ void DeveloperTools::KillAllEnemies() {
         enemy->Kill({}, hero);
     }
     const std::shared_ptr<Level> room = CurrentRoom(); // none on the title page
-    if (!room || !room->isSketchTrapLevel || automateLoading) return;
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots())
-        if (const Ref<SketchLevelTrap> trap = root->GetComponentInChildren<SketchLevelTrap>()) {
-            trap->numberOfEnemies = 0;
-            trap->trapActive = false;
-        }
+    const bool isTrapRoom = room && room->isSketchTrapLevel;
+    if (isTrapRoom && !automateLoading) StopTraps(); // or they would send more enemies
 }
 
 void DeveloperTools::IncreaseCombo() {
@@ -92,6 +121,7 @@ void DeveloperTools::IncreaseCombo() {
     GameData::FindInstance()->cheatedComboOnPage = true;
 }
 
+// Opens some packages for the heroes, who put on whatever comes out.
 void DeveloperTools::RandomizeEquipment() {
     constexpr int kPackages = 10;
     constexpr Vec3 kOutOfSight{-100, -100};
@@ -111,6 +141,7 @@ void DeveloperTools::ToggleTrapDifficulty() {
         follower->Speed = isMaximumTrapDifficultySet ? follower->maximumSpeed : follower->minimumSpeed;
 }
 
+// Gives the current room its colours anew, once all that changes in this frame and the next has happened.
 Routine DeveloperTools::LevelColorsCoroutineNextFrame() {
     co_await EndOfFrame();
     co_await EndOfFrame();
@@ -127,15 +158,18 @@ Routine DeveloperTools::LevelColorsCoroutineNextFrame() {
     room.UpdateLevelColor();
 }
 
+// Opens the running game to friends. `clearLevels` leaves them only the current room.
 void DeveloperTools::InitializeDevOnlineMultiplayerSession(bool clearLevels) {
     World& world = *World::FindInstance();
-    if (clearLevels && !world.needToLoadLevels) {
-        for (int x = 0; x < world.worldWidth; ++x)
-            for (int y = 0; y < world.worldHeight; ++y)
-                if (World::Room& room = world.levelsGrid.At(x, y); room != world.currentLevel) room = nullptr;
-        GameMaster::gm->SetGameState(GameMaster::GameState::Gameplay);
+    if (clearLevels) {
+        if (!world.needToLoadLevels) {
+            RemoveOtherRooms(world);
+            GameMaster::gm->SetGameState(GameMaster::GameState::Gameplay);
+        }
+        world.secretLevel = nullptr;
+        world.storyLevel = nullptr;
+        world.mrScrivoLevel = nullptr;
     }
-    if (clearLevels) world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
     if (GameMaster::gm->multiplayerMode == GameMaster::MultiplayerMode::OnlineCoop) return;
     GameplayTools::SetLocalPlayerID();
     GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::OnlineCoop;

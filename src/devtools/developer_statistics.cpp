@@ -23,6 +23,12 @@ int CountAllNodes() {
     for (const Ref<SceneObject>& root : Templates::Loaded()) count += CountNodes(*root);
     return count;
 }
+
+// An emitter whose object is switched off now may go on later.
+bool HasFallenSilent(const Ref<SoundEventEmitter>& emitter) {
+    if (!emitter) return true;
+    return emitter->Object().IsActive() && !emitter->IsPlaying() && emitter->timePlaying >= 1;
+}
 }
 
 void DeveloperTools::GenerateMemoryUsageStatistics() {
@@ -55,7 +61,9 @@ void DeveloperTools::GenerateMemoryUsageStatistics() {
 void DeveloperTools::CompactMemoryUsage() {
     for (int index = kMemoryRows; index > kMemoryRows - compactingOffset; --index) {
         if (index % 2 == 0) continue;
-        usageValuesPool.emplace_back(std::move(memoryUsage[size_t(index)])).clear();
+        MemoryRow& removed = memoryUsage[size_t(index)];
+        removed.clear();
+        usageValuesPool.push_back(std::move(removed)); // its memory serves a later row
         memoryUsage.erase(memoryUsage.begin() + index);
     }
     compactingOffset = compactingOffset == 0 ? kMemoryRows : compactingOffset / 2;
@@ -65,14 +73,11 @@ void DeveloperTools::UpdatePlayedSounds() {
     constexpr size_t kTextWidth = 65;
     constexpr float kUsualListenerZ = 20;
     if (showPlayedSounds) {
-        debugText = std::string(kTextWidth, ' ') + "\n" + std::exchange(SoundEventEmitter::playedSounds, "");
-        std::erase_if(SoundEventEmitter::playedSoundsList, [](const Ref<SoundEventEmitter>& emitter) {
-            if (!emitter) return true;
-            if (!emitter->Object().IsActive()) return false;
-            if (!emitter->IsPlaying() && emitter->timePlaying >= 1) return true;
-            emitter->UpdatePlayedSounds();
-            return false;
-        });
+        debugText = std::string(kTextWidth, ' ') + "\n" + SoundEventEmitter::playedSounds;
+        SoundEventEmitter::playedSounds.clear(); // from here on the emitters write the next text
+        std::erase_if(SoundEventEmitter::playedSoundsList, HasFallenSilent);
+        for (const Ref<SoundEventEmitter>& emitter : SoundEventEmitter::playedSoundsList)
+            if (emitter->Object().IsActive()) emitter->UpdatePlayedSounds();
     }
     if (disableNonEventSounds && soundListenerZPosition != kUsualListenerZ)
         debugText += Join("Sound listener Z distance = ", soundListenerZPosition);

@@ -18,13 +18,16 @@ void OnScreenLog::Clear() {
     msgCount = 0;
 }
 
+// Works out where the lines would stand on this screen.
 void OnScreenLog::Start() {
     const int screenWidth = Renderer::Width(), screenHeight = Renderer::Height();
     const int marginX = int(safeZonePercent / 100 * float(screenWidth));
     const int marginY = int(safeZonePercent / 100 * float(screenHeight));
     if (startAtPercentOfScreenHeight != 0) starty = marginY + screenHeight * startAtPercentOfScreenHeight / 100;
     if (startAtPercentOfScreenWidth != 0) startx = marginX + screenWidth * startAtPercentOfScreenWidth / 100;
-    width =
-        percentOfScreenWidth != 0 ? percentOfScreenWidth * (screenWidth - 2 * marginX) / 100 : screenWidth - 2 * startx;
+    if (percentOfScreenWidth != 0)
+        width = percentOfScreenWidth * (screenWidth - 2 * marginX) / 100;
+    else
+        width = screenWidth - 2 * startx;
 }
 COMPONENT(OnScreenLog)

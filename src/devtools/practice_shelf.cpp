@@ -24,7 +24,8 @@ void LendGun(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
     PlayerWeaponController& hands = *hero.playerWeaponController;
     if (hands.firearmsInBackpack.empty()) {
         for (const Ref<Firearm>& gun : hands.firearms) gun->Object().SetActive(false);
-        hands.firearmsInBackpack = std::exchange(hands.firearms, {});
+        hands.firearmsInBackpack = hands.firearms;
+        hands.firearms.clear();
     }
     hero.ChangeWeaponTo(Instantiate(original, Ref<SceneObject>(hero.Object())));
     hero.inventory->RecalculateModifiers();
@@ -32,9 +33,10 @@ void LendGun(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
 
 // Lends one item at a time, so that its effect can be seen. Taking the same item again returns it.
 void LendTrinket(PlatformerCharacter2D& hero, const Ref<SceneObject>& original) {
+    const std::string name = original->GetComponent<ItemInfo>()->nameOfItem;
     bool hadIt = false;
     for (const Ref<SceneObject>& old : hero.inventory->GetAllItemsOfTypeOther()) {
-        hadIt |= old->GetComponent<ItemInfo>()->nameOfItem == original->GetComponent<ItemInfo>()->nameOfItem;
+        if (old->GetComponent<ItemInfo>()->nameOfItem == name) hadIt = true;
         hero.inventory->Remove(old);
     }
     if (!hadIt) hero.inventory->Wear(Instantiate(original)->GetComponent<InventoryItem>(), true);
@@ -71,24 +73,37 @@ public:
     void Update() override {
         Ref<PlatformerCharacter2D> near;
         for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-            const Vec2 way = hero->Position() - Position();
-            if (!hero->isLocalPlayer || std::abs(way.x) >= kApart / 2 || std::abs(way.y) > kAbove) continue;
+            if (!IsVisiting(*hero)) continue;
             near = hero;
-            if (!hero->isInControl || hero->blockUseInput || !hero->controller->WasPressed("Use2")) continue;
-            Lend(*hero, item);
-            animator->SetTrigger("Taken");
-            sound->Play(Object());
+            if (AsksForItem(*hero)) Give(*hero);
         }
-        const bool isNews = std::exchange(visitor, near) != near;
-        if (near || isNews) AndroidInput::OfferUseButton(bool(near));
-        if (!isNews) return;
-        animator->SetBool("Near", bool(near));
-        const std::string name = LocalizedText("Item." + item->GetComponent<ItemInfo>()->nameOfItem);
-        bubble->SetPopupText(near, near ? "#Use2# " + name : "");
+        const bool hasChanged = near != visitor;
+        visitor = near;
+        if (visitor || hasChanged) AndroidInput::OfferUseButton(bool(visitor));
+        if (hasChanged) GreetVisitor();
     }
 
 private:
-    Ref<PlatformerCharacter2D> visitor;
+    bool IsVisiting(const PlatformerCharacter2D& hero) const {
+        const Vec2 way = hero.Position() - Position();
+        return hero.isLocalPlayer && std::abs(way.x) < kApart / 2 && std::abs(way.y) <= kAbove;
+    }
+    static bool AsksForItem(const PlatformerCharacter2D& hero) {
+        return hero.isInControl && !hero.blockUseInput && hero.controller->WasPressed("Use2");
+    }
+    void Give(PlatformerCharacter2D& hero) {
+        Lend(hero, item);
+        animator->SetTrigger("Taken");
+        sound->Play(Object());
+    }
+    // Shows the item's name while somebody is there.
+    void GreetVisitor() {
+        animator->SetBool("Near", bool(visitor));
+        const std::string name = LocalizedText("Item." + item->GetComponent<ItemInfo>()->nameOfItem);
+        bubble->SetPopupText(visitor, visitor ? "#Use2# " + name : "");
+    }
+
+    Ref<PlatformerCharacter2D> visitor; // the hero who is near, if any
 };
 COMPONENT(PracticeStand)
 

@@ -28,6 +28,7 @@ void PutMenuAway() {
     menu.Object().SetActive(false);
 }
 
+// The game stands still until its page is there.
 Routine PlayWhenLoaded() {
     const Ref<World> world = World::FindInstance();
     world->canStartLoading = true;
@@ -36,6 +37,11 @@ Routine PlayWhenLoaded() {
     if (!world->HasGrid()) co_return; // there was no page, and the menu is on its way
     if (!UIRoot::Get()->GetComponentInChildren<BossUI>()) GameplayTools::InGameUI(true);
     GameMaster::gm->UnPause(world->Object());
+}
+
+int PageOf(DamageSource boss) {
+    if (DamageInfo::BookOfBoss(boss) == kEpilogue) return 0; // it has no other
+    return DamageInfo::IsMiniBossSource(boss) ? kMainBossPage - 1 : kMainBossPage;
 }
 
 std::string RoomOf(DamageSource boss) {
@@ -85,9 +91,7 @@ void QuickStart::NewRun(int worldIndex, int worldSubIndex) {
 void QuickStart::BeginPageWith(DamageSource boss, const std::string& room) {
     World& world = *World::FindInstance();
     world.worldIndex = DamageInfo::BookOfBoss(boss);
-    world.worldSubIndex = world.worldIndex == kEpilogue        ? 0
-                          : DamageInfo::IsMiniBossSource(boss) ? kMainBossPage - 1
-                                                               : kMainBossPage;
+    world.worldSubIndex = PageOf(boss);
     if (HasTrait(boss, Trait::FinalBoss)) {
         world.GoToNextWorld();
         world.StartRoutine(EnterLastRoom());

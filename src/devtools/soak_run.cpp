@@ -23,32 +23,44 @@ constexpr float kSoakKillsAfter = 0.15f, kSoakKillsBossAfter = 1, kSoakOpensAfte
 constexpr float kSoakPageTurn = 1.25f, kSoakTurnToBoss = 10.5f, kSoakBossRoom = 8;
 constexpr float kSoakOpensBelow = 4, kSoakPausesBelow = 1;
 constexpr int kSoakGold = 1000;
+
+// A secret entrance would lead away from here, and a package can't be opened before it has started.
+bool CanBeOpened(const Ref<InteractableItem>& item) {
+    if (!item || dynamic_cast<SecretEntrance*>(item.Get())) return false;
+    const auto* package = dynamic_cast<Package*>(item.Get());
+    return !package || package->wasStartCalled;
+}
 }
 
 void DeveloperTools::AutomatedLoading() {
     if (CommonElementsLoader::isMainMenu || TorvexMultiplayer::IsClient()) return;
-    World& world = *World::FindInstance();
+    const World& world = *World::FindInstance();
     SessionData& session = *SessionData::FindInstance();
     const bool isBossPage = world.worldSubIndex == kMainBossPage, timeRuns = !Time::IsPaused();
 
-    if (world.levelTimer > (isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter) && !enemiesKilled && timeRuns) {
+    const float killsAfter = isBossPage ? kSoakKillsBossAfter : kSoakKillsAfter;
+    if (timeRuns && !enemiesKilled && world.levelTimer > killsAfter) {
         if (isBossPage) Log("");
         enemiesKilled = true;
         KillAllEnemies();
     }
     isPlayerImmortal = true;
     activationCooldown -= Time::Delta();
+
     // Whatever is opened or stored now shows how many pages there have been.
-    session.goldenInk = GameData::FindInstance()->heroStats[StatsNames::IntrestPointsDiscovered] = totalWorldsChecked;
-    if (isBossPage && timeRuns && world.levelTimer > kSoakOpensAfter && activationCooldown < kSoakOpensBelow)
-        OpenItemOfBossPage();
+    GameData::FindInstance()->heroStats[StatsNames::IntrestPointsDiscovered] = totalWorldsChecked;
+    session.goldenInk = totalWorldsChecked;
+    const bool isTimeToOpen = world.levelTimer > kSoakOpensAfter && activationCooldown < kSoakOpensBelow;
+    if (isBossPage && timeRuns && isTimeToOpen) OpenItemOfBossPage();
     if (isBossPage && activationCooldown < kSoakPausesBelow) GamePauseMessage::Send(true);
     session.goldenInk = kSoakGold;
     session.player->playerData.Health = session.player->playerData.MaxHealth - 1;
 
     const bool isLoading = !world.isDoneLoading && world.currentlyLoadedLevel;
-    if (world.levelTimer <= kSoakMovesAfter || activationCooldown >= 0 || isLoading) return;
-    if (levelsCheckedThisWorld > 0 || world.worldSubIndex >= kMainBossPage)
+    const bool isTimeToMove = world.levelTimer > kSoakMovesAfter && activationCooldown < 0;
+    if (isLoading || !isTimeToMove) return;
+    const bool hasSeenPage = levelsCheckedThisWorld > 0 || world.worldSubIndex >= kMainBossPage;
+    if (hasSeenPage)
         FinishPage();
     else
         VisitRandomRoom();
@@ -57,13 +69,13 @@ void DeveloperTools::AutomatedLoading() {
 void DeveloperTools::OpenItemOfBossPage() {
     if (interactableItemUsed) return;
     const Ref<InteractableItem> item = FindFirstIn<InteractableItem>(Scenes::Active());
-    if (!item || dynamic_cast<SecretEntrance*>(item.Get())) return;
-    if (const auto* package = dynamic_cast<Package*>(item.Get()); package && !package->wasStartCalled) return;
+    if (!CanBeOpened(item)) return;
     item->player = SessionData::FindInstance()->player;
     item->OpenPackage();
     interactableItemUsed = true;
 }
 
+// Turns the page. After the last one of a book a new run begins in the next book.
 void DeveloperTools::FinishPage() {
     World& world = *World::FindInstance();
     levelsCheckedThisWorld = 0;
@@ -71,8 +83,10 @@ void DeveloperTools::FinishPage() {
     const bool isBeforeBoss = world.worldSubIndex == kMainBossPage - 1 && world.worldIndex < kEpilogue - 1;
     activationCooldown = isBeforeBoss ? kSoakTurnToBoss : kSoakPageTurn;
     interactableItemUsed = false;
+
     const bool isEpilogue = world.worldIndex == kEpilogue && world.worldSubIndex == 0;
-    if (world.worldSubIndex == kMainBossPage || isEpilogue || world.isTutorial) {
+    const bool isLastPage = world.worldSubIndex == kMainBossPage || isEpilogue || world.isTutorial;
+    if (isLastPage) {
         UIRoot::Get()->PauseMenuPanel()->ResetSession(); // after a fade, and so in the book that is chosen here
         if (!world.isTutorial) world.startingWorldIndex = (world.startingWorldIndex + 1) % kEpilogue;
         return;
@@ -85,7 +99,7 @@ void DeveloperTools::FinishPage() {
 void DeveloperTools::VisitRandomRoom() {
     World& world = *World::FindInstance();
     ++levelsCheckedThisWorld;
-    World::Room room;
+    World::Room room; // the page's grid has empty places
     while (!room) {
         const int column = Random(0, world.worldWidth);
         room = world.levelsGrid.At(column, Random(0, world.worldHeight));
@@ -94,5 +108,6 @@ void DeveloperTools::VisitRandomRoom() {
     FastTravelMessage::Send(*room, {});
     world.LoadLevel(room);
     world.OnEnterLevel();
-    enemiesKilled = interactableItemUsed = false;
+    enemiesKilled = false;
+    interactableItemUsed = false;
 }

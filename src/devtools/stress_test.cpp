@@ -27,30 +27,37 @@ void StressTest::Start() {
 
 void StressTest::Update() {
     if (Input::IsHeld(Key::Y)) return Object().SetActive(false);
-    if ((timer -= Time::Delta()) > 0) return;
+    timer -= Time::Delta();
+    if (timer > 0) return;
     timer = step;
     const bool isSpawning = enemyCounter < kMostEnemies;
     if (isSpawning) Spawn();
     HitAllBut(isSpawning ? kSpared : 0);
     ThinOutStains();
-    Log(++enemyCounter);
+    ++enemyCounter;
+    Log(enemyCounter);
 }
 
 void StressTest::Spawn() {
     if (enemyTemplates.empty()) return;
-    const Vec3 offset{kFloodGap * float(enemyCounter / kSide % kSide) + kFloodAhead,
-                      kFloodGap * float(enemyCounter % kSide), 0};
+    const int column = enemyCounter / kSide % kSide, row = enemyCounter % kSide;
+    const Vec3 offset{kFloodGap * float(column) + kFloodAhead, kFloodGap * float(row), 0};
     const Ref<SceneObject>& kind = enemyTemplates[size_t(enemyCounter) % enemyTemplates.size()];
     instantiatedEnemies.push_back(Instantiate(kind, Position() + offset));
 }
 
 void StressTest::HitAllBut(size_t newest) {
-    for (size_t i = 0; i + newest < instantiatedEnemies.size();) {
-        if (!instantiatedEnemies[i]) {
+    size_t i = 0;
+    while (i + newest < instantiatedEnemies.size()) {
+        const Ref<SceneObject> target = instantiatedEnemies[i];
+        const bool isGone = !target;
+        if (isGone) {
             instantiatedEnemies.erase(instantiatedEnemies.begin() + ptrdiff_t(i));
-        } else if (const auto enemy = instantiatedEnemies[i++]->GetComponentInChildren<DamageableObjectEnemy>()) {
-            enemy->Hit(kDamage, {1, 0, 0}, {}, enemy->Position(), SessionData::FindInstance()->player, 1);
+            continue;
         }
+        if (const auto enemy = target->GetComponentInChildren<DamageableObjectEnemy>())
+            enemy->Hit(kDamage, {1, 0, 0}, {}, enemy->Position(), SessionData::FindInstance()->player, 1);
+        ++i;
     }
 }
 COMPONENT(StressTest)

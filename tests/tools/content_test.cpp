@@ -325,7 +325,8 @@ TEST_F(ContentTest, AllNamesThatAreGivenTwiceAreToldAtOnce) {
     Write("first.yaml", "sound: event:/Ring\n--- {template: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n");
     Write("second.yaml",
           "template: Lamp\n--- {scene: Lamp}\n--- {addTo: Hud}\n--- {texts: {}}\n---\nsound: event:/Ring\n");
-    EXPECT_EQ(ReadAdditions({first, second}, faults), Json::array({{first, "Hud"}, {second, "Hud"}}));
+    EXPECT_EQ(ReadAdditions({first, second}), Json::array({{first, "Hud"}, {second, "Hud"}}));
+    RefuseNamesGivenTwice({first, second}, faults);
     EXPECT_EQ(
         faults.list,
         (std::vector{second + ":1: there is another template 'Lamp' in " + first + ":2: rename one of them",
