@@ -100,15 +100,20 @@ void FlightMap::LayCells(const Box& area) {
     regions_.assign(size_t(width_) * size_t(height_), kNoRegionYet);
 }
 
-// Walking along the edges is far cheaper than asking every cell for its nearest one.
+// Blocks the cells that lie too near to this edge of a wall. To go from edge to edge is far cheaper than to ask every
+// cell for its nearest one.
 void FlightMap::BlockNear(Vec2 a, Vec2 b) {
     const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
     const int reach = int(margin / kCell) + 1;
-    const Vec2 from = (Box::Of(a, b).min - corner_) / kCell, to = (Box::Of(a, b).max - corner_) / kCell;
-    for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
-        for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
-            const Vec2 center = CenterOf(y * width_ + x);
-            if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = kBlocked;
+    const Vec2 low = (Box::Of(a, b).min - corner_) / kCell, high = (Box::Of(a, b).max - corner_) / kCell;
+    const int left = std::max(int(low.x) - reach, 0), right = std::min(int(high.x) + reach, width_ - 1);
+    const int bottom = std::max(int(low.y) - reach, 0), top = std::min(int(high.y) + reach, height_ - 1);
+    for (int y = bottom; y <= top; ++y)
+        for (int x = left; x <= right; ++x) {
+            const int cell = y * width_ + x;
+            const Vec2 center = CenterOf(cell);
+            const bool isTooNear = (NearestOnEdge(center, a, b) - center).Length() < margin;
+            if (isTooNear) regions_[size_t(cell)] = kBlocked;
         }
 }
 
@@ -159,22 +164,23 @@ Vec2 FlightMap::CenterOf(int cell) const {
     return corner_ + Vec2{float(cell % width_) + 0.5f, float(cell / width_) + 0.5f} * kCell;
 }
 
-// Returns the nearest cell with `accept(cell)`, or kNoCell when none is within that distance.
+// Returns the nearest cell with `accept(cell)`, or kNoCell when none is within that distance. Looks at the cells in
+// growing rings around the point.
 template <class Accept> int FlightMap::NearestCell(Vec2 point, float within, const Accept& accept) const {
     const int middleX = std::clamp(int((point.x - corner_.x) / kCell), 0, std::max(width_ - 1, 0));
     const int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = kNoCell;
-    float least = within;
+    float leastDistance = within;
     for (int ring = 0; ring < std::max(width_, height_); ++ring) {
-        const bool mayHoldNearer = float(ring - 1) * kCell < least;
+        const bool mayHoldNearer = float(ring - 1) * kCell < leastDistance;
         if (!mayHoldNearer) break; // and no farther ring does
         VisitRing(middleX, middleY, ring, [&](int x, int y) {
             const bool isOnMap = x >= 0 && y >= 0 && x < width_ && y < height_;
             if (!isOnMap) return;
             const int cell = y * width_ + x;
             const float distance = (CenterOf(cell) - point).Length();
-            if (distance >= least || !accept(cell)) return;
-            least = distance;
+            if (distance >= leastDistance || !accept(cell)) return;
+            leastDistance = distance;
             nearest = cell;
         });
     }
@@ -192,9 +198,10 @@ int FlightMap::StartFrom(Vec2 point) const {
     return cell != kNoCell && IsFree(cell) ? cell : NearestFree(point);
 }
 
+// Returns the target itself when a flyer can get there, or else the middle of the nearest cell to which he can.
 Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
     const int start = StartFrom(from), end = CellAt(target);
-    if (start == kNoCell) return target;
+    if (start == kNoCell) return target; // there is no free cell at all
     const int region = regions_[size_t(start)];
     const auto isReachable = [&](int cell) { return regions_[size_t(cell)] == region; };
     if (end != kNoCell && isReachable(end)) return target;

@@ -39,6 +39,7 @@ void FlyingAgent::Stop() {
     acceleration = 0;
 }
 
+// The flyer keeps its goal. As soon as it is switched on again it looks for a way from where it is then.
 void FlyingAgent::Disabled() {
     velocity_ = direction_ = {};
     acceleration = 0;
@@ -61,11 +62,14 @@ Vec2 FlyingAgent::Arrive(Vec2 target) const {
     return Truncate(way.Unit() * speed - velocity_, maxForce);
 }
 
+// Returns whether the flyer faces the next corner of its way, or has none to face.
 bool FlyingAgent::HasFinishedTurning() const {
     if (turningSpeed <= 0 || !hasGoal_) return true;
-    Vec2 wanted = (way_.empty() ? goal_ : way_.front()) - Vec2(Position());
-    if (wanted.Length() < kArrived) return true;
-    return std::abs(Rotation(wanted.Angle() - Object().WorldRotation().Degrees()).Signed()) < kTurned;
+    const Vec2 next = way_.empty() ? goal_ : way_.front();
+    const Vec2 wayThere = next - Vec2(Position());
+    if (wayThere.Length() < kArrived) return true;
+    const float degreesLeft = Rotation(wayThere.Angle() - Object().WorldRotation().Degrees()).Signed();
+    return std::abs(degreesLeft) < kTurned;
 }
 
 void FlyingAgent::FindWay() {

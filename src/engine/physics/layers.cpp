@@ -31,6 +31,7 @@ LayerMask Layers::TouchedBy(int layer) {
     return LayerMask(layersTouched[size_t(layer) % kCount]);
 }
 
+// Takes the layers' names and numbers from a table, and the pairs that touch each other: all others don't.
 void Layers::Set(const Json& table) {
     names = {};
     layersTouched = {};

@@ -135,31 +135,33 @@ void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     if (hasEnded && first && second) TellLeft(b, first);
 }
 
-// Parts two colliders and tells both, but for one that BeginPair has not told yet that they met.
+// Parts two colliders and tells both. Whoever has not been told yet that they met isn't told that they part either:
+// BeginPair, which is in the middle of telling, does both.
 void PhysicsWorld::EndPair(Collider& a, Collider& b) {
     std::erase(StateOf(a).touching, &b);
     std::erase(StateOf(b).touching, &a);
     const Ref<Collider> first = a, second = b;
-    const bool knowsFirst = untold_ != News{.receiver = &a, .met = &b};
-    if (knowsFirst) TellLeft(a, second);
+    const bool knowsFirstOfMeeting = untold_ != News{.receiver = &a, .met = &b};
+    if (knowsFirstOfMeeting) TellLeft(a, second);
     if (!first || !second) return; // whoever was told has destroyed one
-    const bool knowsSecond = untold_ != News{.receiver = &b, .met = &a};
-    if (knowsSecond) TellLeft(b, first);
+    const bool knowsSecondOfMeeting = untold_ != News{.receiver = &b, .met = &a};
+    if (knowsSecondOfMeeting) TellLeft(b, first);
 }
 
 // Ends the pairs of a collider with all others, or only with solid ones.
 void PhysicsWorld::EndPairs(Collider& collider, Partners partners) {
     const std::vector<Collider*>& touching = StateOf(collider).touching;
-    // Backwards, because each pair that ends leaves the list. Whoever is told may end further ones.
+    // Backwards, because each pair that ends leaves the list.
     for (size_t count = touching.size(); count > 0; --count) {
-        if (count > touching.size()) continue;
+        if (count > touching.size()) continue; // whoever was told has ended further ones
         Collider& other = *touching[count - 1];
         const bool isMeant = partners == Partners::All || !IsTrigger(other);
         if (isMeant) EndPair(collider, other);
     }
 }
 
-// Its pairs may begin or end, because it moved or changed. That is looked into when the step is nearly over.
+// Called when a collider has moved or changed, so that its pairs may begin or end. CheckPairs looks into that when the
+// step is nearly over.
 void PhysicsWorld::CheckPairsLater(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (state.checksPairs) return;
@@ -285,7 +287,7 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
     for (Collider* collider : StateOf(body).colliders) {
         const Collider::State& state = StateOf(*collider);
         const bool hasChanged = state.checksPairs;
-        const bool rests = way == Vec2() && !hasChanged; // then others have to come to it
+        const bool rests = way == Vec2() && !hasChanged; // such a one meets nothing: others have to come to it
         if (state.isPresent && !rests) first = NearerHit(*collider, way, first);
     }
     return first;

@@ -25,6 +25,7 @@ void ParticleTouch::Update() {
     Tell(touched);
 }
 
+// Sends off the next puff of the stream. There are always about as many on their way.
 void ParticleTouch::Emit() {
     untilNext_ = lifetime / kPuffs;
     const Vec2 ahead = Object().World().xAxis.Unit();

@@ -116,6 +116,7 @@ bool Shape::IsInsideOutline(Vec2 point) const {
     return isInside;
 }
 
+// Returns whether an edge from a to b touches the shape or lies inside it.
 bool Shape::TouchesEdge(Vec2 a, Vec2 b) const {
     if (kind == Circle) return (NearestOnEdge(center, a, b) - center).LengthSquared() <= radius * radius;
     for (size_t i = 0; i < EdgeCount(); ++i)
@@ -141,11 +142,12 @@ Vec2 Shape::NearestPoint(Vec2 point) const {
 }
 
 bool Overlap(const Shape& a, const Shape& b) {
-    if (b.kind == Shape::Circle) {
-        if (a.kind != Shape::Circle) return Overlap(b, a);
-        float reach = a.radius + b.radius;
+    const bool areCircles = a.kind == Shape::Circle && b.kind == Shape::Circle;
+    if (areCircles) {
+        const float reach = a.radius + b.radius;
         return (a.center - b.center).LengthSquared() <= reach * reach;
     }
+    if (b.kind == Shape::Circle) return Overlap(b, a); // the second one needs edges
     for (size_t i = 0; i < b.EdgeCount(); ++i)
         if (a.TouchesEdge(b.EdgeStart(i), b.EdgeEnd(i))) return true;
     return b.Contains(a.AnyPoint());

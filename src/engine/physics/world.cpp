@@ -68,18 +68,19 @@ b2CircleShape CircleAround(Vec2 center, float radius) {
     return circle;
 }
 
-// Box2D takes eight corners at most. Of a shape with more, those count that lie farthest out.
+Vec2 FarthestCorner(const std::vector<Vec2>& corners, Rotation side) {
+    const Vec2 direction = side * Vec2{1, 0};
+    return *std::ranges::max_element(corners, {}, [&](Vec2 corner) { return corner.Dot(direction); });
+}
+
+// Box2D takes eight corners at most. Of a shape with more, the farthest ones in eight directions count.
 b2PolygonShape PolygonAround(const std::vector<Vec2>& corners) {
+    const bool hasTooMany = corners.size() > b2_maxPolygonVertices;
+    const int count = hasTooMany ? b2_maxPolygonVertices : int(corners.size());
     b2Vec2 points[b2_maxPolygonVertices];
-    int count = 0;
-    if (corners.size() <= b2_maxPolygonVertices) {
-        for (Vec2 corner : corners) points[count++] = ToBox2D(corner);
-    } else {
-        for (int i = 0; i < b2_maxPolygonVertices; ++i) { // the farthest ones in eight directions
-            Vec2 direction = Rotation(float(i) * 360 / b2_maxPolygonVertices) * Vec2{1, 0};
-            points[count++] = ToBox2D(*std::max_element(
-                corners.begin(), corners.end(), [&](Vec2 a, Vec2 b) { return a.Dot(direction) < b.Dot(direction); }));
-        }
+    for (int i = 0; i < count; ++i) {
+        const Rotation side(float(i) * 360 / b2_maxPolygonVertices);
+        points[i] = ToBox2D(hasTooMany ? FarthestCorner(corners, side) : corners[size_t(i)]);
     }
     b2PolygonShape polygon;
     polygon.Set(points, count);
@@ -105,6 +106,7 @@ bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
     return area.TouchesEdge(shape.EdgeStart(proxy.edge), shape.EdgeEnd(proxy.edge));
 }
 
+// A collider was switched on. Queries find it from now on, and bodies meet it from the next step.
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
     Collider::State& state = *collider.state_;
@@ -137,6 +139,7 @@ void PhysicsWorld::Remove(Collider& collider) {
     LeaveBody(collider); // only now, because the body's object is told, too
 }
 
+// A body was switched on. It begins where its object is, and moves the colliders on and below that.
 void PhysicsWorld::Add(Body& body) {
     if (!body.state_) body.state_ = std::make_unique<Body::State>();
     Body::State& state = *body.state_;
@@ -148,9 +151,9 @@ void PhysicsWorld::Add(Body& body) {
     state.rotation = world.rotation;
     state.isSwept = body.isSwept;
     state.isSimulated = body.isSimulated;
-    state.hasTarget = false;
+    state.target.reset();
     WatchMoves(body.Object());
-    // Colliders that are live already have taken another body, or none.
+    // Those that are live already have taken another body, or none, and look for theirs anew.
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
         collider.state_->isBodyKnown = false;
@@ -158,6 +161,7 @@ void PhysicsWorld::Add(Body& body) {
     });
 }
 
+// A body was switched off or destroyed. Its colliders look for another one above it.
 void PhysicsWorld::Remove(Body& body) {
     Body::State& state = StateOf(body);
     if (!state.isLive) return;
@@ -174,11 +178,12 @@ void PhysicsWorld::Remove(Body& body) {
     state.solved = nullptr;
     state.isWeighed = false;
     state.waitingTorque = 0;
-    // When it comes back it stands still.
+    // Should it come back, it stands still.
     body.velocity = {};
     body.angularVelocity = 0;
 }
 
+// Lets the next query or step work out anew what is known of a collider.
 void PhysicsWorld::Changed(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive || state.hasChanged) return;

@@ -80,8 +80,7 @@ struct Body::State {
     bool isSwept = false, isSimulated = true;
     bool isWeighed = false;  // the solver knows how heavy it is, and how hard to turn
     float waitingTorque = 0; // which it got before it was weighed
-    Vec2 target;             // of MoveTo
-    bool hasTarget = false;
+    std::optional<Vec2> target; // of MoveTo, until the step that goes there is over
 };
 
 class PhysicsWorld : b2ContactFilter {
