@@ -102,6 +102,7 @@ struct ScriptedPad::Device {
     Vec2 rumble;
 };
 
+// Plugs in a pad that the system takes for a real one.
 ScriptedPad::ScriptedPad(const std::string& name) : device_(std::make_unique<Device>()) {
     SDL_VirtualJoystickDesc pad{};
     pad.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
@@ -118,7 +119,7 @@ ScriptedPad::ScriptedPad(const std::string& name) : device_(std::make_unique<Dev
     device_->joystick = index < 0 ? nullptr : SDL_JoystickOpen(index);
     if (!device_->joystick) throw GameError(Join("no scripted pad: ", SDL_GetError()));
     device_->id = SDL_JoystickInstanceID(device_->joystick);
-    for (const char* trigger : {"Left Trigger", "Right Trigger"}) Set(trigger, 0);
+    for (const char* trigger : {"Left Trigger", "Right Trigger"}) Set(trigger, 0); // the system has them half pulled
 }
 
 ScriptedPad::~ScriptedPad() {

@@ -17,10 +17,12 @@ Vec2 LimitLength(Vec2 push) {
 
 bool TouchRegion::Contains(Vec2 point) const {
     const Vec3 scale = Object().WorldScale();
+    const float halfWidth = size.x * std::abs(scale.x) / 2, halfHeight = size.y * std::abs(scale.y) / 2;
     const Vec2 offset = point - Vec2(Position());
-    return std::abs(offset.x) <= size.x * std::abs(scale.x) / 2 && std::abs(offset.y) <= size.y * std::abs(scale.y) / 2;
+    return std::abs(offset.x) <= halfWidth && std::abs(offset.y) <= halfHeight;
 }
 
+// Lets go of the finger. Also called when the region is switched off while it has one.
 void TouchRegion::Release() {
     if (!isHeld_) return;
     isHeld_ = false;
@@ -99,6 +101,7 @@ void TouchStick::Moved(Vec2 point) {
     Input::TouchControls().Set(horizontal, push.x);
     Input::TouchControls().Set(vertical, push.y);
 }
+// The stick springs back to the middle, and its ring to where it was before the finger came.
 void TouchStick::LetGo() {
     Input::TouchControls().Set(horizontal, 0);
     Input::TouchControls().Set(vertical, 0);

@@ -411,7 +411,6 @@ void InkCeiling(Vec2 from, Vec2 to, std::vector<Corner>& line) {
     }
 }
 
-
 // Turns the corners into a line drawn by hand: corners are cut, ceilings uneven, steps of hillsides melt. Floors and
 // walls stay level and upright, because heroes run and slide on them.
 std::vector<Corner> Ink(const std::vector<Corner>& corners) {

@@ -211,8 +211,8 @@ Ref<Scene> Scenes::Add(std::string_view name) {
     return Place(name, *graph);
 }
 
-// Lets another thread read the scene's file into `graph`. `isRead` is set back on this one, at the start of a frame, and
-// then PlaceFinishedLoads goes on with it.
+// Lets another thread read the scene's file into `graph`. `isRead` is set back on this one, at the start of a frame,
+// and then PlaceFinishedLoads goes on with it.
 std::shared_ptr<SceneLoad> Scenes::AddInBackground(std::string_view name) {
     auto background = std::make_shared<Background>();
     background->load = std::make_shared<SceneLoad>();

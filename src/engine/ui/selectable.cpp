@@ -61,7 +61,8 @@ void CallAll(const std::vector<Binding>& bindings, Component& owner) {
     for (const Binding& binding : std::vector(bindings)) Guard(&owner, "a bound operation", [&] { binding.Call(); });
 }
 
-// The widget was shown or switched on. It may have been selected before that, but nobody points at it or presses it yet.
+// The widget was shown or switched on. It may have been selected before that, but nobody points at it or presses it
+// yet.
 void Selectable::GoLive() {
     liveSelectables.push_back(this);
     isSelected_ = EventSystem::Current() && EventSystem::Current()->Selected() == &Object();
