@@ -120,6 +120,7 @@ void GiveToItsPlayers(Controller& pad) {
     players[isClient ? 1 : 0]->Add(pad);
 }
 
+// A pad was plugged in, the one at this place in the system's list.
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;

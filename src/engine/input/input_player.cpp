@@ -143,6 +143,7 @@ void ApplyChanges(const Json& changes, ControlMap& map) {
     }
 }
 
+// Gives an action its standard buttons back, without those that are needed elsewhere.
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
     for (const ElementMap& binding : standard->elements)
@@ -336,6 +337,7 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
     return found;
 }
 
+// Gives an action another button of the same device. Returns false when that has none of this name.
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;

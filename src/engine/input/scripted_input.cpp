@@ -22,15 +22,18 @@ void Hands::SetKey(Key key, bool isDown) {
     SDL_PushEvent(&event);
 }
 
+// Types one letter after the other, as keyboards do. In UTF-8 a letter may go on for several bytes.
 void Hands::Type(const std::string& text) {
+    const auto goesOnAt = [&](size_t place) { return place < text.size() && (text[place] & 0xC0) == 0x80; };
     SDL_Event event{.type = SDL_TEXTINPUT};
-    for (size_t from = 0; from < text.size(); ++from) { // a letter at a time, as keyboards do
-        size_t length = 1;
-        while (from + length < text.size() && (text[from + length] & 0xC0) == 0x80) ++length;
-        std::string letter = text.substr(from, length);
+    size_t from = 0;
+    while (from < text.size()) {
+        size_t end = from + 1;
+        while (goesOnAt(end)) ++end;
+        const std::string letter = text.substr(from, end - from);
         SDL_strlcpy(event.text.text, letter.c_str(), sizeof event.text.text);
         SDL_PushEvent(&event);
-        from += length - 1;
+        from = end;
     }
 }
 

@@ -57,8 +57,11 @@ struct WaySearch {
     std::vector<int> nextCells;  // by cell: the one that follows on that way
     std::vector<Candidate> open; // a heap of cells from which the search goes on
 
-    void Add(const Candidate& candidate) {
-        open.push_back(candidate);
+    // Notes the shortest way that is known from a cell to the end. It goes on in the cell `next`.
+    void SetWay(int cell, int next, float costToEnd, float estimateToStart) {
+        costs[size_t(cell)] = costToEnd;
+        nextCells[size_t(cell)] = next;
+        open.push_back({costToEnd + estimateToStart, cell});
         std::push_heap(open.begin(), open.end());
     }
     Candidate TakeCheapest() {
@@ -271,9 +274,7 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
     search.costs.assign(regions_.size(), kAnyDistance);
     search.nextCells.assign(regions_.size(), kNoCell);
     search.open.clear();
-
-    search.costs[size_t(end)] = 0;
-    search.Add({EstimateCost(end, start), end});
+    search.SetWay(end, kNoCell, 0, EstimateCost(end, start));
     while (!search.open.empty() && search.open.front().cell != start) {
         const auto [wholeCost, cell] = search.TakeCheapest();
         const float costToEnd = search.costs[size_t(cell)];
@@ -285,10 +286,8 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
                 const int neighbour = cell + up * width_ + right;
                 const bool isDiagonal = right != 0 && up != 0;
                 const float cost = costToEnd + (isDiagonal ? kDiagonal : kStraight);
-                if (cost >= search.costs[size_t(neighbour)]) continue;
-                search.costs[size_t(neighbour)] = cost;
-                search.nextCells[size_t(neighbour)] = cell;
-                search.Add({cost + EstimateCost(neighbour, start), neighbour});
+                const bool isShorter = cost < search.costs[size_t(neighbour)];
+                if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
             }
     }
     return search.nextCells;

@@ -72,6 +72,7 @@ bool FlyingAgent::HasFinishedTurning() const {
     return std::abs(degreesLeft) < kTurned;
 }
 
+// Looks for a way around the walls. Where there is none the flyer goes straight, as far as they let it.
 void FlyingAgent::FindWay() {
     untilNextLook_ = kLookAgain;
     const Ref<FlightMap> map = FlightMap::Current();

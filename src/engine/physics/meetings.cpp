@@ -55,6 +55,7 @@ bool IsFlyingCircle(const Collider& collider) {
     return state.body && state.body->isSwept && state.shape.kind == Shape::Circle;
 }
 
+// Returns whether there is hardly a gap between a circle and another shape.
 bool IsNear(const Shape& circle, const Shape& other) {
     Shape grown;
     grown.kind = Shape::Circle;
@@ -335,9 +336,11 @@ const PhysicsWorld::Obstacle& PhysicsWorld::ObstacleOf(const Flight& flight, Col
     return obstacles_[its.obstacle];
 }
 
+// Returns how another collider lies to a flight that begins: around its start, or ahead, or neither if they never
+// touch.
 PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collider& other) {
     Obstacle obstacle{&other};
-    if (!MayTouch(flight.own, other)) return obstacle; // it is neither around the start nor ahead
+    if (!MayTouch(flight.own, other)) return obstacle;
     obstacle.isTouched = Has(StateOf(flight.own).touching, other);
     obstacle.holdsStart = StateOf(other).shape.Contains(flight.sweep.from);
     obstacle.isAhead = !obstacle.holdsStart;
@@ -396,6 +399,7 @@ void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     }
 }
 
+// Meets a wall later on the way, unless it was met at the start.
 void PhysicsWorld::MeetFaceAhead(Flight& flight, const Face& face) const {
     const Obstacle& wall = obstacles_[face.obstacle];
     if (!wall.isAhead) return;

@@ -93,6 +93,7 @@ void PhysicsWorld::CreateOrRemoveCounterpart(Body& body) {
     if (needsCounterpart) CreateCounterpart(body);
 }
 
+// The counterpart begins where the body is. Its shapes and its weight are added later in the step.
 void PhysicsWorld::CreateCounterpart(Body& body) {
     Body::State& state = StateOf(body);
     b2BodyDef definition;

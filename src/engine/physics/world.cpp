@@ -35,6 +35,7 @@ Body* FindLiveBody(const Collider& collider) {
     return found;
 }
 
+// Returns the box around what the proxy stands for: a whole collider or one edge of it.
 b2AABB BoundsOf(const Proxy& proxy) {
     const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
     const bool isWhole = proxy.edge == Proxy::kWhole;
@@ -286,6 +287,7 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     }
 }
 
+// Enters a collider in a tree, where searches find it: as a whole, or edge by edge.
 void PhysicsWorld::AddToTree(Collider& collider, b2DynamicTree& tree, bool isByEdges) {
     Collider::State& state = StateOf(collider);
     state.tree = &tree;
@@ -444,6 +446,7 @@ void PhysicsWorld::MakeLine(Collider& collider, b2Body& holder, std::vector<b2Ve
     }
 }
 
+// Adds a shape to the solver, by which the collider stops others.
 void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape) {
     Collider::State& state = StateOf(collider);
     b2FixtureDef definition;
@@ -456,6 +459,7 @@ void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape&
     state.fixtures.push_back(holder.CreateFixture(&definition));
 }
 
+// Takes the collider's shapes out of the solver, where it stops nobody any more. Its body is weighed anew without them.
 void PhysicsWorld::DropFixtures(Collider& collider) {
     Collider::State& state = StateOf(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->GetBody()->DestroyFixture(fixture);

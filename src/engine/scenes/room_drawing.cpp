@@ -158,6 +158,7 @@ Gap MakeGap(const Grid& grid, Side side, int from, int to) {
     return gap;
 }
 
+// Finds the openings in the room's edge.
 std::vector<Gap> FindGaps(const Grid& grid) {
     ExpectSolidCorners(grid); // so every gap ends before its edge does
     std::vector<Gap> gaps;
@@ -176,6 +177,7 @@ std::vector<Gap> FindGaps(const Grid& grid) {
     return gaps;
 }
 
+// Fills a gap with rock, as thick as the wall beside it.
 void Close(Grid& grid, const Gap& gap) {
     for (int along = gap.from; along < gap.to; ++along)
         for (int depth = 0; depth < gap.depth; ++depth) {
@@ -564,14 +566,17 @@ std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) 
     return {{left, low}, {left, high}, {right, high}, {right, low}};
 }
 
+// Returns a joint for each place where a piece of rock stands on the room's own.
 std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
     const auto standsOnRock = [&](int x, int y) { return grid.At(x, y) == letter && grid.Rock(x, y + 1); };
     std::vector<std::vector<Vec2>> joints;
     for (int y = 0; y < grid.height; ++y)
-        for (int x = 0; x < grid.width; ++x) {
-            const int from = x;
-            while (standsOnRock(x, y)) ++x;
-            if (x > from) joints.push_back(Joint(grid, letter, from, x, y));
+        for (int from = 0; from < grid.width; ++from) {
+            if (!standsOnRock(from, y)) continue;
+            int to = from;
+            while (standsOnRock(to, y)) ++to;
+            joints.push_back(Joint(grid, letter, from, to, y));
+            from = to;
         }
     return joints;
 }
@@ -715,6 +720,7 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
 }
 }
 
+// Reads a room. `ground` has the letters that stand for pieces of rock, floor or spikes, each with the sign for that.
 RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& ground, bool isMirrored) {
     Grid grid = Read(text);
     if (isMirrored) Mirror(grid);

@@ -139,6 +139,7 @@ void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
     if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
 }
 
+// Reads a template, and keeps it for the next time.
 Ref<SceneObject> LoadTemplate(std::string_view name) {
     const std::optional<Json> graph = Bundles::ReadJson("template", name);
     if (!graph) {
@@ -156,7 +157,7 @@ Ref<SceneObject> LoadTemplate(std::string_view name) {
 
 void RemoveUnloadedScenes() {
     std::vector<Ref<Scene>> leaving;
-    leaving.swap(TheState().leaving); // what is told of its end may unload others, which then go a frame later
+    leaving.swap(TheState().leaving); // objects may unload further scenes as they end: those go a frame later
     for (const Ref<Scene>& scene : leaving)
         if (scene) Remove(*scene);
 }
@@ -357,7 +358,7 @@ Ref<SceneObject> FindObject(std::string_view name) {
         for (const Ref<SceneObject>& root : scene->Roots()) {
             if (!root->IsActive()) continue;
             if (root->name == name) return root;
-            if (Ref<SceneObject> found = root->FindChild(name, false)) return found;
+            if (Ref<SceneObject> found = root->FindChild(name, !kInactiveToo)) return found;
         }
     return {};
 }

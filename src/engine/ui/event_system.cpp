@@ -134,10 +134,10 @@ Ref<SceneObject> EventSystem::HitAt(Vec2 screen) {
     return {};
 }
 
+// Selects what was selected when the menu was switched off, or else its first widget.
 void EventSystem::Enabled() {
-    // What was selected when it was switched off has not heard of it since.
-    Ref<SceneObject> selected = Selected() ? Selected() : firstSelected;
-    Select(nullptr);
+    const Ref<SceneObject> selected = Selected() ? Selected() : firstSelected;
+    Select(nullptr); // so that the widget is told in any case: it has not heard of its selection since
     if (selected) Select(selected);
 }
 

@@ -32,8 +32,8 @@ bool IsWide(char32_t c) { // scripts without spaces break anywhere
     return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) ||
            (c >= 0xff00 && c < 0xfff0);
 }
-bool MayBreakAfter(char32_t c) {
-    return c == ' ' || c == '-' || c == '\t' || c == kNoSpace || IsWide(c);
+bool MayBreakBetween(char32_t before, char32_t after) {
+    return before == ' ' || before == '-' || before == '\t' || before == kNoSpace || IsWide(before) || IsWide(after);
 }
 
 // Returns false when the text isn't a number from its beginning to its end.
@@ -207,11 +207,12 @@ private:
 };
 }
 
+// Turns a text with tags into letters and pictures, as yet without a place.
 void TextLayout::Read(std::string_view text, const Font& font, const std::string& spriteSheet) {
     marks.clear();
     styles.clear();
     face = &font;
-    generation_ = -1;
+    generation_ = -1; // so that DrawAt draws all letters anew
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
@@ -241,10 +242,10 @@ void TextLayout::BreakIntoLines(float width) {
             // What stands behind the end moves to the next line.
             for (size_t moved = lineStart; moved <= i; ++moved) used += widthOf(marks[moved]);
         }
-        const bool isBeforeWide = i + 1 < marks.size() && IsWide(marks[i + 1].character);
+        const char32_t nextCharacter = i + 1 < marks.size() ? marks[i + 1].character : U'\0';
         if (character == '\n')
             endLineBefore(i + 1);
-        else if (MayBreakAfter(character) || isBeforeWide)
+        else if (MayBreakBetween(character, nextCharacter))
             lastBreak = i + 1;
     }
     const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';

@@ -34,6 +34,7 @@ Vec2 UiRect::Origin() const {
     return parent ? (Mix(AnchorMin(), AnchorMax(), Pivot()) - parent->Pivot()) * parent->Size() : Vec2();
 }
 
+// Returns the corners in the world, clockwise from the lower left one.
 std::array<Vec2, 4> UiRect::Corners() const {
     Rect r = Local();
     const Placement& place = Object().World();
