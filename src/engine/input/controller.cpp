@@ -27,7 +27,8 @@ void ApplyDeadZone(InputElement& x, InputElement& y) {
         x.value = y.value = 0;
         return;
     }
-    const float growth = (length - kStickRest) / (1 - kStickRest) / length;
+    const float grownLength = (length - kStickRest) / (1 - kStickRest); // from 0 at the edge of the dead zone
+    const float growth = grownLength / length;
     x.value = x.raw * growth;
     y.value = y.raw * growth;
 }
@@ -134,7 +135,7 @@ void Controller::Set(std::string_view element, float amount) {
 bool Controller::BeginFrame() {
     for (InputElement& element : elements) {
         element.before = element.raw;
-        element.raw = element.pushed != 0 ? element.pushed : element.tapped;
+        element.raw = element.pushed != 0 ? element.pushed : element.tapped; // a tap that is over counts for one frame
         element.value = element.raw;
         element.tapped = 0;
     }

@@ -354,6 +354,7 @@ bool WasDown(const Controller& controller, size_t element) {
 
 // Adds the buttons that content gives an action, device by device, to the standard maps.
 void ReadBindings(const Json& action, int index) {
+    // In the order of the standard maps.
     constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
                                                                    {"mouse", ControllerType::Mouse},
                                                                    {"pad", ControllerType::Joystick},

@@ -211,7 +211,8 @@ Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
     return CenterOf(NearestCell(target, kAnyDistance, isReachable));
 }
 
-// Beside a thin wall the nearest free cell of all may lie behind it. So one in sight is better.
+// Returns where a flyer gets away from a wall: the nearest free cell in sight. Beside a thin wall the nearest one of
+// all may lie behind it, so that one counts only when none is in sight.
 Vec2 FlightMap::WayOut(Vec2 from) const {
     int cell = NearestCell(from, kSight, [&](int candidate) {
         const Vec2 way = CenterOf(candidate) - from;
@@ -228,11 +229,14 @@ bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
     const Vec2 at = (from - corner_) / kCell, way = (to - from) / kCell;
     LineAxis columns(at.x, way.x, std::abs(end % width_ - start % width_), 1);
     LineAxis rows(at.y, way.y, std::abs(end / width_ - start / width_), width_);
-    for (int cell = start; IsFree(cell);) {
-        if (columns.cellsLeft == 0 && rows.cellsLeft == 0) return true;
-        const bool entersColumn =
+    int cell = start;
+    while (IsFree(cell)) {
+        const bool isAtEnd = columns.cellsLeft == 0 && rows.cellsLeft == 0;
+        if (isAtEnd) return true;
+        // The line goes on into the next column or the next row, whichever it comes to first.
+        const bool isColumnFirst =
             rows.cellsLeft == 0 || (columns.cellsLeft > 0 && columns.partToNext < rows.partToNext);
-        LineAxis& entered = entersColumn ? columns : rows;
+        LineAxis& entered = isColumnFirst ? columns : rows;
         cell += entered.step;
         entered.EnterNextCell();
     }

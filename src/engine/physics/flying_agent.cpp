@@ -110,6 +110,7 @@ void FlyingAgent::TurnToward(Vec2 point, float seconds) {
     Object().SetWorldRotation(Object().WorldRotation().Toward(wanted, turningSpeed * seconds));
 }
 
+// Called in each frame in which the flyer is at its goal. It tells so once, when it comes to rest there.
 void FlyingAgent::Arrived() {
     const bool wasMoving = direction_ != Vec2();
     velocity_ = direction_ = {};
@@ -122,8 +123,9 @@ void FlyingAgent::Accelerate(float seconds) {
     const Vec2 next = way_.front();
     const bool isLastCorner = way_.size() == 1;
     const bool slowsDown = isLastCorner && (next - Vec2(Position())).Length() < slowingDistance;
-    const float usedMass = std::max(slowsDown ? std::min(mass, kArrivingMass) : mass, 1.f);
-    const Vec2 pushInOneFrame = (slowsDown ? Arrive(next) : Seek(next)) / usedMass;
+    const float usedMass = slowsDown ? std::min(mass, kArrivingMass) : mass;
+    const Vec2 push = slowsDown ? Arrive(next) : Seek(next);
+    const Vec2 pushInOneFrame = push / std::max(usedMass, 1.f);
     const float frames = kFramesPerSecond * seconds;
 
     // It counts up to 1, when the flyer may reach its top speed.

@@ -141,6 +141,7 @@ Vec2 Shape::NearestPoint(Vec2 point) const {
     return nearest;
 }
 
+// Returns whether two shapes touch, or one lies inside the other.
 bool Overlap(const Shape& a, const Shape& b) {
     const bool areCircles = a.kind == Shape::Circle && b.kind == Shape::Circle;
     if (areCircles) {

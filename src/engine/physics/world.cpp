@@ -6,6 +6,7 @@ constexpr float kGroundFriction = 0.4f;
 constexpr float kSameCorner = 0.002f; // what a shape may wander before its fixture is made anew
 constexpr float kCrowded = 0.05f;     // corners nearer than this are one: Box2D ends the program over them
 constexpr float kThinnest = 0.04f;
+constexpr float kRoomAhead = 0.02f; // seconds of flight for which a projectile's box gets room
 
 bool IsSame(const std::vector<Vec2>& a, const std::vector<Vec2>& b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
@@ -154,7 +155,7 @@ void PhysicsWorld::Add(Body& body) {
     state.isSimulated = body.isSimulated;
     state.target.reset();
     WatchMoves(body.Object());
-    // Those that are live already have taken another body, or none, and look for theirs anew.
+    // Colliders that were there before it have taken another body, or none. They look for theirs anew.
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
         collider.state_->isBodyKnown = false;
@@ -306,7 +307,7 @@ void PhysicsWorld::MoveInTree(Collider& collider) {
     const Collider::State& state = StateOf(collider);
     const bool isSwept = state.body && state.body->isSwept;
     // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
-    const Vec2 ahead = isSwept ? state.body->velocity * 0.02f : Vec2();
+    const Vec2 ahead = isSwept ? state.body->velocity * kRoomAhead : Vec2();
     for (const Proxy& proxy : state.proxies) {
         const b2AABB bounds = BoundsOf(proxy);
         const bool hasLeftItsBox = !state.tree->GetFatAABB(proxy.id).Contains(bounds);
@@ -423,6 +424,7 @@ void PhysicsWorld::MakeGround(Collider& collider, b2Body& holder, const std::vec
         MakeClosedGround(collider, holder, std::move(chain));
 }
 
+// Makes ground that runs around an area: its last corner is joined to the first one.
 void PhysicsWorld::MakeClosedGround(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain) {
     const auto isEndAtStart = [&] { return (chain.front() - chain.back()).Length() <= kCrowded * kScale; };
     while (chain.size() > 1 && isEndAtStart()) chain.pop_back();
@@ -467,7 +469,8 @@ void PhysicsWorld::DropFixtures(Collider& collider) {
     state.fixtures.clear();
 }
 
-// Bodies asleep don't notice that the ground went away, came or lets them through.
+// Wakes all that touches the holder or is near it. Bodies asleep don't notice that the ground went away, came or lets
+// them through.
 void PhysicsWorld::Wake(b2Body& holder, const Box& near) {
     for (b2ContactEdge* touched = holder.GetContactList(); touched; touched = touched->next)
         touched->other->SetAwake(true);

@@ -191,7 +191,8 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
     const bool hasMoved = track.pointer.moved != Vec2();
-    FindHovered(track, pressed || released || track.isDown || hasMoved);
+    const bool isInUse = pressed || released || track.isDown || hasMoved;
+    FindHovered(track, isInUse);
 
     if (pressed)
         PressDown(track);

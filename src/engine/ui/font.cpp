@@ -23,7 +23,7 @@ struct Page {
     Ref<Texture> texture;
     int x = 0, y = 0, rowHeight = 0;
 
-    bool FindRoom(int width, int height, int& atX, int& atY) {
+    bool TakeRoom(int width, int height, int& atX, int& atY) {
         const bool isRowFull = x + width > kPageSize;
         if (isRowFull) {
             x = 0;
@@ -97,11 +97,11 @@ Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
     if (drawn.bitmap.width == 0 || drawn.bitmap.rows == 0) return {};
     const int width = int(drawn.bitmap.width) + 2, height = int(drawn.bitmap.rows) + 2; // with a clear pixel all around
     int x = 0, y = 0;
-    const bool hasRoom = !pages.empty() && pages.back().FindRoom(width, height, x, y);
+    const bool hasRoom = !pages.empty() && pages.back().TakeRoom(width, height, x, y);
     if (!hasRoom) {
         pages.push_back({Texture::Make(kPageSize, kPageSize)});
         grownIn = Time::Frame();
-        const bool isTooLarge = !pages.back().FindRoom(width, height, x, y);
+        const bool isTooLarge = !pages.back().TakeRoom(width, height, x, y);
         if (isTooLarge) return {};
     }
     Texture& texture = *pages.back().texture;
