@@ -168,30 +168,34 @@ void MoveStick(const SDL_ControllerAxisEvent& event) {
     pad->elements[event.axis].Push(isVertical ? -amount : amount);
 }
 
+// Returns the name of a pad's button, or nullptr for one that only a few pads have.
+const char* PadButtonName(int button) {
+    switch (button) {
+    case SDL_CONTROLLER_BUTTON_A: return "A";
+    case SDL_CONTROLLER_BUTTON_B: return "B";
+    case SDL_CONTROLLER_BUTTON_X: return "X";
+    case SDL_CONTROLLER_BUTTON_Y: return "Y";
+    case SDL_CONTROLLER_BUTTON_LEFTSHOULDER: return "Left Shoulder";
+    case SDL_CONTROLLER_BUTTON_RIGHTSHOULDER: return "Right Shoulder";
+    case SDL_CONTROLLER_BUTTON_TOUCHPAD: // in the middle of some pads, where others have Back
+    case SDL_CONTROLLER_BUTTON_BACK: return "Back";
+    case SDL_CONTROLLER_BUTTON_START: return "Start";
+    case SDL_CONTROLLER_BUTTON_LEFTSTICK: return "Left Stick Button";
+    case SDL_CONTROLLER_BUTTON_RIGHTSTICK: return "Right Stick Button";
+    case SDL_CONTROLLER_BUTTON_DPAD_UP: return "D-Pad Up";
+    case SDL_CONTROLLER_BUTTON_DPAD_RIGHT: return "D-Pad Right";
+    case SDL_CONTROLLER_BUTTON_DPAD_DOWN: return "D-Pad Down";
+    case SDL_CONTROLLER_BUTTON_DPAD_LEFT: return "D-Pad Left";
+    default: return nullptr;
+    }
+}
+
 // A button of a pad was pressed or let go. Those of the D-pad also push its two axes.
 void PressPad(const SDL_ControllerButtonEvent& event) {
-    // The big pad in the middle of some controllers is what Back is on the others.
-    static const std::unordered_map<int, const char*> names = {
-        {SDL_CONTROLLER_BUTTON_A, "A"},
-        {SDL_CONTROLLER_BUTTON_B, "B"},
-        {SDL_CONTROLLER_BUTTON_X, "X"},
-        {SDL_CONTROLLER_BUTTON_Y, "Y"},
-        {SDL_CONTROLLER_BUTTON_LEFTSHOULDER, "Left Shoulder"},
-        {SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, "Right Shoulder"},
-        {SDL_CONTROLLER_BUTTON_BACK, "Back"},
-        {SDL_CONTROLLER_BUTTON_TOUCHPAD, "Back"},
-        {SDL_CONTROLLER_BUTTON_START, "Start"},
-        {SDL_CONTROLLER_BUTTON_LEFTSTICK, "Left Stick Button"},
-        {SDL_CONTROLLER_BUTTON_RIGHTSTICK, "Right Stick Button"},
-        {SDL_CONTROLLER_BUTTON_DPAD_UP, "D-Pad Up"},
-        {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, "D-Pad Right"},
-        {SDL_CONTROLLER_BUTTON_DPAD_DOWN, "D-Pad Down"},
-        {SDL_CONTROLLER_BUTTON_DPAD_LEFT, "D-Pad Left"},
-    };
     Controller* pad = Joystick(event.which);
-    auto name = names.find(event.button);
-    if (!pad || name == names.end()) return;
-    pad->Set(name->second, event.state == SDL_PRESSED ? 1 : 0);
+    const char* name = PadButtonName(event.button);
+    if (!pad || !name) return;
+    pad->Set(name, event.state == SDL_PRESSED ? 1 : 0);
 
     const auto pushOf = [&](const char* button) {
         return pad->elements[size_t(FindElement(ControllerType::Joystick, button))].pushed;

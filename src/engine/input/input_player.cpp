@@ -162,7 +162,8 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
     }
     map.element = text;
     map.elementId = FindElement(type, text);
-    map.axisKind = map.elementId >= 0 && map.elementId < AxisCount(type) ? AxisKind::Normal : AxisKind::None;
+    const bool isAxis = map.elementId >= 0 && map.elementId < AxisCount(type);
+    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
 
     const bool mayBeSideOfAxis = map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"));
     if (mayBeSideOfAxis) {

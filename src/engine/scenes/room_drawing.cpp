@@ -147,15 +147,14 @@ void ExpectSolidCorners(const Grid& grid) {
 Gap MakeGap(const Grid& grid, Side side, int from, int to) {
     const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
     const int left = depth, top = depth, right = grid.width - depth, bottom = grid.height - depth;
-    Gap gap{side, from, to, depth, {}, {}};
     // The outline runs clockwise: up on the left, to the right above, down on the right, and back below.
     switch (side) {
-    case Side::Left: gap.first = {left, to}, gap.second = {left, from}; break;
-    case Side::Up: gap.first = {from, top}, gap.second = {to, top}; break;
-    case Side::Right: gap.first = {right, from}, gap.second = {right, to}; break;
-    case Side::Down: gap.first = {to, bottom}, gap.second = {from, bottom}; break;
+    case Side::Left: return {side, from, to, depth, {left, to}, {left, from}};
+    case Side::Up: return {side, from, to, depth, {from, top}, {to, top}};
+    case Side::Right: return {side, from, to, depth, {right, from}, {right, to}};
+    case Side::Down: break;
     }
-    return gap;
+    return {side, from, to, depth, {to, bottom}, {from, bottom}};
 }
 
 // Finds the openings in the room's edge.
@@ -447,7 +446,7 @@ std::vector<int> CornersOfOpening(int number, const std::vector<Corner>& line) {
     return found;
 }
 
-// Rock that is seen behind the front: it reaches one character further in from the walls and from above.
+// Returns the rock that is seen behind the front: it reaches one character further in from the walls and from above.
 Grid Thicker(const Grid& grid) {
     Grid thicker = grid;
     for (int y = 0; y < grid.height; ++y)
@@ -472,7 +471,7 @@ constexpr StripKind kStrips[] = {{'=', {1, 0}, {0, 0}, {0, 0}, false},
                                  {'<', {0, 1}, {1, 0}, {1, 0}, true},
                                  {'>', {0, 1}, {-1, 0}, {0, 0}, false}};
 
-// Returns the first character behind the strip.
+// Returns the first character behind a strip of floor or spikes. Spikes need rock behind them all along.
 Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
     for (; grid.At(at) == kind.mark; at = at + kind.along)
         if (kind.mark != '=' && !grid.Rock(at + kind.rock))
@@ -509,6 +508,7 @@ void Mirror(Grid& grid) {
     }
 }
 
+// Returns the inked outline of rock that has air all around.
 std::vector<Vec2> Island(const Grid& grid, const Loop& loop) {
     std::vector<Vec2> island = PlacesOf(Ink(Corners(grid, loop, {})));
     std::ranges::reverse(island); // to run clockwise

@@ -81,6 +81,7 @@ bool IsInFront(const Canvas* a, const Canvas* b) {
 }
 }
 
+// The foremost canvas comes first. They are sorted only when one has come or moved to the front or back.
 const std::vector<Canvas*>& Canvas::Shown() {
     if (!std::is_sorted(shownCanvases.begin(), shownCanvases.end(), IsInFront))
         std::sort(shownCanvases.begin(), shownCanvases.end(), IsInFront);

@@ -178,7 +178,8 @@ void ScrollView::MoveTo(Vec2 lowerLeft) {
     Vec2 way = target - inside.Min();
     if (!horizontal) way.x = 0;
     if (!vertical) way.y = 0;
-    if (std::abs(way.x) + std::abs(way.y) > 0.001f) content->SetAnchoredPosition(content->AnchoredPosition() + way);
+    const bool isElsewhere = std::abs(way.x) + std::abs(way.y) > 0.001f;
+    if (isElsewhere) content->SetAnchoredPosition(content->AnchoredPosition() + way);
 }
 
 void ScrollView::SetPart(Vec2 part) {

@@ -81,6 +81,7 @@ float Text::LineStep(float lineHeight, float) const {
 float RichText::LineStep(float lineHeight, float size) const {
     return lineHeight + lineSpacing * size / 100;
 }
+// A text that stands alone in the world needs a canvas to be drawn.
 void WorldText::GoLive() {
     RichText::GoLive();
     if (GetComponentInParent<Canvas>(kInactiveToo)) return;
@@ -241,7 +242,8 @@ void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) 
     // On whole pixels letters stay sharp.
     const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
     // Letters that follow each other on one page of the font become one mesh.
-    for (size_t first = 0; first < made.patches.size();) {
+    size_t first = 0;
+    while (first < made.patches.size()) {
         const size_t count = CountOnSamePage(made.patches, first);
         painter.Use(made.patches[first].page, material.Get());
         Painter::Mesh mesh = painter.Add(count * 4, count * 6);
