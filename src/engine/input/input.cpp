@@ -168,7 +168,7 @@ void MoveStick(const SDL_ControllerAxisEvent& event) {
     pad->elements[event.axis].Push(isVertical ? -amount : amount);
 }
 
-// Returns the name of a pad's button, or nullptr for one that only a few pads have.
+// Returns the name of a pad's button, or nullptr for one that the game has no use for.
 const char* PadButtonName(int button) {
     switch (button) {
     case SDL_CONTROLLER_BUTTON_A: return "A";
