@@ -27,7 +27,8 @@ void ApplyDeadZone(InputElement& x, InputElement& y) {
         x.value = y.value = 0;
         return;
     }
-    const float growth = (length - kStickRest) / (1 - kStickRest) / length;
+    const float grownLength = (length - kStickRest) / (1 - kStickRest); // from 0 at the edge of the dead zone
+    const float growth = grownLength / length;
     x.value = x.raw * growth;
     y.value = y.raw * growth;
 }
@@ -39,6 +40,7 @@ void IgnoreRestingFinger(InputElement& trigger) {
 }
 }
 
+// Returns the names of all that can be pushed on a kind of device, axes first. Content and stored buttons use them.
 const std::vector<std::string>& ElementNames(ControllerType type) {
     static const std::vector<std::string> keyboard = KeyNames();
     static const std::vector<std::string> mouse = {
@@ -113,12 +115,13 @@ bool Controller::WasPressed(int button) const {
     return IsHeld(button) && elements[size_t(button + AxisCount(type))].before <= 0;
 }
 
+// Lets both motors of a pad run until they get another level.
 void Controller::Rumble(float left, float right) {
     if (type != ControllerType::Joystick) return;
-    auto strength = [](float level) { return Uint16(level > 0 ? std::min(level, 1.f) * 0xffff : 0); };
-    // The rumble gets the longest time there is: a pad keeps its level until it gets another one.
+    constexpr Uint32 kLongest = 0xffff; // milliseconds, the most there are
+    const auto strengthOf = [](float level) { return Uint16(level > 0 ? std::min(level, 1.f) * 0xffff : 0); };
     if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(device))
-        SDL_GameControllerRumble(pad, strength(left), strength(right), 0xffff);
+        SDL_GameControllerRumble(pad, strengthOf(left), strengthOf(right), kLongest);
 }
 
 void Controller::Set(std::string_view element, float amount) {
@@ -132,7 +135,7 @@ void Controller::Set(std::string_view element, float amount) {
 bool Controller::BeginFrame() {
     for (InputElement& element : elements) {
         element.before = element.raw;
-        element.raw = element.pushed != 0 ? element.pushed : element.tapped;
+        element.raw = element.pushed != 0 ? element.pushed : element.tapped; // a tap that is over counts for one frame
         element.value = element.raw;
         element.tapped = 0;
     }

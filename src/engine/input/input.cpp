@@ -106,6 +106,7 @@ std::vector<FormerPad>::iterator FindFormer(const Controller& pad) {
     return same != formerPads.end() ? same : std::ranges::find_if(formerPads, isAwaited);
 }
 
+// Gives a pad to whoever had it before it was unplugged. A new one goes to the first player, or to a client.
 void GiveToItsPlayers(Controller& pad) {
     const auto former = FindFormer(pad);
     if (former != formerPads.end()) {
@@ -114,11 +115,12 @@ void GiveToItsPlayers(Controller& pad) {
         pad.isBack = true;
         return;
     }
-    // Only a client in somebody else's game has nothing in the first player's hands.
+    // Only in somebody else's game the first player has nothing in his hands here.
     const bool isClient = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
     players[isClient ? 1 : 0]->Add(pad);
 }
 
+// A pad was plugged in, the one at this place in the system's list.
 void PlugIn(int index) {
     // Without a window only the pads of scripts and tests count, not what happens to be connected to this machine.
     if (!Engine::Options().window && !SDL_JoystickIsVirtual(index)) return;
@@ -140,21 +142,24 @@ void PlugIn(int index) {
     Log("Controller connected: ", hardware);
 }
 
+// A pad was unplugged. Whose it was is remembered, should it come back.
 void PullOut(int device) {
-    auto found = std::find_if(controllers.begin(), controllers.end(),
-                              [&](const auto& controller) { return controller.get() == Joystick(device); });
-    if (found == controllers.end()) return;
-    FormerPad former{(*found)->hardwareName, (*found)->serial, {}};
+    Controller* pad = Joystick(device);
+    if (!pad) return;
+    FormerPad former{pad->hardwareName, pad->serial, {}};
     for (const auto& player : players)
-        if (player->Has(found->get())) former.players.push_back(player->id);
+        if (player->Has(pad)) former.players.push_back(player->id);
     formerPads.push_back(former);
     Log("Controller disconnected: ", former.hardware);
-    (*found)->Expire();
-    pulledOut.push_back(std::move(*found));
-    controllers.erase(found);
+
+    pad->Expire(); // all references to it become empty
+    const auto place = std::ranges::find_if(controllers, [&](const auto& each) { return each.get() == pad; });
+    pulledOut.push_back(std::move(*place));
+    controllers.erase(place);
     SDL_GameControllerClose(SDL_GameControllerFromInstanceID(device));
 }
 
+// A stick or trigger was moved. The system counts sticks downward, the game upward.
 void MoveStick(const SDL_ControllerAxisEvent& event) {
     Controller* pad = Joystick(event.which);
     if (!pad || event.axis > SDL_CONTROLLER_AXIS_TRIGGERRIGHT) return;
@@ -163,39 +168,46 @@ void MoveStick(const SDL_ControllerAxisEvent& event) {
     pad->elements[event.axis].Push(isVertical ? -amount : amount);
 }
 
-void PressPad(const SDL_ControllerButtonEvent& event) {
-    // The big pad in the middle of some controllers is what Back is on the others.
-    static const std::unordered_map<int, const char*> names = {
-        {SDL_CONTROLLER_BUTTON_A, "A"},
-        {SDL_CONTROLLER_BUTTON_B, "B"},
-        {SDL_CONTROLLER_BUTTON_X, "X"},
-        {SDL_CONTROLLER_BUTTON_Y, "Y"},
-        {SDL_CONTROLLER_BUTTON_LEFTSHOULDER, "Left Shoulder"},
-        {SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, "Right Shoulder"},
-        {SDL_CONTROLLER_BUTTON_BACK, "Back"},
-        {SDL_CONTROLLER_BUTTON_TOUCHPAD, "Back"},
-        {SDL_CONTROLLER_BUTTON_START, "Start"},
-        {SDL_CONTROLLER_BUTTON_LEFTSTICK, "Left Stick Button"},
-        {SDL_CONTROLLER_BUTTON_RIGHTSTICK, "Right Stick Button"},
-        {SDL_CONTROLLER_BUTTON_DPAD_UP, "D-Pad Up"},
-        {SDL_CONTROLLER_BUTTON_DPAD_RIGHT, "D-Pad Right"},
-        {SDL_CONTROLLER_BUTTON_DPAD_DOWN, "D-Pad Down"},
-        {SDL_CONTROLLER_BUTTON_DPAD_LEFT, "D-Pad Left"},
-    };
-    Controller* pad = Joystick(event.which);
-    auto name = names.find(event.button);
-    if (!pad || name == names.end()) return;
-    pad->Set(name->second, event.state == SDL_PRESSED ? 1 : 0);
-    auto side = [&](const char* element) {
-        return pad->elements[size_t(FindElement(ControllerType::Joystick, element))].pushed;
-    };
-    pad->Set("D-Pad X", side("D-Pad Right") - side("D-Pad Left"));
-    pad->Set("D-Pad Y", side("D-Pad Up") - side("D-Pad Down"));
+// Returns the name of a pad's button, or nullptr for one that the game has no use for.
+const char* PadButtonName(int button) {
+    switch (button) {
+    case SDL_CONTROLLER_BUTTON_A: return "A";
+    case SDL_CONTROLLER_BUTTON_B: return "B";
+    case SDL_CONTROLLER_BUTTON_X: return "X";
+    case SDL_CONTROLLER_BUTTON_Y: return "Y";
+    case SDL_CONTROLLER_BUTTON_LEFTSHOULDER: return "Left Shoulder";
+    case SDL_CONTROLLER_BUTTON_RIGHTSHOULDER: return "Right Shoulder";
+    case SDL_CONTROLLER_BUTTON_TOUCHPAD: // in the middle of some pads, where others have Back
+    case SDL_CONTROLLER_BUTTON_BACK: return "Back";
+    case SDL_CONTROLLER_BUTTON_START: return "Start";
+    case SDL_CONTROLLER_BUTTON_LEFTSTICK: return "Left Stick Button";
+    case SDL_CONTROLLER_BUTTON_RIGHTSTICK: return "Right Stick Button";
+    case SDL_CONTROLLER_BUTTON_DPAD_UP: return "D-Pad Up";
+    case SDL_CONTROLLER_BUTTON_DPAD_RIGHT: return "D-Pad Right";
+    case SDL_CONTROLLER_BUTTON_DPAD_DOWN: return "D-Pad Down";
+    case SDL_CONTROLLER_BUTTON_DPAD_LEFT: return "D-Pad Left";
+    default: return nullptr;
+    }
 }
 
+// A button of a pad was pressed or let go. Those of the D-pad also push its two axes.
+void PressPad(const SDL_ControllerButtonEvent& event) {
+    Controller* pad = Joystick(event.which);
+    const char* name = PadButtonName(event.button);
+    if (!pad || !name) return;
+    pad->Set(name, event.state == SDL_PRESSED ? 1 : 0);
+
+    const auto pushOf = [&](const char* button) {
+        return pad->elements[size_t(FindElement(ControllerType::Joystick, button))].pushed;
+    };
+    pad->Set("D-Pad X", pushOf("D-Pad Right") - pushOf("D-Pad Left"));
+    pad->Set("D-Pad Y", pushOf("D-Pad Up") - pushOf("D-Pad Down"));
+}
+
+// A key was pressed or let go. Letters come as typed text of their own, but Backspace and Enter only here.
 void PressKey(const SDL_KeyboardEvent& event) {
-    bool isDown = event.state == SDL_PRESSED;
-    size_t key = event.keysym.scancode;
+    const bool isDown = event.state == SDL_PRESSED;
+    const size_t key = event.keysym.scancode;
     if (isDown && key == SDL_SCANCODE_BACKSPACE) typedText += '\b';
     if (isDown && (key == SDL_SCANCODE_RETURN || key == SDL_SCANCODE_KP_ENTER)) typedText += '\n';
     if (!event.repeat && key < Keyboard().elements.size()) Keyboard().elements[key].Push(isDown ? 1 : 0);
@@ -218,16 +230,19 @@ void PressPointer(bool isDown) {
     pointer.tapped |= isDown;
 }
 
+// A mouse button was pressed or let go.
 void PressMouse(const SDL_MouseButtonEvent& event) {
     MovePointer(ToScreen(event.windowID, float(event.x), float(event.y)));
-    bool isDown = event.state == SDL_PRESSED;
+    const bool isDown = event.state == SDL_PRESSED;
     if (event.button == SDL_BUTTON_LEFT) PressPointer(isDown);
-    // The system counts the middle button before the right one.
-    constexpr int kElements[] = {-1, 0, 2, 1, 3, 4};
-    if (event.button < std::size(kElements) && event.button > 0)
-        Mouse().elements[size_t(kElements[event.button])].Push(isDown ? 1 : 0);
+
+    // The system counts from 1, and the middle button before the right one.
+    constexpr size_t kElements[] = {0, 2, 1, 3, 4};
+    const bool isKnown = event.button >= 1 && event.button <= std::size(kElements);
+    if (isKnown) Mouse().elements[kElements[event.button - 1]].Push(isDown ? 1 : 0);
 }
 
+// The wheel acts as two buttons, which LetGoOfWheel lets go again.
 void TurnWheel(const SDL_MouseWheelEvent& event) {
     scroll += {event.preciseX, event.preciseY};
     if (event.y == 0) return;
@@ -236,19 +251,27 @@ void TurnWheel(const SDL_MouseWheelEvent& event) {
     wheelRested = 0;
 }
 
-// A flick turns the wheel by several notches and means one press.
+// Lets go of the wheel when it has rested for a moment: a flick turns it by several notches, and means one press.
 void LetGoOfWheel() {
-    if (wheelRested > kFlick) return;
+    const bool isLetGo = wheelRested > kFlick;
+    if (isLetGo) return;
     wheelRested += Time::UnscaledDelta();
-    if (wheelRested <= kFlick) return;
-    for (const char* element : {"Mouse Wheel Up", "Mouse Wheel Down"}) Mouse().Set(element, 0);
+    const bool mayGoOn = wheelRested <= kFlick;
+    if (mayGoOn) return;
+    Mouse().Set("Mouse Wheel Up", 0);
+    Mouse().Set("Mouse Wheel Down", 0);
 }
 
+InputKind KindOf(const Controller& controller) {
+    if (controller.type == ControllerType::Joystick) return InputKind::Pad;
+    if (controller.type == ControllerType::Custom) return InputKind::Touch;
+    return InputKind::KeyboardAndMouse;
+}
+
+// Remembers which device was used last, here and for the player who has it.
 void MarkUsed(Controller& controller) {
     lastActive = controller;
-    lastKind = controller.type == ControllerType::Joystick ? InputKind::Pad
-               : controller.type == ControllerType::Custom ? InputKind::Touch
-                                                           : InputKind::KeyboardAndMouse;
+    lastKind = KindOf(controller);
     for (const auto& player : players) player->MarkUsed(controller);
 }
 
@@ -313,6 +336,7 @@ void ForgetLastFrame() {
     for (Touch& touch : touches) touch.began = false;
 }
 
+// Takes the new values of all devices, and notes which ones are in use.
 void ReadControllers() {
     for (const auto& controller : controllers) {
         const bool isUsed = controller->BeginFrame();
@@ -332,7 +356,9 @@ bool WasDown(const Controller& controller, size_t element) {
     return element < controller.elements.size() && controller.elements[element].before > 0;
 }
 
+// Adds the buttons that content gives an action, device by device, to the standard maps.
 void ReadBindings(const Json& action, int index) {
+    // In the order of the standard maps.
     constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
                                                                    {"mouse", ControllerType::Mouse},
                                                                    {"pad", ControllerType::Joystick},
@@ -348,6 +374,15 @@ void ReadBindings(const Json& action, int index) {
 }
 }
 
+static InputAction ReadAction(const std::string& name, const Json& entry, bool isForMenus) {
+    InputAction action{.id = entry.at("id"), .name = name, .descriptiveName = entry.value("called", name)};
+    action.positiveName = entry.value("plus", action.descriptiveName);
+    action.negativeName = entry.value("minus", action.descriptiveName);
+    action.isAxis = entry.value("axis", false);
+    action.isForMenus = isForMenus;
+    return action;
+}
+
 ActionKey::ActionKey(int id) {
     auto found = actionsById.find(id);
     index = found == actionsById.end() ? -1 : found->second;
@@ -355,7 +390,8 @@ ActionKey::ActionKey(int id) {
 }
 ActionKey::ActionKey(std::string_view name) {
     thread_local std::string text; // keeps its memory: this runs many times a frame
-    auto found = actionsByName.find(text = name);
+    text = name;
+    const auto found = actionsByName.find(text);
     index = found == actionsByName.end() ? -1 : found->second;
     if (index < 0 && FirstTime(Join("action ", name))) LogWarning("There is no action \"", name, "\"");
 }
@@ -370,6 +406,7 @@ const std::vector<ControlMap>& Input::StandardMaps() {
     return standardMaps;
 }
 
+// Starts anew with these actions. They are listed in two groups: what is done in play, and in menus.
 void Input::SetActions(const Json& table) {
     actions.clear();
     actionsByName.clear();
@@ -379,30 +416,34 @@ void Input::SetActions(const Json& table) {
                     {2, ControllerType::Joystick, {}},
                     {3, ControllerType::Custom, {}}};
     for (const char* group : {"play", "menus"}) {
+        const bool isForMenus = std::string_view(group) == "menus";
         const Json list = table.value(group, Json::object());
         for (const auto& [name, entry] : list.items()) {
-            InputAction action{.id = entry.at("id"), .name = name, .descriptiveName = entry.value("called", name)};
-            action.positiveName = entry.value("plus", action.descriptiveName);
-            action.negativeName = entry.value("minus", action.descriptiveName);
-            action.isAxis = entry.value("axis", false);
-            action.isForMenus = std::string_view(group) == "menus";
-            int index = int(actions.size());
-            actionsByName[name] = actionsById[action.id] = index;
-            actions.push_back(action);
+            const int index = int(actions.size());
+            actions.push_back(ReadAction(name, entry, isForMenus));
+            actionsByName[name] = index;
+            actionsById[actions.back().id] = index;
             ReadBindings(entry, index);
         }
     }
     for (const auto& player : players) player->LoadMaps();
 }
 
-void Input::Start() {
-    bool window = Engine::Options().window;
+// Asks the system for what players do. Mouse and fingers must not be reported as each other: Input does that itself.
+static void ConnectToSystem() {
+    const bool hasWindow = Engine::Options().window;
     // A window that nobody sees never has the focus.
-    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, window ? "0" : "1");
-    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, window ? "0" : "1"); // a run that hangs can be ended from outside
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, hasWindow ? "0" : "1");
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, hasWindow ? "0" : "1"); // a run that hangs can be ended from outside
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning("No controllers: ", SDL_GetError());
+}
+
+// Begins with the devices that are always there, all in the hands of the first player. Pads are added as they report
+// themselves.
+void Input::Start() {
+    ConnectToSystem();
     SetTyping(false); // it is on at first
 
     nextJoystick = 0;
@@ -413,12 +454,14 @@ void Input::Start() {
     controllers.push_back(std::make_unique<Controller>(ControllerType::Custom, 0, "Touch controls", "Touch screen"));
     for (int i : {0, 1}) players.push_back(std::make_unique<InputPlayer>(i));
     for (const auto& controller : controllers) players[0]->Add(*controller);
-    SetActions(Bundles::Has("list", "actions") ? Bundles::ReadJson("list", "actions").value_or(Json::object())
-                                               : Json::object());
+
+    std::optional<Json> table;
+    if (Bundles::Has("list", "actions")) table = Bundles::ReadJson("list", "actions");
+    SetActions(table.value_or(Json::object()));
 }
 
 void Input::Stop() {
-    std::vector<int> pads;
+    std::vector<int> pads; // a list of their own, because PullOut takes them from `controllers`
     for (const auto& controller : controllers)
         if (controller->type == ControllerType::Joystick) pads.push_back(controller->device);
     for (int pad : pads) PullOut(pad);
@@ -438,7 +481,7 @@ void Input::BeginFrame() {
     for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
 
     pointer.before = pointer.now;
-    pointer.now = pointer.held || pointer.tapped;
+    pointer.now = pointer.held || pointer.tapped; // a short press counts for one frame, even if it is over
     pointer.tapped = false;
     TouchRegion::ReadAll(); // pushes the touch controls, which are read with the other controllers
     ReadControllers();

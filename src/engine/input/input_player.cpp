@@ -39,6 +39,7 @@ struct DevicePushes {
     Sum raw, value;
 };
 
+// Adds what a device pushes now to the sums of the actions for which its buttons stand.
 void AddPushes(const Controller& controller, const ControlMap& map, std::vector<DevicePushes>& pushes) {
     for (const ElementMap& binding : map.elements) {
         const InputElement& element = controller.elements[size_t(binding.elementId)];
@@ -142,6 +143,7 @@ void ApplyChanges(const Json& changes, ControlMap& map) {
     }
 }
 
+// Gives an action its standard buttons back, without those that are needed elsewhere.
 void AddStandardButtons(ControlMap& map, ActionKey action, const std::vector<std::string>& except) {
     const auto standard = std::ranges::find(Input::StandardMaps(), map.type, &ControlMap::type);
     for (const ElementMap& binding : standard->elements)
@@ -160,7 +162,8 @@ bool ElementMap::Parse(std::string_view text, ControllerType type, ElementMap& m
     }
     map.element = text;
     map.elementId = FindElement(type, text);
-    map.axisKind = map.elementId >= 0 && map.elementId < AxisCount(type) ? AxisKind::Normal : AxisKind::None;
+    const bool isAxis = map.elementId >= 0 && map.elementId < AxisCount(type);
+    map.axisKind = isAxis ? AxisKind::Normal : AxisKind::None;
 
     const bool mayBeSideOfAxis = map.elementId < 0 && (text.ends_with(" -") || text.ends_with(" +"));
     if (mayBeSideOfAxis) {
@@ -212,10 +215,30 @@ bool InputPlayer::WasAnyPressed() const {
     return false;
 }
 void InputPlayer::Push(ActionKey action, float amount) {
-    if (action.index >= 0 && size_t(action.index) < states_.size()) states_[size_t(action.index)].pushed.Push(amount);
+    if (action.index >= 0 && size_t(action.index) < states_.size()) states_[size_t(action.index)].script.Push(amount);
 }
 
-// Reads what the player does in this frame. What a script pushes counts instead of his devices.
+// Takes over how far an action is pushed in this frame. What a script pushes counts instead of the player's devices.
+void InputPlayer::State::BeginFrame(float rawOfDevices, float valueOfDevices) {
+    previous = value;
+    wasHeld = held;
+
+    const bool isLetGo = rawOfDevices == 0;
+    if (isLetGo) mustRelease = false;
+    const float scripted = script.pushed != 0 ? script.pushed : script.tapped;
+    script.tapped = 0;
+    if (scripted != 0) {
+        raw = value = scripted;
+    } else if (mustRelease) {
+        raw = value = 0;
+    } else {
+        raw = rawOfDevices;
+        value = valueOfDevices;
+    }
+    held = raw > (wasHeld ? InputElement::kReleased : InputElement::kPressed);
+}
+
+// Reads what the player does in this frame, with all of his devices.
 void InputPlayer::BeginFrame() {
     std::erase_if(controllers_, [](const auto& controller) { return !controller; });
     std::erase_if(used_, [this](const auto& controller) { return !controller || !Has(controller); });
@@ -226,26 +249,8 @@ void InputPlayer::BeginFrame() {
         for (const Ref<Controller>& controller : controllers_)
             if (controller->type == map.type) AddPushes(*controller, map, pushes);
 
-    for (size_t action = 0; action < states_.size(); ++action) {
-        State& state = states_[action];
-        state.previous = state.value;
-        state.wasHeld = state.held;
-
-        const float raw = pushes[action].raw.Total();
-        if (raw == 0) state.mustRelease = false;
-        InputElement& script = state.pushed;
-        const float scripted = script.pushed != 0 ? script.pushed : script.tapped;
-        script.tapped = 0;
-        if (scripted != 0) {
-            state.raw = state.value = scripted;
-        } else if (state.mustRelease) {
-            state.raw = state.value = 0;
-        } else {
-            state.raw = raw;
-            state.value = pushes[action].value.Total();
-        }
-        state.held = state.raw > (state.wasHeld ? InputElement::kReleased : InputElement::kPressed);
-    }
+    for (size_t action = 0; action < states_.size(); ++action)
+        states_[action].BeginFrame(pushes[action].raw.Total(), pushes[action].value.Total());
 }
 
 std::vector<Ref<Controller>> InputPlayer::Controllers(ControllerType type) const {
@@ -276,6 +281,7 @@ void InputPlayer::Remove(const Ref<Controller>& controller) {
 void InputPlayer::AwaitRelease() {
     for (size_t i = 0; i < states_.size(); ++i) AwaitRelease(i);
 }
+// A button that is pushed now counts only once it has been let go. Axes go on as they are.
 void InputPlayer::AwaitRelease(size_t action) {
     State& state = states_[action];
     if (Input::Actions()[action].isAxis) return;
@@ -300,13 +306,13 @@ void InputPlayer::MarkUsed(const Ref<Controller>& controller) {
     used_.push_back(controller);
 }
 Ref<Controller> InputPlayer::LastActive() const {
-    for (size_t i = used_.size(); i-- > 0;)
-        if (Has(used_[i])) return used_[i];
+    for (const Ref<Controller>& controller : std::views::reverse(used_))
+        if (Has(controller)) return controller;
     return {};
 }
 Ref<Controller> InputPlayer::LastActive(ControllerType type) const {
-    for (size_t i = used_.size(); i-- > 0;)
-        if (Has(used_[i]) && used_[i]->type == type) return used_[i];
+    for (const Ref<Controller>& controller : std::views::reverse(used_))
+        if (Has(controller) && controller->type == type) return controller;
     return {};
 }
 
@@ -332,6 +338,7 @@ std::vector<ElementMap> InputPlayer::ElementMaps(ActionKey action, ControllerTyp
     return found;
 }
 
+// Gives an action another button of the same device. Returns false when that has none of this name.
 bool InputPlayer::Rebind(ControllerType type, const ElementMap& old, std::string_view element) {
     ElementMap chosen = old;
     if (!ElementMap::Parse(element, type, chosen)) return false;
@@ -485,18 +492,22 @@ void InputPlayer::StoreBindings(ControllerType type) {
     Preferences::Save();
 }
 
+// Gives the player the standard buttons, and then those that he has changed.
 void InputPlayer::LoadMaps() {
     states_.assign(Input::Actions().size(), {});
     maps_.clear();
     for (ControlMap map : Input::StandardMaps()) {
         const bool comesLater = map.type == ControllerType::Custom && id != 0; // with the touch controls
         if (comesLater) continue;
-        const Json changes = Json::parse(Preferences::GetText(PreferenceKey(map.type), "{}"), nullptr, false);
+        constexpr bool kThrows = false; // what can't be read is no object, and so changes nothing
+        const std::string stored = Preferences::GetText(PreferenceKey(map.type), "{}");
+        const Json changes = Json::parse(stored, nullptr, kThrows);
         if (changes.is_object()) ApplyChanges(changes, map);
         maps_.push_back(std::move(map));
     }
 }
 
+// Gives the player the standard buttons back, and forgets what he has changed.
 void InputPlayer::ResetBindings() {
     ++timesRebound;
     padChanges_.clear();

@@ -113,10 +113,11 @@ public:
     void MarkUsed(const Ref<Controller>& controller);
 
 private:
-    struct State {
+    struct State { // of an action
         float raw = 0, value = 0, previous = 0;
         bool held = false, wasHeld = false, mustRelease = false;
-        InputElement pushed;
+        InputElement script; // what Push has asked for
+        void BeginFrame(float rawOfDevices, float valueOfDevices);
     };
     struct PadChange {
         Ref<Controller> pad; // with which it was made

@@ -55,6 +55,7 @@ struct Words {
 
 using Verb = void (*)(PlayScript& script, double time, Words& words);
 
+// "press Jump" or "hold Horizontal -1 for 2.0". The name is what is left when the numbers behind it are taken.
 void PushAction(PlayScript& script, double time, Words& words) {
     double end = time + words.TakeDuration();
     float amount = float(words.TakeLastNumber(1));
@@ -66,6 +67,7 @@ void PushAction(PlayScript& script, double time, Words& words) {
     script.At(end, [=] { Input::Player(0).Push(action, 0); });
 }
 
+// "key Escape", or "key Escape for 0.5"
 void PressKey(PlayScript& script, double time, Words& words) {
     double end = time + words.TakeDuration();
     std::string name = words.Rest("the name of a key");
@@ -75,6 +77,7 @@ void PressKey(PlayScript& script, double time, Words& words) {
     script.At(end, [=] { Hands::SetKey(Key(key), false); });
 }
 
+// "pad Left Stick X 0.5 for 1". The name is what is left when the numbers behind it are taken.
 void PushPad(PlayScript& script, double time, Words& words) {
     double end = time + words.TakeDuration();
     float amount = float(words.TakeLastNumber(1));
@@ -85,6 +88,7 @@ void PushPad(PlayScript& script, double time, Words& words) {
     script.At(end, [=, &pad] { pad.Set(element, 0); });
 }
 
+// "click 640 360"
 void Click(PlayScript& script, double time, Words& words) {
     script.At(time, [point = words.TakePoint()] {
         Hands::MoveMouse(point);
@@ -93,10 +97,11 @@ void Click(PlayScript& script, double time, Words& words) {
     script.At(time + kTap, [] { Hands::SetMouse(0, false); });
 }
 
+// "touch 100 80 for 0.3". Each touch is a new finger, so that several may be down at once.
 void TouchScreen(PlayScript& script, double time, Words& words) {
     static int64_t fingers = 0;
-    double end = time + words.TakeDuration();
-    Vec2 point = words.TakePoint();
+    const double end = time + words.TakeDuration();
+    const Vec2 point = words.TakePoint();
     ++fingers;
     const int64_t finger = fingers;
     script.At(time, [=] { Hands::Touch(finger, Hands::Finger::Down, point); });
@@ -121,6 +126,7 @@ const std::map<std::string, Verb> kVerbs = {
     {"quit", [](PlayScript& script, double time, Words&) { script.At(time, [] { Engine::Quit(); }); }},
 };
 
+// Adds what a line says to the script. It begins with a time and a verb, and the verb reads the rest.
 void ReadLine(PlayScript& script, const std::string& line) {
     Words words;
     std::istringstream parts(line);
@@ -151,6 +157,7 @@ PlayScript::PlayScript(const std::string& text, const std::string& name) {
     }
 }
 
+// Steps are kept in the order of their times. Those of the same time happen in the order in which they were added.
 void PlayScript::At(double seconds, std::function<void()> act) {
     auto later = std::upper_bound(steps_.begin() + ptrdiff_t(next_), steps_.end(), seconds,
                                   [](double time, const Step& step) { return time < step.time; });

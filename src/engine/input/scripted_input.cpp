@@ -22,15 +22,18 @@ void Hands::SetKey(Key key, bool isDown) {
     SDL_PushEvent(&event);
 }
 
+// Types one letter after the other, as keyboards do. In UTF-8 a letter may go on for several bytes.
 void Hands::Type(const std::string& text) {
+    const auto goesOnAt = [&](size_t place) { return place < text.size() && (text[place] & 0xC0) == 0x80; };
     SDL_Event event{.type = SDL_TEXTINPUT};
-    for (size_t from = 0; from < text.size(); ++from) { // a letter at a time, as keyboards do
-        size_t length = 1;
-        while (from + length < text.size() && (text[from + length] & 0xC0) == 0x80) ++length;
-        std::string letter = text.substr(from, length);
+    size_t from = 0;
+    while (from < text.size()) {
+        size_t end = from + 1;
+        while (goesOnAt(end)) ++end;
+        const std::string letter = text.substr(from, end - from);
         SDL_strlcpy(event.text.text, letter.c_str(), sizeof event.text.text);
         SDL_PushEvent(&event);
-        from += length - 1;
+        from = end;
     }
 }
 
@@ -102,6 +105,7 @@ struct ScriptedPad::Device {
     Vec2 rumble;
 };
 
+// Plugs in a pad that the system takes for a real one.
 ScriptedPad::ScriptedPad(const std::string& name) : device_(std::make_unique<Device>()) {
     SDL_VirtualJoystickDesc pad{};
     pad.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
@@ -118,7 +122,7 @@ ScriptedPad::ScriptedPad(const std::string& name) : device_(std::make_unique<Dev
     device_->joystick = index < 0 ? nullptr : SDL_JoystickOpen(index);
     if (!device_->joystick) throw GameError(Join("no scripted pad: ", SDL_GetError()));
     device_->id = SDL_JoystickInstanceID(device_->joystick);
-    for (const char* trigger : {"Left Trigger", "Right Trigger"}) Set(trigger, 0);
+    for (const char* trigger : {"Left Trigger", "Right Trigger"}) Set(trigger, 0); // the system has them half pulled
 }
 
 ScriptedPad::~ScriptedPad() {

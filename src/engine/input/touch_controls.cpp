@@ -17,10 +17,12 @@ Vec2 LimitLength(Vec2 push) {
 
 bool TouchRegion::Contains(Vec2 point) const {
     const Vec3 scale = Object().WorldScale();
+    const float halfWidth = size.x * std::abs(scale.x) / 2, halfHeight = size.y * std::abs(scale.y) / 2;
     const Vec2 offset = point - Vec2(Position());
-    return std::abs(offset.x) <= size.x * std::abs(scale.x) / 2 && std::abs(offset.y) <= size.y * std::abs(scale.y) / 2;
+    return std::abs(offset.x) <= halfWidth && std::abs(offset.y) <= halfHeight;
 }
 
+// Lets go of the finger. Also called when the region is switched off while it has one.
 void TouchRegion::Release() {
     if (!isHeld_) return;
     isHeld_ = false;
@@ -76,21 +78,24 @@ void TouchButton::LetGo() {
     Input::TouchControls().Set(element, 0);
 }
 
-// Pushes the stick towards the finger. Its ring comes to where the finger went down, and is dragged along when the
-// finger leaves it.
-void TouchStick::Moved(Vec2 point) {
+// Brings the ring to a finger that has just come down. A thumb that slides aside to run also rises or sinks a little:
+// the ring does the same, so that this pushes the stick neither up nor down.
+void TouchStick::MoveRing(Vec2 point) {
     const bool isFirstTouch = ring && !ringHome_;
     if (isFirstTouch) {
         ringHome_ = ring->LocalPosition();
         ring->SetPosition(point);
     } else if (isForRunning) {
-        // A thumb that slides aside also rises or sinks a little. The ring does the same, so that it doesn't count.
         const Vec2 slid = point - last_;
         const bool isSlidAside = std::abs(slid.x) > std::abs(slid.y);
         if (isSlidAside) ring->SetPosition(Middle() + Vec2(0, slid.y));
     }
     last_ = point;
+}
 
+// Pushes the stick towards the finger. A finger that leaves the ring drags it along.
+void TouchStick::Moved(Vec2 point) {
+    MoveRing(point);
     const float reachInPixels = reach * std::abs(Object().WorldScale().x);
     const Vec2 offset = (point - Middle()) / reachInPixels;
     const Vec2 push = isForRunning ? LimitEachAxis(offset) : LimitLength(offset);
@@ -99,6 +104,7 @@ void TouchStick::Moved(Vec2 point) {
     Input::TouchControls().Set(horizontal, push.x);
     Input::TouchControls().Set(vertical, push.y);
 }
+// The stick springs back to the middle, and its ring to where it was before the finger came.
 void TouchStick::LetGo() {
     Input::TouchControls().Set(horizontal, 0);
     Input::TouchControls().Set(vertical, 0);

@@ -31,7 +31,7 @@ void Body::GoDark() {
     if (PhysicsWorld::current && state_) PhysicsWorld::current->Remove(*this);
 }
 
-// A new body gets it in the next step, because how far it turns depends on its weight.
+// Makes the body spin. A new one only does so from the next step on, when it is known how hard it is to turn.
 void Body::AddTorque(float impulse) {
     if (isUpright) return;
     if (WaitsToBeWeighed(*this))
@@ -40,6 +40,7 @@ void Body::AddTorque(float impulse) {
         angularVelocity += impulse / ResistanceToTurning(*this);
 }
 
+// Pushes the body at this point. Beside its centre that turns it, too.
 void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {
     AddImpulse(impulse);
     const Vec2 center = state_ && state_->solved ? FromBox2D(state_->solved->GetWorldCenter()) : Vec2(Position());
@@ -47,11 +48,13 @@ void Body::AddImpulse(Vec2 impulse, Vec2 worldPoint) {
     AddTorque(torque / kDegrees);
 }
 
+// The next step takes the body there, as far as nothing solid is in its way.
 void Body::MoveTo(Vec2 position) {
     const bool isMovedBySolver = state_ && state_->solved;
-    if (!isMovedBySolver) return SetPosition({position, Position().z}); // nothing would stop it on the way
-    state_->target = position;
-    state_->hasTarget = true;
+    if (isMovedBySolver)
+        state_->target = position;
+    else
+        SetPosition({position, Position().z}); // at once, because nothing would stop it on the way
 }
 
 COMPONENT(Body)

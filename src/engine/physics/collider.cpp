@@ -3,9 +3,11 @@
 #include "engine/physics/world.h"
 
 namespace {
-template <class... Numbers> size_t Mix(Numbers... numbers) {
-    size_t stamp = 1469598103934665603ull;
-    ((stamp = (stamp ^ std::bit_cast<uint32_t>(float(numbers))) * 1099511628211ull), ...);
+// Makes one number out of several, which changes whenever one of them does (a hash after Fowler, Noll and Vo).
+template <class... Numbers> size_t StampOf(Numbers... numbers) {
+    constexpr size_t kStart = 1469598103934665603ull, kPrime = 1099511628211ull;
+    size_t stamp = kStart;
+    for (const float number : {float(numbers)...}) stamp = (stamp ^ std::bit_cast<uint32_t>(number)) * kPrime;
     return stamp;
 }
 
@@ -66,7 +68,7 @@ bool Collider::Touches(const Collider& other) const {
     return Overlap(own, other.ShapeNow());
 }
 
-// Each of the two lists the other one.
+// Lets two colliders pass through each other, or no longer. Each of the two lists the other one.
 void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
     if (other == this || Ignores(*other) == ignore) return;
     if (ignore) {
@@ -76,7 +78,8 @@ void Collider::Ignore(const Ref<Collider>& other, bool ignore) {
         std::erase(ignored_, other);
         std::erase(other->ignored_, Ref<Collider>(*this));
     }
-    if (!PhysicsWorld::current || !state_ || !other->state_) return;
+    const bool doesPhysicsKnowBoth = PhysicsWorld::current && state_ && other->state_;
+    if (!doesPhysicsKnowBoth) return;
     PhysicsWorld::current->FilterChanged(*this);
     PhysicsWorld::current->FilterChanged(*other);
 }
@@ -99,6 +102,7 @@ Ref<Body> Collider::GetBody() const {
     return state_->body ? Ref<Body>(*state_->body) : Ref<Body>();
 }
 
+// Fills in the shape as it lies in the world now.
 void BoxCollider::Build(Shape& shape) const {
     shape.kind = Shape::Area;
     shape.points.clear();
@@ -107,9 +111,11 @@ void BoxCollider::Build(Shape& shape) const {
                {offset - half, offset + Vec2{half.x, -half.y}, offset + half, offset + Vec2{-half.x, half.y}});
 }
 size_t BoxCollider::Stamp() const {
-    return Mix(offset.x, offset.y, size.x, size.y);
+    return StampOf(offset.x, offset.y, size.x, size.y);
 }
 
+// Fills in the shape as it lies in the world now. It stays a circle when the object is stretched, as wide as it is
+// long.
 void CircleCollider::Build(Shape& shape) const {
     const Placement& world = Object().World();
     shape.kind = Shape::Circle;
@@ -118,17 +124,19 @@ void CircleCollider::Build(Shape& shape) const {
     shape.radius = std::abs(radius) * std::max(std::abs(world.scale.x), std::abs(world.scale.y));
 }
 size_t CircleCollider::Stamp() const {
-    return Mix(offset.x, offset.y, radius);
+    return StampOf(offset.x, offset.y, radius);
 }
 
+// Fills in the shape as it lies in the world now.
 void PolygonCollider::Build(Shape& shape) const {
     shape.kind = Shape::Area;
     shape.points.clear();
     for (Vec2 point : points) shape.points.push_back(Object().World().ToWorld(offset + point));
 }
+// Returns another number whenever the fields describe another shape, so that the physics notices it.
 size_t PolygonCollider::Stamp() const {
-    size_t stamp = Mix(offset.x, offset.y, points.size());
-    for (Vec2 point : points) stamp = stamp * 31 + Mix(point.x, point.y);
+    size_t stamp = StampOf(offset.x, offset.y, points.size());
+    for (Vec2 point : points) stamp = stamp * 31 + StampOf(point.x, point.y);
     return stamp;
 }
 

@@ -57,8 +57,11 @@ struct WaySearch {
     std::vector<int> nextCells;  // by cell: the one that follows on that way
     std::vector<Candidate> open; // a heap of cells from which the search goes on
 
-    void Add(const Candidate& candidate) {
-        open.push_back(candidate);
+    // Notes the shortest way that is known from a cell to the end. It goes on in the cell `next`.
+    void SetWay(int cell, int next, float costToEnd, float estimateToStart) {
+        costs[size_t(cell)] = costToEnd;
+        nextCells[size_t(cell)] = next;
+        open.push_back({costToEnd + estimateToStart, cell});
         std::push_heap(open.begin(), open.end());
     }
     Candidate TakeCheapest() {
@@ -100,15 +103,20 @@ void FlightMap::LayCells(const Box& area) {
     regions_.assign(size_t(width_) * size_t(height_), kNoRegionYet);
 }
 
-// Walking along the edges is far cheaper than asking every cell for its nearest one.
+// Blocks the cells that lie too near to this edge of a wall. To go from edge to edge is far cheaper than to ask every
+// cell for its nearest one.
 void FlightMap::BlockNear(Vec2 a, Vec2 b) {
     const float margin = std::max(clearance, kCell); // at least a cell, so that the band has no gap
     const int reach = int(margin / kCell) + 1;
-    const Vec2 from = (Box::Of(a, b).min - corner_) / kCell, to = (Box::Of(a, b).max - corner_) / kCell;
-    for (int y = std::max(int(from.y) - reach, 0); y <= std::min(int(to.y) + reach, height_ - 1); ++y)
-        for (int x = std::max(int(from.x) - reach, 0); x <= std::min(int(to.x) + reach, width_ - 1); ++x) {
-            const Vec2 center = CenterOf(y * width_ + x);
-            if ((NearestOnEdge(center, a, b) - center).Length() < margin) regions_[size_t(y * width_ + x)] = kBlocked;
+    const Vec2 low = (Box::Of(a, b).min - corner_) / kCell, high = (Box::Of(a, b).max - corner_) / kCell;
+    const int left = std::max(int(low.x) - reach, 0), right = std::min(int(high.x) + reach, width_ - 1);
+    const int bottom = std::max(int(low.y) - reach, 0), top = std::min(int(high.y) + reach, height_ - 1);
+    for (int y = bottom; y <= top; ++y)
+        for (int x = left; x <= right; ++x) {
+            const int cell = y * width_ + x;
+            const Vec2 center = CenterOf(cell);
+            const bool isTooNear = (NearestOnEdge(center, a, b) - center).Length() < margin;
+            if (isTooNear) regions_[size_t(cell)] = kBlocked;
         }
 }
 
@@ -159,22 +167,23 @@ Vec2 FlightMap::CenterOf(int cell) const {
     return corner_ + Vec2{float(cell % width_) + 0.5f, float(cell / width_) + 0.5f} * kCell;
 }
 
-// Returns the nearest cell with `accept(cell)`, or kNoCell when none is within that distance.
+// Returns the nearest cell with `accept(cell)`, or kNoCell when none is within that distance. Looks at the cells in
+// growing rings around the point.
 template <class Accept> int FlightMap::NearestCell(Vec2 point, float within, const Accept& accept) const {
     const int middleX = std::clamp(int((point.x - corner_.x) / kCell), 0, std::max(width_ - 1, 0));
     const int middleY = std::clamp(int((point.y - corner_.y) / kCell), 0, std::max(height_ - 1, 0));
     int nearest = kNoCell;
-    float least = within;
+    float leastDistance = within;
     for (int ring = 0; ring < std::max(width_, height_); ++ring) {
-        const bool mayHoldNearer = float(ring - 1) * kCell < least;
+        const bool mayHoldNearer = float(ring - 1) * kCell < leastDistance;
         if (!mayHoldNearer) break; // and no farther ring does
         VisitRing(middleX, middleY, ring, [&](int x, int y) {
             const bool isOnMap = x >= 0 && y >= 0 && x < width_ && y < height_;
             if (!isOnMap) return;
             const int cell = y * width_ + x;
             const float distance = (CenterOf(cell) - point).Length();
-            if (distance >= least || !accept(cell)) return;
-            least = distance;
+            if (distance >= leastDistance || !accept(cell)) return;
+            leastDistance = distance;
             nearest = cell;
         });
     }
@@ -192,16 +201,18 @@ int FlightMap::StartFrom(Vec2 point) const {
     return cell != kNoCell && IsFree(cell) ? cell : NearestFree(point);
 }
 
+// Returns the target itself when a flyer can get there, or else the middle of the nearest cell to which he can.
 Vec2 FlightMap::NearestReachable(Vec2 from, Vec2 target) const {
     const int start = StartFrom(from), end = CellAt(target);
-    if (start == kNoCell) return target;
+    if (start == kNoCell) return target; // there is no free cell at all
     const int region = regions_[size_t(start)];
     const auto isReachable = [&](int cell) { return regions_[size_t(cell)] == region; };
     if (end != kNoCell && isReachable(end)) return target;
     return CenterOf(NearestCell(target, kAnyDistance, isReachable));
 }
 
-// Beside a thin wall the nearest free cell of all may lie behind it. So one in sight is better.
+// Returns where a flyer gets away from a wall: the nearest free cell in sight. Beside a thin wall the nearest one of
+// all may lie behind it, so that one counts only when none is in sight.
 Vec2 FlightMap::WayOut(Vec2 from) const {
     int cell = NearestCell(from, kSight, [&](int candidate) {
         const Vec2 way = CenterOf(candidate) - from;
@@ -218,11 +229,14 @@ bool FlightMap::IsClear(Vec2 from, Vec2 to) const {
     const Vec2 at = (from - corner_) / kCell, way = (to - from) / kCell;
     LineAxis columns(at.x, way.x, std::abs(end % width_ - start % width_), 1);
     LineAxis rows(at.y, way.y, std::abs(end / width_ - start / width_), width_);
-    for (int cell = start; IsFree(cell);) {
-        if (columns.cellsLeft == 0 && rows.cellsLeft == 0) return true;
-        const bool entersColumn =
+    int cell = start;
+    while (IsFree(cell)) {
+        const bool isAtEnd = columns.cellsLeft == 0 && rows.cellsLeft == 0;
+        if (isAtEnd) return true;
+        // The line goes on into the next column or the next row, whichever it comes to first.
+        const bool isColumnFirst =
             rows.cellsLeft == 0 || (columns.cellsLeft > 0 && columns.partToNext < rows.partToNext);
-        LineAxis& entered = entersColumn ? columns : rows;
+        LineAxis& entered = isColumnFirst ? columns : rows;
         cell += entered.step;
         entered.EnterNextCell();
     }
@@ -264,9 +278,7 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
     search.costs.assign(regions_.size(), kAnyDistance);
     search.nextCells.assign(regions_.size(), kNoCell);
     search.open.clear();
-
-    search.costs[size_t(end)] = 0;
-    search.Add({EstimateCost(end, start), end});
+    search.SetWay(end, kNoCell, 0, EstimateCost(end, start));
     while (!search.open.empty() && search.open.front().cell != start) {
         const auto [wholeCost, cell] = search.TakeCheapest();
         const float costToEnd = search.costs[size_t(cell)];
@@ -278,10 +290,8 @@ const std::vector<int>& FlightMap::FindNextCells(int start, int end) const {
                 const int neighbour = cell + up * width_ + right;
                 const bool isDiagonal = right != 0 && up != 0;
                 const float cost = costToEnd + (isDiagonal ? kDiagonal : kStraight);
-                if (cost >= search.costs[size_t(neighbour)]) continue;
-                search.costs[size_t(neighbour)] = cost;
-                search.nextCells[size_t(neighbour)] = cell;
-                search.Add({cost + EstimateCost(neighbour, start), neighbour});
+                const bool isShorter = cost < search.costs[size_t(neighbour)];
+                if (isShorter) search.SetWay(neighbour, cell, cost, EstimateCost(neighbour, start));
             }
     }
     return search.nextCells;

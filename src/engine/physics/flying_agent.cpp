@@ -39,6 +39,7 @@ void FlyingAgent::Stop() {
     acceleration = 0;
 }
 
+// The flyer keeps its goal. As soon as it is switched on again it looks for a way from where it is then.
 void FlyingAgent::Disabled() {
     velocity_ = direction_ = {};
     acceleration = 0;
@@ -61,13 +62,17 @@ Vec2 FlyingAgent::Arrive(Vec2 target) const {
     return Truncate(way.Unit() * speed - velocity_, maxForce);
 }
 
+// Returns whether the flyer faces the next corner of its way, or has none to face.
 bool FlyingAgent::HasFinishedTurning() const {
     if (turningSpeed <= 0 || !hasGoal_) return true;
-    Vec2 wanted = (way_.empty() ? goal_ : way_.front()) - Vec2(Position());
-    if (wanted.Length() < kArrived) return true;
-    return std::abs(Rotation(wanted.Angle() - Object().WorldRotation().Degrees()).Signed()) < kTurned;
+    const Vec2 next = way_.empty() ? goal_ : way_.front();
+    const Vec2 wayThere = next - Vec2(Position());
+    if (wayThere.Length() < kArrived) return true;
+    const float degreesLeft = Rotation(wayThere.Angle() - Object().WorldRotation().Degrees()).Signed();
+    return std::abs(degreesLeft) < kTurned;
 }
 
+// Looks for a way around the walls. Where there is none the flyer goes straight, as far as they let it.
 void FlyingAgent::FindWay() {
     untilNextLook_ = kLookAgain;
     const Ref<FlightMap> map = FlightMap::Current();
@@ -105,6 +110,7 @@ void FlyingAgent::TurnToward(Vec2 point, float seconds) {
     Object().SetWorldRotation(Object().WorldRotation().Toward(wanted, turningSpeed * seconds));
 }
 
+// Called in each frame in which the flyer is at its goal. It tells so once, when it comes to rest there.
 void FlyingAgent::Arrived() {
     const bool wasMoving = direction_ != Vec2();
     velocity_ = direction_ = {};
@@ -117,8 +123,9 @@ void FlyingAgent::Accelerate(float seconds) {
     const Vec2 next = way_.front();
     const bool isLastCorner = way_.size() == 1;
     const bool slowsDown = isLastCorner && (next - Vec2(Position())).Length() < slowingDistance;
-    const float usedMass = std::max(slowsDown ? std::min(mass, kArrivingMass) : mass, 1.f);
-    const Vec2 pushInOneFrame = (slowsDown ? Arrive(next) : Seek(next)) / usedMass;
+    const float usedMass = slowsDown ? std::min(mass, kArrivingMass) : mass;
+    const Vec2 push = slowsDown ? Arrive(next) : Seek(next);
+    const Vec2 pushInOneFrame = push / std::max(usedMass, 1.f);
     const float frames = kFramesPerSecond * seconds;
 
     // It counts up to 1, when the flyer may reach its top speed.

@@ -31,6 +31,7 @@ LayerMask Layers::TouchedBy(int layer) {
     return LayerMask(layersTouched[size_t(layer) % kCount]);
 }
 
+// Takes the layers' names and numbers from a table, and the pairs that touch each other: all others don't.
 void Layers::Set(const Json& table) {
     names = {};
     layersTouched = {};
@@ -42,6 +43,7 @@ void Layers::Set(const Json& table) {
     }
 }
 
+// Without a table in content there is one layer, and all touch each other.
 void Layers::Reset() {
     names = {"Default"};
     layersTouched.fill(~0u);
@@ -54,8 +56,9 @@ ValueType values::Traits<LayerMask>::Type() {
     return type;
 }
 
+// Content lists the names of the layers. A record has them as one number.
 void values::Traits<LayerMask>::Read(LayerMask& value, const Json& json, const ContentLinks*) {
-    if (json.is_number_unsigned()) { // from a record
+    if (json.is_number_unsigned()) {
         value = LayerMask(json.get<uint32_t>());
         return;
     }

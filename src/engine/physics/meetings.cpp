@@ -55,6 +55,7 @@ bool IsFlyingCircle(const Collider& collider) {
     return state.body && state.body->isSwept && state.shape.kind == Shape::Circle;
 }
 
+// Returns whether there is hardly a gap between a circle and another shape.
 bool IsNear(const Shape& circle, const Shape& other) {
     Shape grown;
     grown.kind = Shape::Circle;
@@ -135,31 +136,33 @@ void PhysicsWorld::BeginPair(Collider& a, Collider& b) {
     if (hasEnded && first && second) TellLeft(b, first);
 }
 
-// Parts two colliders and tells both, but for one that BeginPair has not told yet that they met.
+// Parts two colliders and tells both. Whoever has not been told yet that they met isn't told that they part either:
+// BeginPair, which is in the middle of telling, does both.
 void PhysicsWorld::EndPair(Collider& a, Collider& b) {
     std::erase(StateOf(a).touching, &b);
     std::erase(StateOf(b).touching, &a);
     const Ref<Collider> first = a, second = b;
-    const bool knowsFirst = untold_ != News{.receiver = &a, .met = &b};
-    if (knowsFirst) TellLeft(a, second);
+    const bool knowsFirstOfMeeting = untold_ != News{.receiver = &a, .met = &b};
+    if (knowsFirstOfMeeting) TellLeft(a, second);
     if (!first || !second) return; // whoever was told has destroyed one
-    const bool knowsSecond = untold_ != News{.receiver = &b, .met = &a};
-    if (knowsSecond) TellLeft(b, first);
+    const bool knowsSecondOfMeeting = untold_ != News{.receiver = &b, .met = &a};
+    if (knowsSecondOfMeeting) TellLeft(b, first);
 }
 
 // Ends the pairs of a collider with all others, or only with solid ones.
 void PhysicsWorld::EndPairs(Collider& collider, Partners partners) {
     const std::vector<Collider*>& touching = StateOf(collider).touching;
-    // Backwards, because each pair that ends leaves the list. Whoever is told may end further ones.
+    // Backwards, because each pair that ends leaves the list.
     for (size_t count = touching.size(); count > 0; --count) {
-        if (count > touching.size()) continue;
+        if (count > touching.size()) continue; // whoever was told has ended further ones
         Collider& other = *touching[count - 1];
         const bool isMeant = partners == Partners::All || !IsTrigger(other);
         if (isMeant) EndPair(collider, other);
     }
 }
 
-// Its pairs may begin or end, because it moved or changed. That is looked into when the step is nearly over.
+// Called when a collider has moved or changed, so that its pairs may begin or end. CheckPairs looks into that when the
+// step is nearly over.
 void PhysicsWorld::CheckPairsLater(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (state.checksPairs) return;
@@ -285,7 +288,7 @@ PhysicsWorld::Hit PhysicsWorld::FirstHit(const Body& body, Vec2 way) {
     for (Collider* collider : StateOf(body).colliders) {
         const Collider::State& state = StateOf(*collider);
         const bool hasChanged = state.checksPairs;
-        const bool rests = way == Vec2() && !hasChanged; // then others have to come to it
+        const bool rests = way == Vec2() && !hasChanged; // such a one meets nothing: others have to come to it
         if (state.isPresent && !rests) first = NearerHit(*collider, way, first);
     }
     return first;
@@ -333,9 +336,11 @@ const PhysicsWorld::Obstacle& PhysicsWorld::ObstacleOf(const Flight& flight, Col
     return obstacles_[its.obstacle];
 }
 
+// Returns how another collider lies to a flight that begins: around its start, or ahead, or neither if they never
+// touch.
 PhysicsWorld::Obstacle PhysicsWorld::SeenFromStart(const Flight& flight, Collider& other) {
     Obstacle obstacle{&other};
-    if (!MayTouch(flight.own, other)) return obstacle; // it is neither around the start nor ahead
+    if (!MayTouch(flight.own, other)) return obstacle;
     obstacle.isTouched = Has(StateOf(flight.own).touching, other);
     obstacle.holdsStart = StateOf(other).shape.Contains(flight.sweep.from);
     obstacle.isAhead = !obstacle.holdsStart;
@@ -394,6 +399,7 @@ void PhysicsWorld::MeetFaceAtStart(Flight& flight, const Face& face) {
     }
 }
 
+// Meets a wall later on the way, unless it was met at the start.
 void PhysicsWorld::MeetFaceAhead(Flight& flight, const Face& face) const {
     const Obstacle& wall = obstacles_[face.obstacle];
     if (!wall.isAhead) return;

@@ -25,13 +25,14 @@ void ParticleTouch::Update() {
     Tell(touched);
 }
 
+// Sends off the next puff, so early that about kPuffs of them are always on their way.
 void ParticleTouch::Emit() {
     untilNext_ = lifetime / kPuffs;
     const Vec2 ahead = Object().World().xAxis.Unit();
     puffs_.push_back({Position(), ahead * speed});
 }
 
-// Whatever stops a flame also ends it there.
+// Moves a puff on. Whatever stops it also ends it there.
 void ParticleTouch::Move(Puff& puff, float seconds) const {
     const Vec2 way = puff.velocity * seconds;
     const RayHit wall = Physics::Ray(puff.position, way, way.Length(), kWalls & layers);
@@ -50,7 +51,7 @@ void ParticleTouch::AddTouched(const Puff& puff, std::vector<Ref<Collider>>& tou
     }
 }
 
-// Whoever is told may destroy components and colliders.
+// Tells all components of the object what the stream has touched. Each of them may destroy components and colliders.
 void ParticleTouch::Tell(const std::vector<Ref<Collider>>& touched) const {
     Scratch<Ref<Component>> listeners;
     Object().VisitComponents<Component>([&](Component& component) { listeners.emplace_back(component); });

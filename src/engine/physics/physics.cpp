@@ -76,25 +76,25 @@ Vec2 WayOf(Vec2 direction, float length) {
     return std::isfinite(length) && length > 0 ? direction.Unit() * length : Vec2();
 }
 
+// Adds a hit of a ray. A long outline is hit once by each of its edges on the way, and only the nearest hit counts.
+void AddHit(const RayHit& hit, std::vector<RayHit>& hits) {
+    const auto known = std::ranges::find(hits, hit.collider, &RayHit::collider);
+    if (known == hits.end())
+        hits.push_back(hit);
+    else if (hit.distance < known->distance)
+        *known = hit;
+}
+
 // Returns all colliders on the way, each at its nearest point, in the order in which a ray meets them. The list lasts
 // until the next such call, so that it needs no new memory.
 const std::vector<RayHit>& FindAllOnWay(Vec2 from, Vec2 way, LayerMask layers) {
     static std::vector<RayHit> hits;
     hits.clear();
     if (!PhysicsWorld::current || way == Vec2()) return hits;
-    PhysicsWorld& world = *PhysicsWorld::current;
-    world.BringUpToDate();
-    world.BeginSearch();
+    PhysicsWorld::current->BringUpToDate();
     const float length = way.Length();
     RayWalk(from, way, layers).Run([&](Collider& collider, float part, Vec2 normal) {
-        const RayHit hit{collider, from + way * part, normal, part * length};
-        if (!world.WasFound(collider)) {
-            world.MarkFound(collider);
-            hits.push_back(hit);
-        } else { // by another of its edges
-            const auto known = std::ranges::find(hits, Ref<Collider>(collider), &RayHit::collider);
-            if (hit.distance < known->distance) *known = hit;
-        }
+        AddHit({collider, from + way * part, normal, part * length}, hits);
         return kWholeWay; // the ray goes on behind it
     });
     std::ranges::sort(hits, {}, &RayHit::distance);
@@ -151,10 +151,13 @@ std::vector<Ref<Collider>> ListIn(const Shape& area, LayerMask layers) {
     return all;
 }
 
+// Fills in the colliders in the area, as many as there is room for, and returns how many these are.
 int FillFrom(const Shape& area, LayerMask layers, std::span<Ref<Collider>> found) {
     size_t count = 0;
     FindIn(area, layers, [&](Collider& collider) {
-        if (count < found.size()) found[count++] = collider;
+        if (count == found.size()) return;
+        found[count] = collider;
+        ++count;
     });
     return int(count);
 }

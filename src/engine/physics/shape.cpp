@@ -74,18 +74,18 @@ void Shape::SortEdgesIntoBands() {
     const size_t bandCount = points.size(), edgeCount = points.size();
     bandsPerUnit_ = float(bandCount) / std::max(bounds_.max.y - bounds_.min.y, 1e-3f);
 
-    thread_local std::vector<uint32_t> sizes; // how many edges each band has; kept for its memory
-    sizes.assign(bandCount, 0);
-    for (size_t edge = 0; edge < edgeCount; ++edge) VisitBands(edge, [&](size_t band) { ++sizes[band]; });
+    // Each band begins where the one before it ends, so its edges are counted first.
+    bandStarts_.assign(bandCount + 1, 0);
+    for (size_t edge = 0; edge < edgeCount; ++edge) VisitBands(edge, [&](size_t band) { ++bandStarts_[band + 1]; });
+    for (size_t band = 0; band < bandCount; ++band) bandStarts_[band + 1] += bandStarts_[band];
 
-    bandStarts_.assign(1, 0);
-    for (size_t band = 0; band < bandCount; ++band) bandStarts_.push_back(bandStarts_[band] + sizes[band]);
-
+    thread_local std::vector<uint32_t> nextPlaces; // of each band's list, to be filled in; kept for its memory
+    nextPlaces = bandStarts_;
     bandEdges_.resize(bandStarts_.back());
     for (size_t edge = 0; edge < edgeCount; ++edge)
         VisitBands(edge, [&](size_t band) {
-            --sizes[band]; // now counts the places of the band that are still free
-            bandEdges_[bandStarts_[band] + sizes[band]] = uint32_t(edge);
+            bandEdges_[nextPlaces[band]] = uint32_t(edge);
+            ++nextPlaces[band];
         });
 }
 
@@ -116,6 +116,7 @@ bool Shape::IsInsideOutline(Vec2 point) const {
     return isInside;
 }
 
+// Returns whether an edge from a to b touches the shape or lies inside it.
 bool Shape::TouchesEdge(Vec2 a, Vec2 b) const {
     if (kind == Circle) return (NearestOnEdge(center, a, b) - center).LengthSquared() <= radius * radius;
     for (size_t i = 0; i < EdgeCount(); ++i)
@@ -140,12 +141,14 @@ Vec2 Shape::NearestPoint(Vec2 point) const {
     return nearest;
 }
 
+// Returns whether two shapes touch, or one lies inside the other.
 bool Overlap(const Shape& a, const Shape& b) {
-    if (b.kind == Shape::Circle) {
-        if (a.kind != Shape::Circle) return Overlap(b, a);
-        float reach = a.radius + b.radius;
+    const bool areCircles = a.kind == Shape::Circle && b.kind == Shape::Circle;
+    if (areCircles) {
+        const float reach = a.radius + b.radius;
         return (a.center - b.center).LengthSquared() <= reach * reach;
     }
+    if (b.kind == Shape::Circle) return Overlap(b, a); // the second one needs edges
     for (size_t i = 0; i < b.EdgeCount(); ++i)
         if (a.TouchesEdge(b.EdgeStart(i), b.EdgeEnd(i))) return true;
     return b.Contains(a.AnyPoint());
@@ -175,7 +178,8 @@ bool Sweep::StopAtEdge(Vec2 a, Vec2 b) {
     if (length == 0) return false;
     const Vec2 outward = Vec2{edge.y, -edge.x} / length;
     const float approach = -way.Dot(outward); // how far the way leads toward the edge's line
-    if (approach > 0) {
+    const bool comesFromRight = approach > 0;
+    if (comesFromRight) {
         const float height = (from - a).Dot(outward);
         const float at = (height - radius) / approach;
         const float along = (from + way * at - a).Dot(edge) / length;

@@ -93,6 +93,7 @@ void PhysicsWorld::CreateOrRemoveCounterpart(Body& body) {
     if (needsCounterpart) CreateCounterpart(body);
 }
 
+// The counterpart begins where the body is. Its shapes and its weight are added later in the step.
 void PhysicsWorld::CreateCounterpart(Body& body) {
     Body::State& state = StateOf(body);
     b2BodyDef definition;
@@ -129,8 +130,8 @@ void PhysicsWorld::PassVelocity(Body& body, float seconds) {
     StopIfNotANumber(body);
     const Body::State& state = StateOf(body);
     b2Body& solved = *state.solved;
-    if (state.hasTarget) {
-        const Vec2 speedToTarget = (state.target - state.position) / seconds;
+    if (state.target) {
+        const Vec2 speedToTarget = (*state.target - state.position) / seconds;
         solved.SetGravityScale(0);
         solved.SetLinearVelocity(ToBox2D(speedToTarget));
     } else if (state.velocity != body.velocity) {
@@ -180,13 +181,13 @@ void PhysicsWorld::GiveWaitingTorque(Body& body) {
     state.solved->SetAngularVelocity(state.solved->GetAngularVelocity() + spin * kDegrees);
 }
 
-// Gives the game the velocity and place that the solver has found for the body.
+// Gives the game the velocity and place that the solver has found for the body. Also ends a MoveTo.
 void PhysicsWorld::ReadBack(Body& body) {
     Body::State& state = StateOf(body);
     if (!state.solved) return;
     b2Body& solved = *state.solved;
-    if (state.hasTarget) { // it flew there by a velocity that isn't its own
-        state.hasTarget = false;
+    if (state.target) { // it was taken there by a velocity and without gravity, which aren't its own
+        state.target.reset();
         solved.SetGravityScale(body.gravityScale);
         solved.SetLinearVelocity(ToBox2D(body.velocity));
     }
@@ -226,11 +227,14 @@ void PhysicsWorld::FindNewContacts() {
     newContacts_.clear();
     pointsTowardA_.clear();
     pointsTowardB_.clear();
-    for (size_t from = 0, to = 0; from < touches_.size(); from = to) {
+    size_t from = 0;
+    while (from < touches_.size()) {
         const SolidPair pair = touches_[from].pair;
-        while (to < touches_.size() && touches_[to].pair == pair) ++to;
+        size_t to = from;
+        while (to < touches_.size() && touches_[to].pair == pair) ++to; // the touches of a pair lie side by side
         const bool touchedBefore = std::ranges::binary_search(oldTouches_, pair, {}, &Touch::pair);
         if (!touchedBefore) AddNewContact(std::span(touches_).subspan(from, to - from));
+        from = to;
     }
 }
 

@@ -4,6 +4,7 @@ namespace {
 constexpr float kShortestEdge = 0.05f; // corners nearer than this count as one
 }
 
+// Removes the last vertex first, so that the numbers of the others stay right.
 void TerrainPath::RemoveVertices(std::vector<int> indices) {
     std::sort(indices.begin(), indices.end(), std::greater());
     indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
@@ -27,8 +28,10 @@ static void Trace(const TerrainPath& terrain, std::vector<Vec2>& outline) {
         Vec2 corner = world.ToWorld(terrain.offset + vertex);
         if (outline.empty() || (corner - outline.back()).Length() > kShortestEdge) outline.push_back(corner);
     }
-    if (terrain.fill != TerrainFill::None)
-        while (outline.size() > 1 && (outline.front() - outline.back()).Length() <= kShortestEdge) outline.pop_back();
+    const bool isOpen = terrain.fill == TerrainFill::None;
+    if (isOpen) return;
+    // After the last corner comes the first one again, so these two must lie apart, too.
+    while (outline.size() > 1 && (outline.front() - outline.back()).Length() <= kShortestEdge) outline.pop_back();
 }
 
 std::vector<Vec2> TerrainPath::Outline() const {
@@ -37,6 +40,7 @@ std::vector<Vec2> TerrainPath::Outline() const {
     return outline;
 }
 
+// Fills in the shape as it lies in the world now.
 void TerrainPath::Build(Shape& shape) const {
     switch (fill) {
     case TerrainFill::Closed: shape.kind = Shape::Area; break;

@@ -6,6 +6,7 @@ constexpr float kGroundFriction = 0.4f;
 constexpr float kSameCorner = 0.002f; // what a shape may wander before its fixture is made anew
 constexpr float kCrowded = 0.05f;     // corners nearer than this are one: Box2D ends the program over them
 constexpr float kThinnest = 0.04f;
+constexpr float kRoomAhead = 0.02f; // seconds of flight for which a projectile's box gets room
 
 bool IsSame(const std::vector<Vec2>& a, const std::vector<Vec2>& b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
@@ -35,6 +36,7 @@ Body* FindLiveBody(const Collider& collider) {
     return found;
 }
 
+// Returns the box around what the proxy stands for: a whole collider or one edge of it.
 b2AABB BoundsOf(const Proxy& proxy) {
     const Shape& shape = PhysicsWorld::StateOf(*proxy.collider).shape;
     const bool isWhole = proxy.edge == Proxy::kWhole;
@@ -68,18 +70,19 @@ b2CircleShape CircleAround(Vec2 center, float radius) {
     return circle;
 }
 
-// Box2D takes eight corners at most. Of a shape with more, those count that lie farthest out.
+Vec2 FarthestCorner(const std::vector<Vec2>& corners, Rotation side) {
+    const Vec2 direction = side * Vec2{1, 0};
+    return *std::ranges::max_element(corners, {}, [&](Vec2 corner) { return corner.Dot(direction); });
+}
+
+// Box2D takes eight corners at most. Of a shape with more, the farthest ones in eight directions count.
 b2PolygonShape PolygonAround(const std::vector<Vec2>& corners) {
+    const bool hasTooMany = corners.size() > b2_maxPolygonVertices;
+    const int count = hasTooMany ? b2_maxPolygonVertices : int(corners.size());
     b2Vec2 points[b2_maxPolygonVertices];
-    int count = 0;
-    if (corners.size() <= b2_maxPolygonVertices) {
-        for (Vec2 corner : corners) points[count++] = ToBox2D(corner);
-    } else {
-        for (int i = 0; i < b2_maxPolygonVertices; ++i) { // the farthest ones in eight directions
-            Vec2 direction = Rotation(float(i) * 360 / b2_maxPolygonVertices) * Vec2{1, 0};
-            points[count++] = ToBox2D(*std::max_element(
-                corners.begin(), corners.end(), [&](Vec2 a, Vec2 b) { return a.Dot(direction) < b.Dot(direction); }));
-        }
+    for (int i = 0; i < count; ++i) {
+        const Rotation side(float(i) * 360 / b2_maxPolygonVertices);
+        points[i] = ToBox2D(hasTooMany ? FarthestCorner(corners, side) : corners[size_t(i)]);
     }
     b2PolygonShape polygon;
     polygon.Set(points, count);
@@ -105,6 +108,7 @@ bool PhysicsWorld::Touches(const Shape& area, const Proxy& proxy) {
     return area.TouchesEdge(shape.EdgeStart(proxy.edge), shape.EdgeEnd(proxy.edge));
 }
 
+// A collider was switched on. Queries find it from now on, and bodies meet it from the next step.
 void PhysicsWorld::Add(Collider& collider) {
     if (!collider.state_) collider.state_ = std::make_unique<Collider::State>();
     Collider::State& state = *collider.state_;
@@ -137,6 +141,7 @@ void PhysicsWorld::Remove(Collider& collider) {
     LeaveBody(collider); // only now, because the body's object is told, too
 }
 
+// A body was switched on. It begins where its object is, and moves the colliders on and below that.
 void PhysicsWorld::Add(Body& body) {
     if (!body.state_) body.state_ = std::make_unique<Body::State>();
     Body::State& state = *body.state_;
@@ -148,9 +153,9 @@ void PhysicsWorld::Add(Body& body) {
     state.rotation = world.rotation;
     state.isSwept = body.isSwept;
     state.isSimulated = body.isSimulated;
-    state.hasTarget = false;
+    state.target.reset();
     WatchMoves(body.Object());
-    // Colliders that are live already have taken another body, or none.
+    // Colliders that were there before it have taken another body, or none. They look for theirs anew.
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
         collider.state_->isBodyKnown = false;
@@ -158,6 +163,7 @@ void PhysicsWorld::Add(Body& body) {
     });
 }
 
+// A body was switched off or destroyed. Its colliders look for another one above it.
 void PhysicsWorld::Remove(Body& body) {
     Body::State& state = StateOf(body);
     if (!state.isLive) return;
@@ -174,11 +180,12 @@ void PhysicsWorld::Remove(Body& body) {
     state.solved = nullptr;
     state.isWeighed = false;
     state.waitingTorque = 0;
-    // When it comes back it stands still.
+    // Should it come back, it stands still.
     body.velocity = {};
     body.angularVelocity = 0;
 }
 
+// Lets the next query or step work out anew what is known of a collider.
 void PhysicsWorld::Changed(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive || state.hasChanged) return;
@@ -281,6 +288,7 @@ void PhysicsWorld::PlaceInTree(Collider& collider) {
     }
 }
 
+// Enters a collider in a tree, where searches find it: as a whole, or edge by edge.
 void PhysicsWorld::AddToTree(Collider& collider, b2DynamicTree& tree, bool isByEdges) {
     Collider::State& state = StateOf(collider);
     state.tree = &tree;
@@ -299,7 +307,7 @@ void PhysicsWorld::MoveInTree(Collider& collider) {
     const Collider::State& state = StateOf(collider);
     const bool isSwept = state.body && state.body->isSwept;
     // Projectiles get a box with room ahead, or all 400 would be sorted in anew in every step.
-    const Vec2 ahead = isSwept ? state.body->velocity * 0.02f : Vec2();
+    const Vec2 ahead = isSwept ? state.body->velocity * kRoomAhead : Vec2();
     for (const Proxy& proxy : state.proxies) {
         const b2AABB bounds = BoundsOf(proxy);
         const bool hasLeftItsBox = !state.tree->GetFatAABB(proxy.id).Contains(bounds);
@@ -416,6 +424,7 @@ void PhysicsWorld::MakeGround(Collider& collider, b2Body& holder, const std::vec
         MakeClosedGround(collider, holder, std::move(chain));
 }
 
+// Makes ground that runs around an area: its last corner is joined to the first one.
 void PhysicsWorld::MakeClosedGround(Collider& collider, b2Body& holder, std::vector<b2Vec2> chain) {
     const auto isEndAtStart = [&] { return (chain.front() - chain.back()).Length() <= kCrowded * kScale; };
     while (chain.size() > 1 && isEndAtStart()) chain.pop_back();
@@ -439,6 +448,7 @@ void PhysicsWorld::MakeLine(Collider& collider, b2Body& holder, std::vector<b2Ve
     }
 }
 
+// Adds a shape to the solver, by which the collider stops others.
 void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape& shape) {
     Collider::State& state = StateOf(collider);
     b2FixtureDef definition;
@@ -451,6 +461,7 @@ void PhysicsWorld::AddFixture(Collider& collider, b2Body& holder, const b2Shape&
     state.fixtures.push_back(holder.CreateFixture(&definition));
 }
 
+// Takes the collider's shapes out of the solver, where it stops nobody any more. Its body is weighed anew without them.
 void PhysicsWorld::DropFixtures(Collider& collider) {
     Collider::State& state = StateOf(collider);
     for (b2Fixture* fixture : state.fixtures) fixture->GetBody()->DestroyFixture(fixture);
@@ -458,7 +469,8 @@ void PhysicsWorld::DropFixtures(Collider& collider) {
     state.fixtures.clear();
 }
 
-// Bodies asleep don't notice that the ground went away, came or lets them through.
+// Wakes all that touches the holder or is near it. Bodies asleep don't notice that the ground went away, came or lets
+// them through.
 void PhysicsWorld::Wake(b2Body& holder, const Box& near) {
     for (b2ContactEdge* touched = holder.GetContactList(); touched; touched = touched->next)
         touched->other->SetAwake(true);

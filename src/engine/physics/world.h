@@ -78,10 +78,9 @@ struct Body::State {
     Vec2 position, velocity;
     float rotation = 0, angularVelocity = 0, mass = 0, friction = 0, bounce = 0;
     bool isSwept = false, isSimulated = true;
-    bool isWeighed = false;  // the solver knows how heavy it is, and how hard to turn
-    float waitingTorque = 0; // which it got before it was weighed
-    Vec2 target;             // of MoveTo
-    bool hasTarget = false;
+    bool isWeighed = false;     // the solver knows how heavy it is, and how hard to turn
+    float waitingTorque = 0;    // which it got before it was weighed
+    std::optional<Vec2> target; // of MoveTo, until the step that goes there is over
 };
 
 class PhysicsWorld : b2ContactFilter {

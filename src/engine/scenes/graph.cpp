@@ -73,6 +73,7 @@ std::vector<SceneObject*> GraphBuilder::Build(const Json& graph, Scene& scene,
     return roots;
 }
 
+// Makes the object of an entry, as yet without parent, scene and components.
 std::unique_ptr<SceneObject> GraphBuilder::MakeObject(const Json& entry) {
     auto object = std::make_unique<SceneObject>(entry.value("name", "Object"));
     object->tag = entry.value("tag", "");

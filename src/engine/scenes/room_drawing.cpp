@@ -98,6 +98,7 @@ void FillUpLines(std::vector<std::string>& lines) {
     for (std::string& line : lines) line.resize(width, ' ');
 }
 
+// Reads a drawing, without empty lines above and below it and blanks beside it.
 Grid Read(std::string_view text) {
     std::vector<std::string> lines = SplitLines(text);
     RemoveEmptyLinesAround(lines);
@@ -115,6 +116,7 @@ Point FromEdge(const Grid& grid, Side side, int along, int depth) {
     return {along, side == Side::Up ? depth : grid.height - 1 - depth};
 }
 
+// Returns how thick the wall is at a place of the edge.
 int Thickness(const Grid& grid, Side side, int along) {
     int depth = 0;
     while (depth < kThickest && grid.Rock(FromEdge(grid, side, along, depth))) ++depth;
@@ -145,17 +147,17 @@ void ExpectSolidCorners(const Grid& grid) {
 Gap MakeGap(const Grid& grid, Side side, int from, int to) {
     const int depth = std::min(Thickness(grid, side, from - 1), Thickness(grid, side, to));
     const int left = depth, top = depth, right = grid.width - depth, bottom = grid.height - depth;
-    Gap gap{side, from, to, depth, {}, {}};
     // The outline runs clockwise: up on the left, to the right above, down on the right, and back below.
     switch (side) {
-    case Side::Left: gap.first = {left, to}, gap.second = {left, from}; break;
-    case Side::Up: gap.first = {from, top}, gap.second = {to, top}; break;
-    case Side::Right: gap.first = {right, from}, gap.second = {right, to}; break;
-    case Side::Down: gap.first = {to, bottom}, gap.second = {from, bottom}; break;
+    case Side::Left: return {side, from, to, depth, {left, to}, {left, from}};
+    case Side::Up: return {side, from, to, depth, {from, top}, {to, top}};
+    case Side::Right: return {side, from, to, depth, {right, from}, {right, to}};
+    case Side::Down: break;
     }
-    return gap;
+    return {side, from, to, depth, {to, bottom}, {from, bottom}};
 }
 
+// Finds the openings in the room's edge.
 std::vector<Gap> FindGaps(const Grid& grid) {
     ExpectSolidCorners(grid); // so every gap ends before its edge does
     std::vector<Gap> gaps;
@@ -174,6 +176,7 @@ std::vector<Gap> FindGaps(const Grid& grid) {
     return gaps;
 }
 
+// Fills a gap with rock, as thick as the wall beside it.
 void Close(Grid& grid, const Gap& gap) {
     for (int along = gap.from; along < gap.to; ++along)
         for (int depth = 0; depth < gap.depth; ++depth) {
@@ -279,15 +282,19 @@ struct Passage {
     bool isEndOfHillside; // or its beginning
 };
 
+// Looks at a point of a loop together with its neighbours.
 Passage PassageAt(const Loop& loop, size_t i) {
     const size_t count = loop.corners.size(), previous = (i + count - 1) % count, next = (i + 1) % count;
     const Point before = loop.corners[previous], point = loop.corners[i], after = loop.corners[next];
     const bool isUpright = before.x == point.x && point.x == after.x;
     const bool isLevel = before.y == point.y && point.y == after.y;
-    return {point, isUpright || isLevel, loop.soft[i], loop.soft[previous] != loop.soft[i]};
+    return {.point = point,
+            .isStraight = isUpright || isLevel,
+            .isSoft = loop.soft[i],
+            .isEndOfHillside = loop.soft[previous] != loop.soft[i]};
 }
 
-// Adds the corner at which the outline comes back from an opening. In a corner of the room that one is enough.
+// Adds the corner at which the outline comes back from an opening. Where the room has one anyway, AddOwnCorner adds it.
 void AddReturn(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
     for (int number = 0; number < int(gaps.size()); ++number) {
         const bool comesBack = gaps[size_t(number)].second == passage.point;
@@ -305,7 +312,8 @@ void AddOwnCorner(const Grid& grid, const Passage& passage, const std::vector<Ga
     if (isCorner) corners.push_back({.at = grid.Place(passage.point), .keep = isAtGap, .soft = passage.isSoft});
 }
 
-// Leads the outline out through the opening that begins here, if one does. In a corner of the room that one is enough.
+// Leads the outline out through the opening that begins here, if one does. Where the room has a corner anyway,
+// AddOwnCorner has added it.
 void AddWayOut(const Grid& grid, const Passage& passage, const std::vector<Gap>& gaps, std::vector<Corner>& corners) {
     for (int number = 0; number < int(gaps.size()); ++number) {
         const Gap& gap = gaps[size_t(number)];
@@ -337,6 +345,16 @@ float Chance(Vec2 at) {
 
 enum class CornerLook { Sharp, Cut, LeftOut };
 
+// Air is on the right of a line that is being inked. So a floor runs to the left, and to the right a ceiling or the
+// underside of an island.
+bool IsFloor(Vec2 way) {
+    return way.x * (1 / way.Length()) < -0.9f;
+}
+bool IsCeiling(Vec2 way) {
+    return way.x * (1 / way.Length()) > 0.9f;
+}
+
+// Decides how a corner is inked.
 CornerLook LookOf(const Corner& before, const Corner& corner, const Corner& after) {
     const Vec2 in = corner.at - before.at, out = after.at - corner.at;
     const float turn = in.Cross(out); // below 0 in the room's corners, above 0 around rock that juts out
@@ -345,11 +363,10 @@ CornerLook LookOf(const Corner& before, const Corner& corner, const Corner& afte
     const bool isBetweenSteps = before.soft && corner.soft; // of a hillside, which melt
     if (isBetweenSteps) return CornerLook::LeftOut;
 
-    // Heroes stand in the corners of a floor, which runs to the left here.
-    const bool isFloorBefore = in.x * (1 / in.Length()) < -0.9f, isFloorAfter = out.x * (1 / out.Length()) < -0.9f;
-    const bool isCornerOfFloor = turn < 0 && (isFloorBefore || isFloorAfter);
+    const bool isCornerOfFloor = turn < 0 && (IsFloor(in) || IsFloor(out));
     const bool isBesideHillside = before.soft || corner.soft;
-    return isCornerOfFloor && !isBesideHillside ? CornerLook::Sharp : CornerLook::Cut;
+    if (isCornerOfFloor && !isBesideHillside) return CornerLook::Sharp; // heroes stand there
+    return CornerLook::Cut;
 }
 
 // Cuts a corner off, unevenly as by hand.
@@ -395,13 +412,6 @@ void InkCeiling(Vec2 from, Vec2 to, std::vector<Corner>& line) {
     }
 }
 
-// Air is on the right of the line, so what runs to the right is a ceiling or the underside of an island.
-bool IsLongCeiling(Vec2 from, Vec2 to) {
-    const Vec2 way = to - from;
-    const float length = way.Length();
-    return length > kLongEdge && way.x * (1 / length) > 0.9f;
-}
-
 // Turns the corners into a line drawn by hand: corners are cut, ceilings uneven, steps of hillsides melt. Floors and
 // walls stay level and upright, because heroes run and slide on them.
 std::vector<Corner> Ink(const std::vector<Corner>& corners) {
@@ -413,9 +423,10 @@ std::vector<Corner> Ink(const std::vector<Corner>& corners) {
         InkCorner(before, corner, after, line);
         // A bump in the ceiling of an opening would be left over when the opening is walled up.
         const bool isOfOpening = corner.isOutside || after.isOutside;
+        const Vec2 way = after.at - corner.at;
         if (corner.soft)
             InkStep(corner.at, after.at, line);
-        else if (!isOfOpening && IsLongCeiling(corner.at, after.at))
+        else if (!isOfOpening && way.Length() > kLongEdge && IsCeiling(way))
             InkCeiling(corner.at, after.at, line);
     }
     return line;
@@ -435,7 +446,7 @@ std::vector<int> CornersOfOpening(int number, const std::vector<Corner>& line) {
     return found;
 }
 
-// Rock that is seen behind the front: it reaches one character further in from the walls and from above.
+// Returns the rock that is seen behind the front: it reaches one character further in from the walls and from above.
 Grid Thicker(const Grid& grid) {
     Grid thicker = grid;
     for (int y = 0; y < grid.height; ++y)
@@ -460,7 +471,7 @@ constexpr StripKind kStrips[] = {{'=', {1, 0}, {0, 0}, {0, 0}, false},
                                  {'<', {0, 1}, {1, 0}, {1, 0}, true},
                                  {'>', {0, 1}, {-1, 0}, {0, 0}, false}};
 
-// Returns the first character behind the strip.
+// Returns the first character behind a strip of floor or spikes. Spikes need rock behind them all along.
 Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
     for (; grid.At(at) == kind.mark; at = at + kind.along)
         if (kind.mark != '=' && !grid.Rock(at + kind.rock))
@@ -470,7 +481,9 @@ Point FindEnd(const Grid& grid, const StripKind& kind, Point at) {
 
 // Adds the floors and spikes of a drawing to a room or to a piece of one.
 template <class Ground> void ReadStrips(const Grid& grid, Ground& ground) {
-    for (const StripKind& kind : kStrips)
+    for (const StripKind& kind : kStrips) {
+        const bool isFloor = kind.mark == '=';
+        std::vector<RoomDrawing::Strip>& strips = isFloor ? ground.floors : ground.spikes;
         for (int y = 0; y < grid.height; ++y)
             for (int x = 0; x < grid.width; ++x) {
                 const Point start{x, y};
@@ -479,9 +492,9 @@ template <class Ground> void ReadStrips(const Grid& grid, Ground& ground) {
                 const Point end = FindEnd(grid, kind, start);
                 RoomDrawing::Strip strip{grid.Place(start + kind.edge), grid.Place(end + kind.edge)};
                 if (kind.isTurned) std::swap(strip.from, strip.to);
-                const bool isFloor = kind.mark == '=';
-                (isFloor ? ground.floors : ground.spikes).push_back(strip);
+                strips.push_back(strip);
             }
+    }
 }
 
 char Mirrored(char sign) {
@@ -495,6 +508,7 @@ void Mirror(Grid& grid) {
     }
 }
 
+// Returns the inked outline of rock that has air all around.
 std::vector<Vec2> Island(const Grid& grid, const Loop& loop) {
     std::vector<Vec2> island = PlacesOf(Ink(Corners(grid, loop, {})));
     std::ranges::reverse(island); // to run clockwise
@@ -552,14 +566,17 @@ std::vector<Vec2> Joint(const Grid& grid, char letter, int from, int to, int y) 
     return {{left, low}, {left, high}, {right, high}, {right, low}};
 }
 
+// Returns a joint for each place where a piece of rock stands on the room's own.
 std::vector<std::vector<Vec2>> ReadJoints(const Grid& grid, char letter) {
     const auto standsOnRock = [&](int x, int y) { return grid.At(x, y) == letter && grid.Rock(x, y + 1); };
     std::vector<std::vector<Vec2>> joints;
     for (int y = 0; y < grid.height; ++y)
-        for (int x = 0; x < grid.width; ++x) {
-            const int from = x;
-            while (standsOnRock(x, y)) ++x;
-            if (x > from) joints.push_back(Joint(grid, letter, from, x, y));
+        for (int from = 0; from < grid.width; ++from) {
+            if (!standsOnRock(from, y)) continue;
+            int to = from;
+            while (standsOnRock(to, y)) ++to;
+            joints.push_back(Joint(grid, letter, from, to, y));
+            from = to;
         }
     return joints;
 }
@@ -605,25 +622,38 @@ void LiftOntoSlope(Vec2& place, const std::vector<Vec2>& outline, Side floorsRun
     }
 }
 
-// Letters and other signs stand for objects, unless they are ground.
+// Letters and other signs stand for objects, unless they are ground or air.
 std::vector<RoomDrawing::Mark> ReadMarks(const Grid& grid, const std::map<char, char>& ground) {
     std::vector<RoomDrawing::Mark> marks;
     for (int y = 0; y < grid.height; ++y)
-        for (int x = 0; x < grid.width; ++x)
-            if (!std::strchr("#~=^v<> .", grid.At(x, y)) && !ground.contains(grid.At(x, y)))
-                marks.push_back({grid.At(x, y), grid.Place(float(x) + 0.5f, float(y) + 1), y});
+        for (int x = 0; x < grid.width; ++x) {
+            const char sign = grid.At(x, y);
+            const bool isGroundOrAir = std::strchr("#~=^v<> .", sign) || ground.contains(sign);
+            if (isGroundOrAir) continue;
+            const Vec2 feet = grid.Place(float(x) + 0.5f, float(y) + 1);
+            marks.push_back({sign, feet, y});
+        }
     return marks;
 }
 
-void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
-    for (RoomDrawing::Strip& floor : room.floors)
-        if (LiesIn(floor, gap, grid)) floor.opening = int(room.openings.size());
+// Returns the middle of a gap, on the very edge of the room.
+Vec2 MiddleOf(const Gap& gap, const Grid& grid) {
     const float middle = float(gap.from + gap.to) / 2;
-    const Vec2 place = gap.side == Side::Left    ? grid.Place(0, middle)
-                       : gap.side == Side::Right ? grid.Place(float(grid.width), middle)
-                       : gap.side == Side::Up    ? grid.Place(middle, 0)
-                                                 : grid.Place(middle, float(grid.height));
-    room.openings.push_back({gap.side, place, {}, {}});
+    switch (gap.side) {
+    case Side::Left: return grid.Place(0, middle);
+    case Side::Right: return grid.Place(float(grid.width), middle);
+    case Side::Up: return grid.Place(middle, 0);
+    case Side::Down: break;
+    }
+    return grid.Place(middle, float(grid.height));
+}
+
+// Makes an opening out of a gap. The floors in it belong to it, and its vertices are known only once the outline is.
+void AddOpening(const Grid& grid, const Gap& gap, RoomDrawing& room) {
+    const int number = int(room.openings.size());
+    for (RoomDrawing::Strip& floor : room.floors)
+        if (LiesIn(floor, gap, grid)) floor.opening = number;
+    room.openings.push_back({gap.side, MiddleOf(gap, grid), {}, {}});
 }
 
 // Draws the outline around the room's air, and the islands of rock in it.
@@ -690,6 +720,7 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
 }
 }
 
+// Reads a room. `ground` has the letters that stand for pieces of rock, floor or spikes, each with the sign for that.
 RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& ground, bool isMirrored) {
     Grid grid = Read(text);
     if (isMirrored) Mirror(grid);

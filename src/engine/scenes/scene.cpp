@@ -57,6 +57,7 @@ Scene& NewScene(std::string name) {
     return *state.scenes.back();
 }
 
+// Ends a scene at once, with everything in it.
 void Remove(Scene& scene) {
     State& state = TheState();
     LifeCycle::TakeAllApart(scene);
@@ -65,9 +66,13 @@ void Remove(Scene& scene) {
     state.ListLoaded();
 }
 
+// Whoever waits for one of these loads sees that it has failed.
 void CancelLoads() {
     State& state = TheState();
-    for (const auto& background : state.background) background->load->isDone = background->load->failed = true;
+    for (const auto& background : state.background) {
+        background->load->isDone = true;
+        background->load->failed = true;
+    }
     state.background.clear();
 }
 
@@ -80,7 +85,8 @@ int BuildIndexOf(std::string_view name) {
 // New objects go into the active scene. The first scene becomes that, and one for which SetActive has waited.
 void MakeActiveIfWanted(Scene& scene) {
     State& state = TheState();
-    if (state.active && state.activeWish != scene.name) return;
+    const bool isFirst = !state.active, isAwaited = state.activeWish == scene.name;
+    if (!isFirst && !isAwaited) return;
     state.active = scene;
     state.activeWish.clear();
 }
@@ -133,6 +139,7 @@ void FinishLoad(SceneLoad& load, const std::optional<Json>& graph) {
     if (load.whenFailed) Guard(nullptr, "a failed load", load.whenFailed);
 }
 
+// Reads a template, and keeps it for the next time.
 Ref<SceneObject> LoadTemplate(std::string_view name) {
     const std::optional<Json> graph = Bundles::ReadJson("template", name);
     if (!graph) {
@@ -150,7 +157,7 @@ Ref<SceneObject> LoadTemplate(std::string_view name) {
 
 void RemoveUnloadedScenes() {
     std::vector<Ref<Scene>> leaving;
-    leaving.swap(TheState().leaving); // what is told of its end may unload others, which then go a frame later
+    leaving.swap(TheState().leaving); // objects may unload further scenes as they end: those go a frame later
     for (const Ref<Scene>& scene : leaving)
         if (scene) Remove(*scene);
 }
@@ -205,13 +212,18 @@ Ref<Scene> Scenes::Add(std::string_view name) {
     return Place(name, *graph);
 }
 
+// Lets another thread read the scene's file into `graph`. `isRead` is set back on this one, at the start of a frame,
+// and then PlaceFinishedLoads goes on with it.
 std::shared_ptr<SceneLoad> Scenes::AddInBackground(std::string_view name) {
     auto background = std::make_shared<Background>();
     background->load = std::make_shared<SceneLoad>();
     background->load->name = name;
     TheState().background.push_back(background);
-    Workers::Run([graph = background->graph, name = std::string(name)] { *graph = Bundles::ReadJson("scene", name); },
-                 [background] { background->isRead = true; });
+
+    const auto read = [graph = background->graph, file = std::string(name)] {
+        *graph = Bundles::ReadJson("scene", file);
+    };
+    Workers::Run(read, [background] { background->isRead = true; });
     return background->load;
 }
 
@@ -248,14 +260,17 @@ void Scenes::UnloadAndLoadAsAsked() {
 // There is always one: without any scene an empty one is made.
 Scene& Scenes::Active() {
     State& state = TheState();
-    if (!state.active) state.active = state.scenes.empty() ? NewScene("Empty") : *state.scenes.front();
-    return *state.active;
+    if (state.active) return *state.active;
+    Scene& scene = state.scenes.empty() ? NewScene("Empty") : *state.scenes.front();
+    state.active = scene;
+    return scene;
 }
 
 void Scenes::SetActive(const Ref<Scene>& scene) {
     TheState().active = scene;
 }
 
+// A scene that isn't there yet becomes the active one when it is placed.
 void Scenes::SetActive(std::string_view name) {
     if (Ref<Scene> scene = Find(name))
         TheState().active = scene;
@@ -273,10 +288,11 @@ Ref<Scene> Scenes::Find(std::string_view name) {
     return {};
 }
 
+// Returns the names of all scenes, in the content's order. They are read when they are first needed.
 const std::vector<std::string>& Scenes::BuildList() {
     std::vector<std::string>& list = TheState().buildList;
-    if (list.empty())
-        if (auto names = Bundles::ReadJson("list", "scenes")) list = names->get<std::vector<std::string>>();
+    if (!list.empty()) return list;
+    if (auto names = Bundles::ReadJson("list", "scenes")) list = names->get<std::vector<std::string>>();
     return list;
 }
 
@@ -287,6 +303,8 @@ Scene& Scenes::Kept() {
     return *TheState().kept;
 }
 
+// Ends everything, and leaves nothing to the next test. What objects ask for while they are taken apart, such as
+// another scene, is forgotten with the rest: so the lists are emptied last.
 void Scenes::Clear() {
     State& state = TheState();
     Routines::Clear();
@@ -340,7 +358,7 @@ Ref<SceneObject> FindObject(std::string_view name) {
         for (const Ref<SceneObject>& root : scene->Roots()) {
             if (!root->IsActive()) continue;
             if (root->name == name) return root;
-            if (Ref<SceneObject> found = root->FindChild(name, false)) return found;
+            if (Ref<SceneObject> found = root->FindChild(name, !kInactiveToo)) return found;
         }
     return {};
 }

@@ -61,14 +61,18 @@ template <class Visit> void Walk(const SceneObject& object, Inherited inherited,
     if (Graphic* graphic = object.GetComponent<Graphic>().Get(); graphic && graphic->IsEnabled())
         visit(*graphic, inherited);
     object.EachChild([&](SceneObject& child) {
-        const Canvas* canvas = child.IsActive() ? child.GetComponent<Canvas>().Get() : nullptr;
-        if (child.IsActive() && (!canvas || canvas->IsEnabled())) Walk(child, inherited, visit);
+        if (!child.IsActive()) return;
+        const Canvas* nested = child.GetComponent<Canvas>().Get();
+        const bool isHidden = nested && !nested->IsEnabled();
+        if (!isHidden) Walk(child, inherited, visit);
     });
 }
 
 int LayerOf(const Canvas& canvas) {
     return canvas.sortingLayer ? canvas.sortingLayer->id : 0;
 }
+
+// What is on the screen is in front of the world. Then the layer decides, then the order, then the place in the scene.
 bool IsInFront(const Canvas* a, const Canvas* b) {
     if (a->IsOnScreen() != b->IsOnScreen()) return a->IsOnScreen();
     if (LayerOf(*a) != LayerOf(*b)) return LayerOf(*a) > LayerOf(*b);
@@ -77,6 +81,7 @@ bool IsInFront(const Canvas* a, const Canvas* b) {
 }
 }
 
+// The foremost canvas comes first. They are sorted only when one has come or moved to the front or back.
 const std::vector<Canvas*>& Canvas::Shown() {
     if (!std::is_sorted(shownCanvases.begin(), shownCanvases.end(), IsInFront))
         std::sort(shownCanvases.begin(), shownCanvases.end(), IsInFront);
@@ -109,11 +114,15 @@ bool Canvas::IsSeen() const {
     return IsActiveAndEnabled() && (!above || above->IsSeen());
 }
 
+// Returns how many pixels a unit of the layout covers. On a screen of another shape than the layout's, `matchHeight`
+// says how much its height counts against its width.
 float Canvas::ScaleFactor() const {
     if (const Canvas* above = Above()) return above->ScaleFactor();
-    if (!IsOnScreen() || referenceSize.x <= 0 || referenceSize.y <= 0) return 1;
-    float width = float(Renderer::Width()) / referenceSize.x, height = float(Renderer::Height()) / referenceSize.y;
-    return std::pow(width, 1 - matchHeight) * std::pow(height, matchHeight);
+    const bool isInPixels = referenceSize.x <= 0 || referenceSize.y <= 0;
+    if (!IsOnScreen() || isInPixels) return 1;
+    const float byWidth = float(Renderer::Width()) / referenceSize.x;
+    const float byHeight = float(Renderer::Height()) / referenceSize.y;
+    return std::pow(byWidth, 1 - matchHeight) * std::pow(byHeight, matchHeight);
 }
 
 // Makes the canvas cover the whole screen. One inside another canvas is only a part of that, and one in the world has
@@ -134,6 +143,7 @@ void Canvas::Arrange() {
     Arrange(Object());
 }
 
+// Goes from above to below, because widgets hang on the rectangles of those above them.
 void Canvas::Arrange(SceneObject& object) {
     if (UiRect* rect = object.GetComponent<UiRect>().Get()) rect->Apply();
     if (LayoutGroup* group = object.GetComponent<LayoutGroup>().Get(); group && group->IsEnabled()) group->Arrange();
@@ -142,26 +152,32 @@ void Canvas::Arrange(SceneObject& object) {
     });
 }
 
+// A canvas inside another one is arranged with that.
 void Canvas::LateUpdate() {
     if (Above()) return;
     if (IsOnScreen()) FreeFromPause(Object());
     Arrange();
 }
 
+// A canvas inside another one is drawn with that.
 void Canvas::Draw(Painter& painter) {
     if (Above()) return;
     Arrange(); // what was switched on in this frame's last steps, or before a picture was asked for
     Font::Tidy();
-    float depth = Position().z;
-    std::optional<Rect> clip;
+    const float depth = Position().z;
+    std::optional<Rect> clip; // the painter's present one
     Walk(Object(), Inherited::From(Object().Parent().Get()), [&](Graphic& graphic, const Inherited& inherited) {
         if (inherited.alpha <= 0) return;
-        if (clip != inherited.clip) painter.SetClip(clip = inherited.clip, depth);
+        if (clip != inherited.clip) {
+            clip = inherited.clip;
+            painter.SetClip(clip, depth);
+        }
         graphic.Paint(painter, graphic.Object().World(), inherited.alpha);
     });
     if (clip) painter.SetClip({});
 }
 
+// Returns the foremost widget that stops a pointer there. One inside another canvas is found by that.
 Ref<SceneObject> Canvas::HitAt(Vec2 screen) const {
     if (Above()) return {};
     Vec2 point = screen;
@@ -170,11 +186,12 @@ Ref<SceneObject> Canvas::HitAt(Vec2 screen) const {
         if (!camera) return {};
         point = camera->ScreenToWorld(screen, Position().z);
     }
-    SceneObject* hit = nullptr;
+    SceneObject* foremost = nullptr;
     Walk(Object(), Inherited::From(Object().Parent().Get()), [&](Graphic& graphic, const Inherited& inherited) {
-        if (graphic.blocksPointer && inherited.stopsPointer && (!inherited.clip || inherited.clip->Contains(point)) &&
-            graphic.GetRect().Contains(point))
-            hit = &graphic.Object();
+        const bool stopsPointer = graphic.blocksPointer && inherited.stopsPointer;
+        const bool isCutOffThere = inherited.clip && !inherited.clip->Contains(point);
+        if (!stopsPointer || isCutOffThere) return;
+        if (graphic.GetRect().Contains(point)) foremost = &graphic.Object(); // what comes later is in front
     });
-    return hit;
+    return foremost;
 }

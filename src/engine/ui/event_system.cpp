@@ -61,6 +61,7 @@ bool IsMouseOfSomebodyElse(const std::vector<int>& listenedTo) {
     return isTaken;
 }
 
+// Of several players who steer a menu at once, the one counts who pushes farthest.
 Vec2 StrongestPush(const EventSystem& events) {
     Vec2 strongest;
     for (int index : events.players) {
@@ -86,10 +87,11 @@ Direction4 DirectionOf(Vec2 push, std::optional<Direction4> held) {
 }
 }
 
+// A menu has opened. What players did with fingers, mouse and sticks before means nothing to it.
 void EventSystem::GoLive() {
     liveSystems.push_back(this);
-    tracks_.clear(); // only now: the listener that switched it off was told of one
-    IgnoreHeld(); // as by a hero who was running when it opened
+    tracks_.clear(); // not in GoDark: a click may close the menu, and its track is still in use then
+    IgnoreHeld();    // as by a hero who was running when the menu opened
 }
 
 void EventSystem::GoDark() {
@@ -132,10 +134,10 @@ Ref<SceneObject> EventSystem::HitAt(Vec2 screen) {
     return {};
 }
 
+// Selects what was selected when the menu was switched off, or else its first widget.
 void EventSystem::Enabled() {
-    // What was selected when it was switched off has not heard of it since.
-    Ref<SceneObject> selected = Selected() ? Selected() : firstSelected;
-    Select(nullptr);
+    const Ref<SceneObject> selected = Selected() ? Selected() : firstSelected;
+    Select(nullptr); // so that the widget is told in any case: it has not heard of its selection since
     if (selected) Select(selected);
 }
 
@@ -189,7 +191,8 @@ void EventSystem::Follow(Track& track, Vec2 position, bool pressed, bool release
     track.pointer.moved = position - track.pointer.position;
     track.pointer.position = position;
     const bool hasMoved = track.pointer.moved != Vec2();
-    FindHovered(track, pressed || released || track.isDown || hasMoved);
+    const bool isInUse = pressed || released || track.isDown || hasMoved;
+    FindHovered(track, isInUse);
 
     if (pressed)
         PressDown(track);
@@ -253,9 +256,11 @@ void EventSystem::PressDown(Track& track) {
     Tell<PressHandler>(pointer.pressed, "PointerDown", [&](PressHandler& handler) { handler.PointerDown(pointer); });
 }
 
+// Lets the widget on which the pointer went down follow it, once it has moved too far for a click.
 void EventSystem::Drag(Track& track) {
     if (!track.dragged) {
-        if ((track.pointer.position - track.start).Length() < kDragStart) return;
+        const bool isStillClick = (track.pointer.position - track.start).Length() < kDragStart;
+        if (isStillClick) return;
         track.dragged = FindHandler<DragHandler>(track.pointer.pressed ? track.pointer.pressed : track.pointer.over);
         if (!track.dragged) return;
         if (track.dragged != track.clickable) track.clickable = nullptr; // scrolling is no click
@@ -330,9 +335,12 @@ void EventSystem::IgnoreHeld() {
     ignoresHeld_ = true;
 }
 
+// Selects the neighbour on that side, unless the selected widget takes the step for itself, as a slider does.
 void EventSystem::Step(Direction4 direction) {
-    Ref<SceneObject> from = Selected();
-    Ref<Selectable> widget = from ? from->GetComponent<Selectable>() : nullptr;
-    if (!widget || widget->Moved(direction)) return;
-    if (Ref<Selectable> next = widget->Neighbour(direction)) Select(next->Object());
+    const Ref<SceneObject> selected = Selected();
+    const Ref<Selectable> widget = selected ? selected->GetComponent<Selectable>() : nullptr;
+    if (!widget) return;
+    const bool isTaken = widget->Moved(direction);
+    if (isTaken) return;
+    if (const Ref<Selectable> next = widget->Neighbour(direction)) Select(next->Object());
 }

@@ -23,7 +23,7 @@ struct Page {
     Ref<Texture> texture;
     int x = 0, y = 0, rowHeight = 0;
 
-    bool FindRoom(int width, int height, int& atX, int& atY) {
+    bool TakeRoom(int width, int height, int& atX, int& atY) {
         const bool isRowFull = x + width > kPageSize;
         if (isRowFull) {
             x = 0;
@@ -41,6 +41,7 @@ std::vector<Page> pages;
 std::unordered_map<uint64_t, Font::Picture> pictures;
 int generation = 0, grownIn = 0;
 
+// Texts see by the generation that they must draw their letters anew.
 void DropPictures() {
     for (Page& page : pages)
         if (page.texture) page.texture->Release();
@@ -49,6 +50,7 @@ void DropPictures() {
     ++generation;
 }
 
+// FreeType is started when it is first needed.
 FT_Library Library() {
     static FT_Library library = [] {
         FT_Library made = nullptr;
@@ -95,11 +97,11 @@ Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
     if (drawn.bitmap.width == 0 || drawn.bitmap.rows == 0) return {};
     const int width = int(drawn.bitmap.width) + 2, height = int(drawn.bitmap.rows) + 2; // with a clear pixel all around
     int x = 0, y = 0;
-    const bool hasRoom = !pages.empty() && pages.back().FindRoom(width, height, x, y);
+    const bool hasRoom = !pages.empty() && pages.back().TakeRoom(width, height, x, y);
     if (!hasRoom) {
         pages.push_back({Texture::Make(kPageSize, kPageSize)});
         grownIn = Time::Frame();
-        const bool isTooLarge = !pages.back().FindRoom(width, height, x, y);
+        const bool isTooLarge = !pages.back().TakeRoom(width, height, x, y);
         if (isTooLarge) return {};
     }
     Texture& texture = *pages.back().texture;
@@ -113,8 +115,8 @@ Font::Picture PutOnPage(const FT_BitmapGlyphRec& drawn) {
 }
 
 struct Font::Face {
-    std::string file; // both libraries read from it as they go
-    FT_Face face = nullptr;
+    std::string file;           // both libraries read from it as they go
+    FT_Face outlines = nullptr; // draws the letters
     hb_font_t* shaper = nullptr;
     hb_buffer_t* buffer = hb_buffer_create();
     float unit = 1.f / 1000; // font units in one em, inverted
@@ -123,11 +125,19 @@ struct Font::Face {
     ~Face() {
         hb_buffer_destroy(buffer);
         if (shaper) hb_font_destroy(shaper);
-        if (face) FT_Done_Face(face);
+        if (outlines) FT_Done_Face(outlines);
     }
 };
 
 namespace {
+// Makes what draws the letters, or returns nullptr for a file that is no font. It goes on reading from `file`.
+FT_Face OpenOutlines(const std::string& file) {
+    const auto* bytes = reinterpret_cast<const FT_Byte*>(file.data());
+    FT_Face outlines = nullptr;
+    const bool isRead = FT_New_Memory_Face(Library(), bytes, FT_Long(file.size()), 0, &outlines) == 0;
+    return isRead ? outlines : nullptr;
+}
+
 // Makes what chooses and places the letters of a text. It goes on reading from `file`.
 hb_font_t* MakeShaper(const std::string& file) {
     hb_blob_t* blob = hb_blob_create(file.data(), unsigned(file.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
@@ -139,43 +149,48 @@ hb_font_t* MakeShaper(const std::string& file) {
 }
 }
 
+// A font that is missing or can't be read draws nothing, but its texts still take up room.
 Font::Font(std::string_view fontName) : name(fontName), face_(std::make_unique<Face>()) {
     static uint64_t count = 0;
-    face_->number = ++count;
+    ++count;
+    face_->number = count;
     std::optional<std::string> file = Bundles::Read(kKind, name);
     if (!file) {
         LogWarning("There is no font '", name, "'");
         return;
     }
     face_->file = std::move(*file);
-    const std::string& bytes = face_->file;
-    if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(bytes.data()), FT_Long(bytes.size()), 0,
-                           &face_->face) != 0) {
-        face_->face = nullptr;
+    face_->outlines = OpenOutlines(face_->file);
+    if (!face_->outlines) {
         LogError("The font '", name, "' can't be read");
         return;
     }
-    face_->shaper = MakeShaper(bytes);
-    face_->unit = 1.f / float(face_->face->units_per_EM);
-    ascent = float(face_->face->ascender) * face_->unit;
-    descent = -float(face_->face->descender) * face_->unit;
+    face_->shaper = MakeShaper(face_->file);
+    face_->unit = 1.f / float(face_->outlines->units_per_EM);
+    ascent = float(face_->outlines->ascender) * face_->unit;
+    descent = -float(face_->outlines->descender) * face_->unit;
 }
 
 Font::~Font() = default;
 
+// Each font is read when it is first asked for.
 const Font* Font::Find(std::string_view fontName) {
-    auto found = fonts.find(fontName);
-    if (found == fonts.end()) found = fonts.emplace(std::string(fontName), std::make_unique<Font>(fontName)).first;
-    return found->second.get();
+    const auto known = fonts.find(fontName);
+    if (known != fonts.end()) return known->second.get();
+    const auto added = fonts.emplace(std::string(fontName), std::make_unique<Font>(fontName)).first;
+    return added->second.get();
 }
 
 bool Font::Has(char32_t character) const {
-    return face_->face && FT_Get_Char_Index(face_->face, character) != 0;
+    return face_->outlines && FT_Get_Char_Index(face_->outlines, character) != 0;
 }
 
+// Adds the letters of a text. HarfBuzz chooses and places them, because both may depend on their neighbours.
 void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
-    if (!face_->shaper) {
-        for (size_t i = 0; i < text.size(); ++i) letters.push_back({0, uint32_t(i), 0.6f, {}});
+    const bool isReadable = face_->shaper != nullptr;
+    if (!isReadable) {
+        constexpr float kUsualWidth = 0.6f;
+        for (size_t i = 0; i < text.size(); ++i) letters.push_back({0, uint32_t(i), kUsualWidth, {}});
         return;
     }
     hb_buffer_t* buffer = face_->buffer;
@@ -194,17 +209,17 @@ void Font::Shape(std::u32string_view text, std::vector<Letter>& letters) const {
 
 // Each picture is drawn once, and then known. `ink` is the width of an outline in pixels; 0 draws the letter itself.
 Font::Picture Font::Draw(uint32_t glyph, int pixels, float ink) const {
-    if (!face_->face) return {};
+    if (!face_->outlines) return {};
     // Each of the four has 16 bits, and needs fewer.
     const auto sixteenths = uint64_t(ink * 16);
     const uint64_t key = face_->number << 48 | sixteenths << 32 | uint64_t(pixels) << 16 | glyph;
     if (const auto known = pictures.find(key); known != pictures.end()) return known->second;
 
     Picture& picture = pictures[key]; // stays empty for what can't be drawn, so that nobody tries again
-    FT_Set_Pixel_Sizes(face_->face, 0, FT_UInt(pixels));
-    if (FT_Load_Glyph(face_->face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
+    FT_Set_Pixel_Sizes(face_->outlines, 0, FT_UInt(pixels));
+    if (FT_Load_Glyph(face_->outlines, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return {};
     Drawing drawing;
-    if (!drawing.Draw(face_->face->glyph, ink)) return {};
+    if (!drawing.Draw(face_->outlines->glyph, ink)) return {};
     picture = PutOnPage(*reinterpret_cast<FT_BitmapGlyph>(drawing.glyph));
     return picture;
 }

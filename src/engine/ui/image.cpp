@@ -179,18 +179,21 @@ const Sprite* Image::Shown() const {
     return overrideSprite ? overrideSprite.Get() : sprite.Get();
 }
 
+// Without a picture it paints an area of its colour.
 void Image::Paint(Painter& painter, const Placement& place, float alpha) {
     Color shade = FinalColor();
     shade.a *= alpha;
     if (shade.a <= 0) return;
     const Sprite* shown = Shown();
     Texture* texture = shown ? shown->GetTexture() : nullptr;
-    if (shown && !texture) return; // it is still being read
+    const bool isStillRead = shown && !texture;
+    if (isStillRead) return;
     painter.Use(texture, material.Get());
 
     Rect onto = GetRect().Local();
     const Vec2 native = shown ? shown->NativeSize() : onto.Max() - onto.Min();
-    if (keepAspect && native.x > 0 && native.y > 0) onto = FitInto(onto, native);
+    const bool hasSize = native.x > 0 && native.y > 0;
+    if (keepAspect && hasSize) onto = FitInto(onto, native);
     const PictureParts parts(painter, place, shade, shown);
     switch (kind) {
     case Kind::Simple: return parts.Put({0, 0, 1, 1}, onto);

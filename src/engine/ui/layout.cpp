@@ -48,9 +48,10 @@ Rect LayoutGroup::Inside() const {
 
 // Puts a child's lower left corner there, wherever its pivot is. Its scale counts.
 void LayoutGroup::Put(UiRect& child, Vec2 corner) const {
-    constexpr Vec2 kOrigin;
-    if (child.AnchorMin() != kOrigin || child.AnchorMax() != kOrigin) {
-        Vec2 size = child.Size();
+    constexpr Vec2 kOrigin; // the group's own lower left corner, from which the child's place is to count
+    const bool countsFromOrigin = child.AnchorMin() == kOrigin && child.AnchorMax() == kOrigin;
+    if (!countsFromOrigin) {
+        const Vec2 size = child.Size();
         child.SetAnchors(kOrigin, kOrigin);
         child.SetSize(size);
     }
@@ -103,18 +104,18 @@ void LineLayout::PlaceChildren(Vec2 content) const {
     });
 }
 
-// Returns the size that a child should have.
+// Returns the size that a child should have: its own, unless its text or picture or the group asks for another.
 Vec2 LineLayout::WishOf(const UiRect& child) const {
-    const int across = 1 - Axis();
     Vec2 size = child.Size();
-    if (childSize)
-        if (Graphic* graphic = child.GetComponent<Graphic>().Get()) {
-            Vec2 wish = graphic->PreferredSize();
-            if (wish.x > 0) size.x = wish.x;
-            if (wish.y > 0) size.y = wish.y;
-        }
+    const Graphic* graphic = childSize ? child.GetComponent<Graphic>().Get() : nullptr;
+    if (graphic) {
+        const Vec2 wish = graphic->PreferredSize();
+        if (wish.x > 0) size.x = wish.x;
+        if (wish.y > 0) size.y = wish.y;
+    }
     if (stretch) {
-        Rect inside = Inside();
+        const int across = 1 - Axis();
+        const Rect inside = Inside();
         On(size, across) = across == 0 ? inside.width : inside.height;
     }
     return size;

@@ -15,6 +15,7 @@ constexpr Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
 
 std::vector<Selectable*> liveSelectables;
 
+// Returns whether a group on or above the widget locks it. Only groups with `accept(group)` count.
 template <class Accept> bool IsLockedByGroup(const SceneObject& widget, const Accept& accept) {
     for (const SceneObject* object = &widget; object; object = object->Parent().Get()) {
         const CanvasGroup* group = object->GetComponent<CanvasGroup>().Get();
@@ -43,7 +44,8 @@ Ref<Selectable> NamedNeighbour(const Selectable& widget, Direction4 direction) {
 bool MayStepTo(const Selectable& widget, const Ref<Canvas>& from) {
     if (widget.navigation == Selectable::Navigation::None || !widget.IsInteractable()) return false;
     const Ref<Canvas> its = widget.GetComponentInParent<Canvas>();
-    return its && its->IsSeen() && (!from || from->IsOnScreen() == its->IsOnScreen());
+    if (!its || !its->IsSeen()) return false;
+    return !from || from->IsOnScreen() == its->IsOnScreen();
 }
 
 // Rates a place for a step in a direction of length 1: higher when it is nearer and lies more straight ahead, and 0
@@ -59,6 +61,8 @@ void CallAll(const std::vector<Binding>& bindings, Component& owner) {
     for (const Binding& binding : std::vector(bindings)) Guard(&owner, "a bound operation", [&] { binding.Call(); });
 }
 
+// The widget was shown or switched on. It may have been selected before that, but nobody points at it or presses it
+// yet.
 void Selectable::GoLive() {
     liveSelectables.push_back(this);
     isSelected_ = EventSystem::Current() && EventSystem::Current()->Selected() == &Object();
@@ -88,7 +92,7 @@ Ref<Selectable> Selectable::Neighbour(Direction4 direction) const {
     const Rect own = RectOf(*this).Bounds();
     const Vec2 ownEdge = own.Center() + way * Vec2{own.width / 2, own.height / 2};
     Selectable* best = nullptr;
-    float bestRate = 0;
+    float bestRate = 0; // that of a widget which doesn't lie on that side
     for (Selectable* other : liveSelectables) {
         if (other == this || !MayStepTo(*other, canvas)) continue;
         const float rate = Rate(RectOf(*other).Bounds().Center() - ownEdge, way);
@@ -122,17 +126,22 @@ void Selectable::ShowPress() {
     pressEnds_ = Time::Now() + kSubmitPress;
 }
 
-Selectable::State Selectable::Now() const {
+// Returns how the widget should look now.
+Selectable::State Selectable::StateNow() const {
     if (!interactable || !IsEnabled() || LooksLocked(Object())) return State::Disabled;
-    if ((isPressed_ && isHovered_) || Time::Now() < pressEnds_) return State::Pressed;
-    return isSelected_ || (isHovered_ && !isChosenByClick) ? State::Highlighted : State::Normal;
+    const bool isPressedByPointer = isPressed_ && isHovered_;
+    const bool wasJustSubmitted = Time::Now() < pressEnds_;
+    if (isPressedByPointer || wasJustSubmitted) return State::Pressed;
+    const bool isPointedAt = isHovered_ && !isChosenByClick;
+    return isSelected_ || isPointedAt ? State::Highlighted : State::Normal;
 }
 
 void Selectable::Update() {
-    State state = Now();
+    const State state = StateNow();
     if (state != shown_) Show(state);
 }
 
+// Lets the widget look as this state asks: by a trigger of its animator, or by a tint of its picture.
 void Selectable::Show(State state) {
     shown_ = state;
     Animator* animator = GetComponent<Animator>().Get();

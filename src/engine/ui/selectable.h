@@ -45,7 +45,7 @@ protected:
 
 private:
     enum class State { Normal, Highlighted, Pressed, Disabled, Unknown };
-    State Now() const;
+    State StateNow() const;
     void Show(State state);
 
     State shown_ = State::Unknown;

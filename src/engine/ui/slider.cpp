@@ -19,6 +19,7 @@ float PartAlong(const UiRect& track, Vec2 point, bool isVertical) {
     return length > 0 ? from / length : 0;
 }
 
+// Stretches a rectangle from one part of its parent's length to another, both from 0 to 1.
 void Span(UiRect& rect, float from, float to, bool isVertical) {
     Vec2 min = rect.AnchorMin(), max = rect.AnchorMax();
     (isVertical ? min.y : min.x) = from;
@@ -42,7 +43,8 @@ void ShowOn(Scrollbar& bar, float seen, float hidden, float part) {
 }
 
 void Slider::SetValue(float newValue) {
-    newValue = std::clamp(wholeSteps ? float(Round(newValue)) : newValue, std::min(min, max), std::max(min, max));
+    if (wholeSteps) newValue = float(Round(newValue));
+    newValue = std::clamp(newValue, std::min(min, max), std::max(min, max)); // `max` is the smaller one if it runs down
     if (newValue == value) return;
     value = newValue;
     ShowValue();
@@ -87,10 +89,12 @@ void Slider::PointerDown(const Pointer& pointer) {
 void Slider::Dragged(const Pointer& pointer) {
     Follow(pointer);
 }
+
+// Sets the value that belongs to the pointer's place on the track. The handle runs along its parent, so that is the
+// track; without a handle it is the whole slider.
 void Slider::Follow(const Pointer& pointer) {
-    // The handle runs along its parent.
-    Ref<SceneObject> parent = handle ? handle->Object().Parent() : nullptr;
-    Ref<UiRect> area = parent ? parent->GetComponent<UiRect>() : nullptr;
+    const Ref<SceneObject> parent = handle ? handle->Object().Parent() : nullptr;
+    const Ref<UiRect> area = parent ? parent->GetComponent<UiRect>() : nullptr;
     const UiRect& track = area ? *area : RectOf(*this);
     if (IsInteractable()) SetPart(PartAlong(track, pointer.position, isVertical));
 }
@@ -114,18 +118,21 @@ void Scrollbar::ShowValue() {
     if (handle) Span(*handle, from, from + size, isVertical);
 }
 
+// Returns false when the push isn't meant for the scrollbar, but leads to another widget.
 bool Scrollbar::Moved(Direction4 direction) {
     if (!IsAlong(direction, isVertical)) return false;
-    if (IsInteractable()) SetValue(value + (IsForward(direction) ? 1.f : -1.f) / kSteps);
+    constexpr float kStep = 1.f / kSteps;
+    if (IsInteractable()) SetValue(IsForward(direction) ? value + kStep : value - kStep);
     return true;
 }
 
+// Takes hold of the handle where the pointer is. Beside the handle its middle jumps there.
 void Scrollbar::PointerDown(const Pointer& pointer) {
     Selectable::PointerDown(pointer);
     const float at = PartAlong(RectOf(*this), pointer.position, isVertical);
     const float handleStart = value * (1 - size);
     const bool isOnHandle = at >= handleStart && at <= handleStart + size;
-    grip = isOnHandle ? at - handleStart : size / 2; // beside the handle: its middle jumps to the pointer
+    grip = isOnHandle ? at - handleStart : size / 2;
     Dragged(pointer);
 }
 void Scrollbar::Dragged(const Pointer& pointer) {
@@ -171,7 +178,8 @@ void ScrollView::MoveTo(Vec2 lowerLeft) {
     Vec2 way = target - inside.Min();
     if (!horizontal) way.x = 0;
     if (!vertical) way.y = 0;
-    if (std::abs(way.x) + std::abs(way.y) > 0.001f) content->SetAnchoredPosition(content->AnchoredPosition() + way);
+    const bool isElsewhere = std::abs(way.x) + std::abs(way.y) > 0.001f;
+    if (isElsewhere) content->SetAnchoredPosition(content->AnchoredPosition() + way);
 }
 
 void ScrollView::SetPart(Vec2 part) {
@@ -179,10 +187,13 @@ void ScrollView::SetPart(Vec2 part) {
     MoveTo(view.Min() - part * Room());
 }
 
+// Scrolls no farther than it takes to show a widget. Of one that is larger than the view its upper left corner is
+// shown.
 void ScrollView::Reveal(const UiRect& widget) {
     const Placement& place = Object().World();
-    Rect view = RectOf(*this).Local(), bounds = widget.Bounds();
-    Vec2 low = place.ToLocal(bounds.Min()), high = place.ToLocal(bounds.Max()), way;
+    const Rect view = RectOf(*this).Local(), bounds = widget.Bounds();
+    const Vec2 low = place.ToLocal(bounds.Min()), high = place.ToLocal(bounds.Max());
+    Vec2 way;
     if (low.x < view.x)
         way.x = view.x - low.x;
     else if (high.x > view.Max().x)
@@ -199,6 +210,7 @@ void ScrollView::Start() {
     if (verticalBar) verticalBar->changed.Add(*this, [this](float value) { SetPart({Part().x, value}); });
 }
 
+// Keeps view and scrollbars right, whatever has changed in this frame: the selection, the content or its size.
 void ScrollView::LateUpdate() {
     if (!content) return;
     RevealSelected();
@@ -222,14 +234,17 @@ void ScrollView::RevealSelected() {
     Reveal(*rect);
 }
 
+// The content moves along with the pointer.
 void ScrollView::Dragged(const Pointer& pointer) {
+    if (!content) return;
     const Placement& place = Object().World();
-    Vec2 way = Vec2(place.ToLocal(pointer.position)) - Vec2(place.ToLocal(pointer.position - pointer.moved));
-    if (content) MoveTo(ContentArea().Min() + way);
+    const Vec2 before = place.ToLocal(pointer.position - pointer.moved), now = place.ToLocal(pointer.position);
+    MoveTo(ContentArea().Min() + (now - before));
 }
 
+// The wheel was turned. It moves the content up and down, or sideways where it can't move up and down.
 void ScrollView::Scrolled(float steps) {
     if (!content) return;
-    Vec2 way = vertical ? Vec2{0, -steps * wheelStep} : Vec2{steps * wheelStep, 0};
+    const Vec2 way = vertical ? Vec2{0, -steps * wheelStep} : Vec2{steps * wheelStep, 0};
     MoveTo(ContentArea().Min() + way);
 }

@@ -81,6 +81,7 @@ float Text::LineStep(float lineHeight, float) const {
 float RichText::LineStep(float lineHeight, float size) const {
     return lineHeight + lineSpacing * size / 100;
 }
+// A text that stands alone in the world needs a canvas to be drawn.
 void WorldText::GoLive() {
     RichText::GoLive();
     if (GetComponentInParent<Canvas>(kInactiveToo)) return;
@@ -107,6 +108,7 @@ const TextLayout& Label::Layout() const {
     return made;
 }
 
+// Returns a number that changes with everything on which the layout depends.
 uint64_t Label::Fingerprint() const {
     const Vec2 room = GetRect().Size();
     uint64_t print = std::hash<std::string>()(text);
@@ -117,15 +119,18 @@ uint64_t Label::Fingerprint() const {
     return print;
 }
 
+// Below the last line there is no gap.
 float Label::HeightOf(const TextLayout& made) const {
     float total = 0;
     for (const TextLayout::Line& line : made.lines) {
+        const bool isLast = &line == &made.lines.back();
         const float own = line.ascent + line.descent;
-        total += &line == &made.lines.back() ? own : LineStep(own, line.size);
+        total += isLast ? own : LineStep(own, line.size);
     }
     return total;
 }
 
+// Breaks the text into lines of this width at a font size, and measures it.
 void Label::BreakAt(float size, float width, TextLayout& made) const {
     made.fontSize = size;
     made.BreakIntoLines(width);
@@ -223,11 +228,12 @@ void Label::Paint(Painter& painter, const Placement& place, float alpha) {
     Color shade = FinalColor();
     shade.a *= alpha;
     if (shade.a <= 0 || text.empty()) return;
-    Layout();
+    Layout(); // brings `layout_` up to date, which both of these paint
     PaintLetters(painter, place, shade);
     PaintSprites(painter, place, shade.a);
 }
 
+// Paints all outlines, and above them all letters.
 void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) const {
     TextLayout& made = *layout_;
     made.DrawAt(PixelsPerUnit(painter, place), outline);
@@ -236,7 +242,8 @@ void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) 
     // On whole pixels letters stay sharp.
     const bool isSharp = painter.IsScreen() && place.xAxis.y == 0 && place.xAxis.x == made.scale;
     // Letters that follow each other on one page of the font become one mesh.
-    for (size_t first = 0; first < made.patches.size();) {
+    size_t first = 0;
+    while (first < made.patches.size()) {
         const size_t count = CountOnSamePage(made.patches, first);
         painter.Use(made.patches[first].page, material.Get());
         Painter::Mesh mesh = painter.Add(count * 4, count * 6);
@@ -250,20 +257,26 @@ void Label::PaintLetters(Painter& painter, const Placement& place, Color shade) 
     }
 }
 
+// Paints the pictures that stand in the text, such as buttons, as high as its letters.
 void Label::PaintSprites(Painter& painter, const Placement& place, float alpha) const {
     const TextLayout& made = *layout_;
     for (size_t i = 0; i < made.shown; ++i) {
         const TextLayout::Mark& mark = made.marks[i];
         if (!mark.sprite || mark.sprite->area.height <= 0) continue;
-        float size = made.SizeOf(mark), unit = TextLayout::kSpriteHeight * size / mark.sprite->picture.height;
+        const Rect& picture = mark.sprite->picture;
+        const float size = made.SizeOf(mark);
+        const float scale = TextLayout::kSpriteHeight * size / picture.height;
+        const Vec2 fromPen{-picture.x * scale, kSpriteBottom * size - picture.y * scale};
+
         Placement at = place;
-        at.position = place.ToWorld(made.places[i] + Vec2{-mark.sprite->picture.x * unit,
-                                                          kSpriteBottom * size - mark.sprite->picture.y * unit});
-        at.xAxis = place.xAxis * unit, at.yAxis = place.yAxis * unit;
+        at.position = place.ToWorld(made.places[i] + fromPen);
+        at.xAxis = place.xAxis * scale;
+        at.yAxis = place.yAxis * scale;
         painter.Draw(*mark.sprite, at, {1, 1, 1, alpha}, material.Get());
     }
 }
 
+// Puts an invisible character behind each "<", so that no part of the text is taken for a tag.
 std::string EscapeTags(std::string_view text) {
     std::string escaped;
     for (char c : text) {

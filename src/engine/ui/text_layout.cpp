@@ -9,13 +9,22 @@ constexpr int kLargestPicture = 220;    // pixels; larger letters are stretched
 constexpr float kMostStretched = 1.25f; // times; beyond that letters look blurred
 constexpr char32_t kNoSpace = 0x200b;   // breaks up what would else be a tag
 
+// Returns how many bytes of UTF-8 a character has that begins with this one.
+size_t LengthOfCharacter(unsigned char firstByte) {
+    if (firstByte < 0x80) return 1;
+    if (firstByte < 0xe0) return 2;
+    return firstByte < 0xf0 ? 3 : 4;
+}
+
+// Removes the first character from a text in UTF-8, and returns it.
 char32_t TakeCharacter(std::string_view& text) {
-    auto lead = static_cast<unsigned char>(text.front());
-    size_t length = lead < 0x80 ? 1 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;
-    char32_t character = length == 1 ? lead : lead & (0x7f >> length);
-    length = std::min(length, text.size());
-    for (size_t i = 1; i < length; ++i) character = character << 6 | (text[i] & 0x3f);
-    text.remove_prefix(length);
+    const auto firstByte = static_cast<unsigned char>(text.front());
+    const size_t length = LengthOfCharacter(firstByte);
+    const size_t bytesThere = std::min(length, text.size()); // a broken text may end too early
+    // The first byte also says the length, in its highest bits. Each further one adds six bits.
+    char32_t character = length == 1 ? firstByte : firstByte & (0x7f >> length);
+    for (size_t i = 1; i < bytesThere; ++i) character = character << 6 | (text[i] & 0x3f);
+    text.remove_prefix(bytesThere);
     return character;
 }
 
@@ -23,10 +32,11 @@ bool IsWide(char32_t c) { // scripts without spaces break anywhere
     return (c >= 0x2e80 && c < 0xa4d0) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) ||
            (c >= 0xff00 && c < 0xfff0);
 }
-bool MayBreakAfter(char32_t c) {
-    return c == ' ' || c == '-' || c == '\t' || c == kNoSpace || IsWide(c);
+bool MayBreakBetween(char32_t before, char32_t after) {
+    return before == ' ' || before == '-' || before == '\t' || before == kNoSpace || IsWide(before) || IsWide(after);
 }
 
+// Returns false when the text isn't a number from its beginning to its end.
 template <class Number> bool ReadNumber(std::string_view text, Number& number, int base = 10) {
     const char* end = text.data() + text.size();
     if constexpr (std::is_floating_point_v<Number>)
@@ -197,11 +207,12 @@ private:
 };
 }
 
+// Turns a text with tags into letters and pictures, as yet without a place.
 void TextLayout::Read(std::string_view text, const Font& font, const std::string& spriteSheet) {
     marks.clear();
     styles.clear();
     face = &font;
-    generation_ = -1;
+    generation_ = -1; // so that DrawAt draws all letters anew
     characters = TagReader(font, spriteSheet, marks, styles).Run(text);
 }
 
@@ -228,12 +239,13 @@ void TextLayout::BreakIntoLines(float width) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
+            // What stands behind the end moves to the next line.
             for (size_t moved = lineStart; moved <= i; ++moved) used += widthOf(marks[moved]);
         }
-        const bool isBeforeWide = i + 1 < marks.size() && IsWide(marks[i + 1].character);
+        const char32_t nextCharacter = i + 1 < marks.size() ? marks[i + 1].character : U'\0';
         if (character == '\n')
             endLineBefore(i + 1);
-        else if (MayBreakAfter(character) || isBeforeWide)
+        else if (MayBreakBetween(character, nextCharacter))
             lastBreak = i + 1;
     }
     const bool endsWithEmptyLine = !marks.empty() && marks.back().character == '\n';
@@ -241,13 +253,15 @@ void TextLayout::BreakIntoLines(float width) {
     for (Line& line : lines) Measure(line);
 }
 
+// Works out how wide and how high a line is. Its largest letter says how high.
 void TextLayout::Measure(Line& line) const {
+    const bool isEmpty = line.first == line.end;
+    line.size = isEmpty ? fontSize : 0;
     float spaces = 0; // since the last letter; at the end of a line they count for nothing
-    line.size = line.first == line.end ? fontSize : 0;
     for (size_t i = line.first; i < line.end; ++i) {
         const Mark& mark = marks[i];
-        float width = mark.advance * SizeOf(mark);
-        line.size = std::max(line.size, SizeOf(mark));
+        const float letterSize = SizeOf(mark), width = mark.advance * letterSize;
+        line.size = std::max(line.size, letterSize);
         if (mark.character == ' ' || mark.character == '\n') {
             spaces += width;
         } else {
@@ -289,20 +303,20 @@ void TextLayout::DrawAt(float screenScale, float outline) {
     DrawLetters(0);
 }
 
+// Adds the pictures of all letters to `patches`, or with `outline` those of their outlines.
 void TextLayout::DrawLetters(float outline) {
     for (size_t i = 0; i < shown; ++i) {
         const Mark& mark = marks[i];
         if (!mark.font) continue;
-        float own = SizeOf(mark);
-        int pixels = std::clamp(Round(own * scale), 1, kLargestPicture);
-        Font::Picture picture = mark.font->Draw(mark.glyph, pixels, outline * float(pixels));
-        if (!picture.page) continue;
-        float unit = own / float(pixels);
-        Vec2 pen = places[i] + mark.offset * own;
-        patches.push_back({picture.page,
-                           {pen.x + picture.area.x * unit, pen.y + picture.area.y * unit, picture.area.width * unit,
-                            picture.area.height * unit},
-                           picture.uv,
-                           mark.style});
+        const float letterSize = SizeOf(mark);
+        const int pixels = std::clamp(Round(letterSize * scale), 1, kLargestPicture);
+        const Font::Picture picture = mark.font->Draw(mark.glyph, pixels, outline * float(pixels));
+        const bool isBlank = !picture.page;
+        if (isBlank) continue;
+        const float unit = letterSize / float(pixels); // of the label, in one pixel of the picture
+        const Vec2 pen = places[i] + mark.offset * letterSize;
+        const Rect area{pen.x + picture.area.x * unit, pen.y + picture.area.y * unit, picture.area.width * unit,
+                        picture.area.height * unit};
+        patches.push_back({picture.page, area, picture.uv, mark.style});
     }
 }

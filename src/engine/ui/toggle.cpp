@@ -50,6 +50,7 @@ bool ToggleGroup::HasAnotherOn(const Toggle& toggle) const {
                        [&](const Ref<Toggle>& member) { return member && member != &toggle && member->IsOn(); });
 }
 
+// Also switches off the last one that is on, which a group without `allowNone` would keep on.
 void ToggleGroup::AllOff() {
     const bool allowedNone = allowNone;
     allowNone = true;

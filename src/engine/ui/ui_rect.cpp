@@ -34,6 +34,7 @@ Vec2 UiRect::Origin() const {
     return parent ? (Mix(AnchorMin(), AnchorMax(), Pivot()) - parent->Pivot()) * parent->Size() : Vec2();
 }
 
+// Returns the corners in the world, clockwise from the lower left one.
 std::array<Vec2, 4> UiRect::Corners() const {
     Rect r = Local();
     const Placement& place = Object().World();
@@ -41,6 +42,7 @@ std::array<Vec2, 4> UiRect::Corners() const {
             place.ToWorld(Vec2{r.Max().x, r.y})};
 }
 
+// Returns the smallest upright rectangle of the world that holds the widget, which may be turned.
 Rect UiRect::Bounds() const {
     std::array<Vec2, 4> corners = Corners();
     Vec2 low = corners[0], high = corners[0];
@@ -77,6 +79,7 @@ void UiRect::SetAnchoredPosition(Vec2 position) {
     Object().SetLocalPosition({position, Object().LocalPosition().z});
 }
 
+// Lets the fields act that an animator has written since the last call.
 void UiRect::Apply() {
     const std::array<Vec2, 4> now{AnchorMin(), AnchorMax(), size, Pivot()};
     const bool isAsBefore = applied == now;
