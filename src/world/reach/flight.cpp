@@ -46,10 +46,11 @@ void Flight::Step() {
     const bool letsGo = now > leap_.releaseAt && !isReleased_;
     if (letsGo) ReleaseJump();
 
+    const bool isSteering = now > leap_.steerFrom;
     const bool isDashing = now > leap_.dashAt && now < leap_.dashAt + hero_measures::kDashTime;
     const float speed = isDashing ? hero_measures::kDashSpeed : hero_measures::kRunSpeed;
     const float farthest = speed * kStep;
-    if (now > leap_.steerFrom) MoveSideways(std::clamp(leap_.targetX - feet.x, -farthest, farthest));
+    if (isSteering) MoveSideways(std::clamp(leap_.targetX - feet.x, -farthest, farthest));
     if (isDashing)
         upwardSpeed = 0; // a dash is level
     else
@@ -71,7 +72,10 @@ void Flight::MoveSideways(float by) {
     const int side = by > 0 ? 1 : -1;
     while (column != goal) {
         const Clearance::Span* next = GapBeside(side);
-        if (!next) return MeetWall(side);
+        if (!next) {
+            MeetWall(side);
+            return;
+        }
         column += side;
         gap_ = next;
         feet.y = std::max(feet.y, next->low);
@@ -82,23 +86,29 @@ void Flight::MoveSideways(float by) {
 // Returns the free heights in the next column; null at a wall. Only a hero who comes down slides on up a slope.
 const Clearance::Span* Flight::GapBeside(int side) const {
     const Clearance::Span* ahead = clearance_.GapAt(column + side, feet.y);
-    const bool maySlide = !ahead && upwardSpeed <= 0;
-    return maySlide ? clearance_.GapAt(column + side, feet.y + kSlidesUp) : ahead;
+    const bool isRising = upwardSpeed > 0;
+    if (ahead || isRising) return ahead;
+    return clearance_.GapAt(column + side, feet.y + kSlidesUp);
 }
 
 // The wall ends the way. A hero who jumps against it just below its top is lifted onto that.
 void Flight::MeetWall(int side) {
     feet.x = clearance_.Middle(column);
-    const bool isJumping = upwardSpeed > (isHelped_ ? 0 : kClimbsFrom);
-    if (!isJumping) return;
-    const std::optional<float> top = TopOfWall(side);
-    if (!top) return;
-    const bool getsOverAlone = *top < feet.y + Rise(upwardSpeed);
-    const bool isLiftedAnyway = isHelped_ && isReleased_; // a helped flight has more of the assists than a plain one
-    if (getsOverAlone && !isLiftedAnyway) return;
-
+    const float slowest = isHelped_ ? 0 : kClimbsFrom;
+    const bool isJumping = upwardSpeed > slowest;
+    const std::optional<float> top = isJumping ? TopOfWall(side) : std::nullopt;
+    const bool isLifted = top && NeedsLiftOnto(*top);
+    if (!isLifted) return;
     upwardSpeed = SpeedToRise(*top + kOverTop - feet.y);
     hasClimbed = true;
+}
+
+// Asks whether the jump alone would end below that height. A helped flight is lifted in any case once the button is let
+// go, because it has more of the assists than a plain one.
+bool Flight::NeedsLiftOnto(float top) const {
+    const bool getsUpAlone = top < feet.y + Rise(upwardSpeed);
+    const bool isLiftedAnyway = isHelped_ && isReleased_;
+    return !getsUpAlone || isLiftedAnyway;
 }
 
 // Returns the height of the wall's top; none if that is out of reach, or too narrow to stand on.
@@ -112,7 +122,7 @@ std::optional<float> Flight::TopOfWall(int side) const {
     return isWideEnough ? std::optional(above->low) : std::nullopt;
 }
 
-// Gravity pulls; ceilings and floors stop it.
+// Lets gravity pull for a moment. Floors and ceilings stop the hero.
 void Flight::MoveUpOrDown() {
     const float ground = GroundBelow();
     feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
@@ -126,8 +136,8 @@ void Flight::MoveUpOrDown() {
     feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
 
     // Whoever comes up through a floor, and has little speed left, is set down on it.
-    const bool isSlow = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
-    const bool isSetDown = isSlow && GroundBelow() > ground;
+    const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
+    const bool isSetDown = isRisingSlowly && GroundBelow() > ground;
     if (isSupported || isSetDown) upwardSpeed = 0;
 }
 

@@ -42,6 +42,7 @@ private:
     const Clearance::Span* GapBeside(int side) const;
     void MeetWall(int side);
     std::optional<float> TopOfWall(int side) const;
+    bool NeedsLiftOnto(float top) const;
     void MoveUpOrDown();
     float GroundBelow() const;
     float HighestEdgeBeside() const;

@@ -36,7 +36,7 @@ constexpr float kOnSpring = 0.8f;    // units from its middle
 constexpr float kThroughOpening = 4; // units from its middle
 constexpr float kFarAway = 1000;     // units
 
-// Begins the leap as a hand would that slips: a little aside, and with a little less power.
+// Begins the leap as a hand would that slips: a little aside, and with more or less power.
 Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
     leap.targetX += slip.aside;
     const Vec2 aside = start + Vec2(slip.aside, 0);
@@ -60,20 +60,24 @@ void ReachGraph::FindLeaps(int from) {
         }
 }
 
-// Asks whether the spot is right for this way to begin a leap.
+// Asks whether a hero on this spot can begin such a leap, and needs to.
 bool ReachGraph::CanBegin(const Leap& leap, int from, float side) const {
     const Spot& spot = (*this)[from];
-    if (leap.start == Start::Drop) {
-        const Clearance::Span* gap = clearance_.GapAt(clearance_.ColumnAt(spot.feet.x), spot.feet.y);
-        return gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
-    }
+    if (leap.start == Start::Drop) return HasRoomBelow(spot);
     if (leap.start == Start::RunOff) {
         const bool isOnLift = spot.lift != kNone;
-        return !isOnLift && !CanWalk(spot, side);
+        const bool isAtEdge = !CanWalk(spot, side);
+        return isAtEdge && !isOnLift;
     }
     // A spring throws the hero just as high when the button is let go, so such jumps would only repeat the full one.
     const bool isShortJump = leap.releaseAt != Leap::kNever;
     return !isShortJump || !SpringAt(spot.feet);
+}
+
+// Asks whether a hero can drop through the floor there. Rock has no room below.
+bool ReachGraph::HasRoomBelow(const Spot& spot) const {
+    const Clearance::Span* gap = clearance_.GapAt(clearance_.ColumnAt(spot.feet.x), spot.feet.y);
+    return gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
 }
 
 // Asks whether the ground goes on to that side.
@@ -88,25 +92,27 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
 void ReachGraph::Scout(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
     leap.targetX = start.x + side * kFarAway;
+    const bool hasDash = leap.dashAt != Leap::kNever;
+    const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
+
     Flight flight(clearance_, start, leap, JumpSpeedAt(start));
     int lastTried = kNone;
-    while (!flight.HasLanded() && flight.time < kLongestFlight) {
-        const bool isBeforeDashEnds =
-            leap.dashAt != Leap::kNever && flight.time < leap.dashAt + hero_measures::kDashTime;
-        const int below = isBeforeDashEnds ? kNone : SpotAt({flight.feet.x, flight.RestingHeight()});
-        if (below != kNone && below != lastTried) {
-            lastTried = below;
-            TryLeap(from, leap, below);
-        }
-        flight.Step();
+    for (; !flight.HasLanded() && flight.time < kLongestFlight; flight.Step()) {
+        if (flight.time < endOfDash) continue; // a dash changes where the hero comes down
+        const int below = SpotAt({flight.feet.x, flight.RestingHeight()});
+        const bool isNew = below != kNone && below != lastTried;
+        if (!isNew) continue;
+        TryLeap(from, leap, below);
+        lastTried = below;
     }
 }
 
-// Lifts and openings are no ledges, so a scout doesn't find them.
+// Tries to reach the lifts and openings on that side. They are no ledges, so a scout doesn't find them.
 void ReachGraph::AimAtSpotsInAir(int from, const Leap& leap, float side) {
     for (int to : spotsInAir_) {
         const float ahead = ((*this)[to].feet.x - (*this)[from].feet.x) * side;
-        if (ahead >= 0 && ahead < kAimsWithin && to != from) TryLeap(from, leap, to);
+        const bool isInRange = ahead >= 0 && ahead < kAimsWithin;
+        if (isInRange && to != from) TryLeap(from, leap, to);
     }
 }
 
@@ -129,7 +135,7 @@ bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     return !couldBeSafer && !couldBeEasier;
 }
 
-// Adds the leap if it gets there, also when it is flown badly.
+// Adds the leap if it leads to that spot's ledge, also when it is flown badly.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
     if (IsNeedless(from, to)) return;
     const Vec2 start = (*this)[from].feet;
@@ -139,23 +145,24 @@ void ReachGraph::TryLeap(int from, Leap leap, int to) {
         return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[to].ledge;
     };
     const Landing planned = Fly({clearance_, start, leap, jumpSpeed}, to);
-    if (!getsThere(planned) || IsNeedless(from, planned.spot)) return;
+    if (!getsThere(planned)) return;
+    if (IsNeedless(from, planned.spot)) return; // it may be another spot of the ledge
 
-    Move move{.kind = Move::Kind::Leap,
-              .from = from,
-              .to = planned.spot,
-              .seconds = planned.seconds,
-              .leap = leap,
-              .hurts = planned.hurts,
-              .climbs = planned.climbs,
-              .doorways = planned.doorways};
+    bool hurts = planned.hurts, climbs = planned.climbs;
     for (const Slip& slip : kSlips) {
         const Landing landing = Fly(BeginWithSlip(clearance_, start, leap, jumpSpeed, slip), to);
         if (!getsThere(landing)) return;
-        if (landing.hurts) move.hurts = true;
-        if (landing.climbs && !slip.isHelped) move.climbs = true;
+        if (landing.hurts) hurts = true;
+        if (landing.climbs && !slip.isHelped) climbs = true;
     }
-    spots_[from].moves.push_back(move);
+    spots_[from].moves.push_back({.kind = Move::Kind::Leap,
+                                  .from = from,
+                                  .to = planned.spot,
+                                  .seconds = planned.seconds,
+                                  .leap = leap,
+                                  .hurts = hurts,
+                                  .climbs = climbs,
+                                  .doorways = planned.doorways});
 }
 
 // Flies until the hero has landed, and returns where and how. The landing has no spot if he gets to none. `goal` is the

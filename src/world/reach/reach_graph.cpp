@@ -15,34 +15,43 @@ constexpr float kStopEvery = 5;                                    // units alon
 constexpr float kRideSpeed = 3;                                    // units a second, with the wait for the platform
 constexpr float kHand = 1.8f;                                      // units above the feet
 
-// Returns how far a point lies outside of an opening in a wall; a number far below 0 for other openings and other
-// heights.
-float Beyond(const RoomShape::Opening& opening, Vec2 point) {
+// Asks whether feet are so far out in the corridor of an opening in a wall that they have left the room.
+bool HasLeftThrough(const RoomShape::Opening& opening, Vec2 feet) {
     constexpr float kCorridorHeight = 12;
-    const Vec2 way = point - opening.position;
+    const Vec2 way = feet - opening.position;
     const bool isInCorridor = std::abs(way.y) <= kCorridorHeight;
-    if (isInCorridor && opening.side == Side::Right) return way.x;
-    if (isInCorridor && opening.side == Side::Left) return -way.x;
-    return -Leap::kNever;
+    if (isInCorridor && opening.side == Side::Right) return way.x > kExitBeyond;
+    if (isInCorridor && opening.side == Side::Left) return -way.x > kExitBeyond;
+    return false;
 }
 
-// Beyond its openings nobody stands in this room any more.
+// Asks whether feet are beyond one of the openings, where nobody stands in this room any more.
 bool IsOutside(const RoomShape& shape, Vec2 feet) {
     return std::ranges::any_of(shape.openings, [&](const RoomShape::Opening& opening) {
-        const bool isBelow = opening.side == Side::Down && feet.y < opening.position.y;
-        return isBelow || Beyond(opening, feet) > kExitBeyond;
+        const bool isBelowFloor = opening.side == Side::Down && feet.y < opening.position.y;
+        return isBelowFloor || HasLeftThrough(opening, feet);
     });
 }
 
-// Returns the points along a lift's path at which heroes get on and off.
-std::vector<Vec2> StopsOf(const std::vector<Vec2>& path) {
-    std::vector<Vec2> stops;
-    for (size_t i = 0; i < path.size(); ++i) {
-        const Vec2 next = path[std::min(i + 1, path.size() - 1)];
-        const int pieces = std::max(1, int(std::ceil((next - path[i]).Length() / kStopEvery)));
-        for (int piece = 0; piece < pieces; ++piece) stops.push_back(Lerp(path[i], next, float(piece) / float(pieces)));
+// Returns the corners of a path, and points between them, so that they are never far apart.
+std::vector<Vec2> PointsAlong(const std::vector<Vec2>& path) {
+    std::vector<Vec2> points;
+    for (size_t i = 0; i + 1 < path.size(); ++i) {
+        const Vec2 corner = path[i], next = path[i + 1];
+        const int pieces = std::max(1, int(std::ceil((next - corner).Length() / kStopEvery)));
+        for (int piece = 0; piece < pieces; ++piece) points.push_back(Lerp(corner, next, float(piece) / float(pieces)));
     }
-    return stops;
+    if (!path.empty()) points.push_back(path.back());
+    return points;
+}
+
+// Returns the points at which heroes get on and off a lift. A platform that goes one way has none where it comes and
+// goes.
+std::vector<Vec2> StopsOf(const RoomShape::Lift& lift) {
+    const std::vector<Vec2> points = PointsAlong(lift.path);
+    if (!lift.isOneWay) return points;
+    if (points.size() <= 2) return {};
+    return {points.begin() + 1, points.end() - 1};
 }
 }
 
@@ -51,6 +60,7 @@ ReachGraph::ReachGraph(RoomShape shape) : shape_(std::move(shape)), clearance_(s
     FindWalks();
     FindExits();
     for (size_t lift = 0; lift < shape_.lifts.size(); ++lift) FindRides(int(lift));
+    // Leaps come last, because they lead to all of these spots.
     for (size_t spot = 0; spot < spots_.size(); ++spot) FindLeaps(int(spot));
 }
 
@@ -75,32 +85,36 @@ void ReachGraph::FindSpots() {
 
 // Connects neighbouring spots. Those between which a hero walks to and fro are one ledge.
 void ReachGraph::FindWalks() {
-    for (int from = 0; from < int(spots_.size()); ++from)
-        for (int side : {-1, 1}) {
-            Spot& spot = spots_[from];
-            const int to = WalkFrom(spot, side);
-            if (to == kNone) continue;
-            const Spot& next = (*this)[to];
-            spot.moves.push_back({.kind = Move::Kind::Walk,
-                                  .from = from,
-                                  .to = to,
-                                  .seconds = std::abs(next.feet.x - spot.feet.x) / hero_measures::kRunSpeed,
-                                  .hurts = next.hurts,
-                                  .doorways = DoorwaysAt(next.feet)});
-            // Spots are numbered from left to right, so the one on the left knows its ledge already.
-            const bool isSameLedge = side < 0 && next.hurts == spot.hurts && WalkFrom(next, 1) == from;
-            if (isSameLedge) spot.ledge = next.ledge;
-        }
+    for (int spot = 0; spot < int(spots_.size()); ++spot) {
+        const int left = WalkFrom((*this)[spot], -1), right = WalkFrom((*this)[spot], 1);
+        if (left != kNone) AddWalk(spot, left);
+        if (right != kNone) AddWalk(spot, right);
+        if (left == kNone) continue;
+        // Spots are numbered from left to right, so the one on the left knows its ledge already.
+        const Spot& neighbour = (*this)[left];
+        const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && WalkFrom(neighbour, 1) == spot;
+        if (isSameLedge) spots_[spot].ledge = neighbour.ledge;
+    }
 }
 
-// Returns the next spot to that side; none if a wall or an edge is in the way.
+void ReachGraph::AddWalk(int from, int to) {
+    const Spot &start = (*this)[from], &end = (*this)[to];
+    spots_[from].moves.push_back({.kind = Move::Kind::Walk,
+                                  .from = from,
+                                  .to = to,
+                                  .seconds = std::abs(end.feet.x - start.feet.x) / hero_measures::kRunSpeed,
+                                  .hurts = end.hurts,
+                                  .doorways = DoorwaysAt(end.feet)});
+}
+
+// Returns the next spot to that side, -1 for left and 1 for right; kNone if a wall or an edge is in the way.
 int ReachGraph::WalkFrom(const Spot& spot, int side) const {
     int column = clearance_.ColumnAt(spot.feet.x);
     float y = spot.feet.y;
     for (int step = 0; step < kSpotEvery; ++step) {
         column += side;
         const Clearance::Span* gap = clearance_.GapAt(column, y);
-        if (!gap) gap = clearance_.GapAt(column, y + kWalksOver);
+        if (!gap) gap = clearance_.GapAt(column, y + kWalksOver); // up a slope
         if (!gap) return kNone;
         const float ground = clearance_.SupportBelow(column, *gap, y);
         const bool wouldFall = ground < y - kWalksOver;
@@ -112,16 +126,16 @@ int ReachGraph::WalkFrom(const Spot& spot, int side) const {
 
 // Finds the spot of each opening, at which a hero leaves the room.
 void ReachGraph::FindExits() {
-    for (int opening = 0; opening < int(shape_.openings.size()); ++opening) {
-        const Side side = shape_.openings[opening].side;
-        const bool isInWall = side == Side::Left || side == Side::Right;
-        const int exit = isInWall ? FindExitInWall(shape_.openings[opening]) : AddExitInAir(shape_.openings[opening]);
-        if (exit != kNone) spots_[exit].opening = opening;
+    for (int i = 0; i < int(shape_.openings.size()); ++i) {
+        const RoomShape::Opening& opening = shape_.openings[i];
+        const bool isInWall = opening.side == Side::Left || opening.side == Side::Right;
+        const int exit = isInWall ? FindExitInWall(opening) : AddExitInAir(opening);
+        if (exit != kNone) spots_[exit].opening = i;
         exits_.push_back(exit);
     }
 }
 
-// Heroes leave through a floor or a ceiling while they fall or jump.
+// Adds the spot of an opening in a floor or a ceiling, through which heroes fall or jump.
 int ReachGraph::AddExitInAir(const RoomShape::Opening& opening) {
     const float below = opening.side == Side::Up ? hero_measures::kLeavesBelow : 0;
     const int exit = AddSpot(opening.position - Vec2(0, below));
@@ -141,31 +155,32 @@ int ReachGraph::FindExitInWall(const RoomShape::Opening& opening) const {
     return kNone;
 }
 
-// A platform is got on and off at stops along its path. One that goes one way has none where it comes and goes.
+// Adds a spot at each stop of a lift that is safe, and connects neighbouring stops.
 void ReachGraph::FindRides(int lift) {
     const RoomShape::Lift& shape = shape_.lifts[lift];
-    std::vector<Vec2> stops = StopsOf(shape.path);
-    if (shape.isOneWay && !stops.empty()) stops.erase(stops.begin());
-    if (shape.isOneWay && !stops.empty()) stops.pop_back();
-
-    int before = kNone; // the spot at the last stop, if a hero can ride on from there
-    for (const Vec2 place : stops) {
-        const int column = clearance_.ColumnAt(place.x);
-        const bool isSafe = clearance_.GapAt(column, place.y) && !clearance_.Hurts(column, place.y);
-        if (!isSafe) {
-            before = kNone;
-            continue;
-        }
-        const int stop = AddSpot(place);
-        spots_[stop].lift = lift;
-        spotsInAir_.push_back(stop);
-        if (before != kNone) {
-            const float seconds = (place - spots_[before].feet).Length() / kRideSpeed;
-            spots_[before].moves.push_back({Move::Kind::Ride, before, stop, seconds});
-            if (!shape.isOneWay) spots_[stop].moves.push_back({Move::Kind::Ride, stop, before, seconds});
-        }
-        before = stop;
+    int previous = kNone;
+    for (const Vec2 feet : StopsOf(shape)) {
+        const int column = clearance_.ColumnAt(feet.x);
+        const bool isSafe = clearance_.GapAt(column, feet.y) && !clearance_.Hurts(column, feet.y);
+        const int stop = isSafe ? AddStop(feet, lift) : kNone;
+        const bool canRideOn = previous != kNone && stop != kNone;
+        if (canRideOn) AddRide(previous, stop);
+        if (canRideOn && !shape.isOneWay) AddRide(stop, previous);
+        previous = stop;
     }
+}
+
+// Adds a spot at which heroes get on and off that lift.
+int ReachGraph::AddStop(Vec2 feet, int lift) {
+    const int stop = AddSpot(feet);
+    spots_[stop].lift = lift;
+    spotsInAir_.push_back(stop);
+    return stop;
+}
+
+void ReachGraph::AddRide(int from, int to) {
+    const float seconds = ((*this)[to].feet - (*this)[from].feet).Length() / kRideSpeed;
+    spots_[from].moves.push_back({Move::Kind::Ride, from, to, seconds});
 }
 
 // Returns a bit for each opening in whose doorway a hero at this place would be.
@@ -182,25 +197,28 @@ uint32_t ReachGraph::DoorwaysAt(Vec2 feet) const {
 
 // Returns the nearest spot on this ground, at most `within` units to the side; kNone if there is none.
 int ReachGraph::SpotAt(Vec2 feet, float within) const {
-    int best = kNone;
-    float nearest = Leap::kNever;
+    const int first = std::max(0, clearance_.ColumnAt(feet.x - within));
     const int last = std::min(clearance_.Columns() - 1, clearance_.ColumnAt(feet.x + within));
-    for (int column = std::max(0, clearance_.ColumnAt(feet.x - within)); column <= last; ++column)
+    int nearest = kNone;
+    float shortest = std::numeric_limits<float>::infinity(); // squared distance
+    for (int column = first; column <= last; ++column)
         for (int spot : spotsByColumn_[column]) {
             const Vec2 way = (*this)[spot].feet - feet;
-            if (std::abs(way.y) > kSameGround || way.LengthSquared() >= nearest) continue;
-            nearest = way.LengthSquared();
-            best = spot;
+            const bool isOnThisGround = std::abs(way.y) <= kSameGround;
+            if (!isOnThisGround || way.LengthSquared() >= shortest) continue;
+            shortest = way.LengthSquared();
+            nearest = spot;
         }
-    return best;
+    return nearest;
 }
 
-// Returns where a hero lands who falls from that point.
+// Returns the spot at which a hero lands who falls from that point; kNone if there is none.
 int ReachGraph::SpotBelow(Vec2 point) const {
     const int column = clearance_.ColumnAt(point.x);
     const Clearance::Span* gap = clearance_.GapAt(column, point.y);
     if (!gap) return kNone;
-    return SpotAt({point.x, clearance_.SupportBelow(column, *gap, point.y)}, hero_measures::kWidth);
+    const float ground = clearance_.SupportBelow(column, *gap, point.y);
+    return SpotAt({point.x, ground}, hero_measures::kWidth);
 }
 
 // Returns where a hero first stands who comes in through this opening.
@@ -211,9 +229,9 @@ int ReachGraph::Arrival(int opening) const {
     return Exit(opening);
 }
 
-// Whoever comes in from below is lifted onto the first floor above the opening.
+// Returns the spot above an opening in the floor: whoever comes in there is lifted onto the first floor above it.
 int ReachGraph::ArrivalFromBelow(Vec2 opening) const {
-    float lowest = Leap::kNever;
+    float lowest = std::numeric_limits<float>::infinity();
     for (const RoomShape::Floor& floor : shape_.floors) {
         const bool isAbove = floor.left < opening.x && floor.right > opening.x && floor.y >= opening.y;
         if (isAbove) lowest = std::min(lowest, floor.y);

@@ -63,16 +63,20 @@ private:
 
     void FindSpots();
     void FindWalks();
+    void AddWalk(int from, int to);
     int WalkFrom(const Spot& spot, int side) const;
     void FindExits();
     int AddExitInAir(const RoomShape::Opening& opening);
     int FindExitInWall(const RoomShape::Opening& opening) const;
     void FindRides(int lift);
+    int AddStop(Vec2 feet, int lift);
+    void AddRide(int from, int to);
     int ArrivalFromBelow(Vec2 opening) const;
 
     // Through the air: leaps.cpp. `side` is -1 for left and 1 for right.
     void FindLeaps(int from);
     bool CanBegin(const Leap& leap, int from, float side) const;
+    bool HasRoomBelow(const Spot& spot) const;
     bool CanWalk(const Spot& spot, float side) const;
     void Scout(int from, Leap leap, float side);
     void AimAtSpotsInAir(int from, const Leap& leap, float side);

@@ -24,6 +24,7 @@ using EnemyList = std::vector<Ref<DamageableObjectEnemy>>;
 
 constexpr int kTeleportRoll = 51;   // of 0 to 99, and above
 constexpr float kTeleportDelay = 2; // seconds more before its first attack
+constexpr int kDronesByChance = 0;  // in place of a number of drones
 
 // An enemy of the scene, or the place of one.
 struct SwapCandidate {
@@ -46,7 +47,7 @@ struct SwapCandidate {
     bool isInDoor;
 };
 
-// A room may be drawn with several drones that shield others, to choose from.
+// A room may be drawn with several drones that shield others. Keeps one of them, by chance.
 void KeepOneShieldDrone(const Scene& scene) {
     std::vector<Ref<SceneObject>> drones;
     for (const Ref<SceneObject>& root : scene.Roots())
@@ -59,12 +60,16 @@ void KeepOneShieldDrone(const Scene& scene) {
     for (const Ref<SceneObject>& drone : drones) drone->SetActive(drone == kept);
 }
 
-// Adds the enemies who wait in the factory's doors, after the doors have learned from their record who is still in.
-void AddWhoWaitsInDoors(const Scene& scene, EnemyList& enemies) {
+// The door learns from its record who is still behind it.
+void RestoreDoor(W02Door& door) {
+    if (const Ref<PersistentObject> kept = door.GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
+    door.GetDoorStatusFromSaveString();
+}
+
+// Adds the enemies who wait behind the factory's doors. They are inactive, so a search of the scene misses them.
+void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
-        if (const Ref<PersistentObject> kept = door->GetComponent<PersistentObject>())
-            kept->ApplyStatus(kept->GetStatus());
-        door->GetDoorStatusFromSaveString();
+        RestoreDoor(*door);
         if (door->enemyInside)
             AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
     }
@@ -73,7 +78,7 @@ void AddWhoWaitsInDoors(const Scene& scene, EnemyList& enemies) {
 // Returns whom the room may swap: enemies, and places that are made for one.
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
-    if (worldIndex == kFactory) AddWhoWaitsInDoors(scene, enemies);
+    if (worldIndex == kFactory) AddEnemiesInDoors(scene, enemies);
 
     std::vector<Ref<Component>> candidates;
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
@@ -84,14 +89,16 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldInde
     return candidates;
 }
 
-// Returns none when the candidate's own table has nobody for this page.
+// Rolls which kind a candidate is to become: by its own table, if it has one. Returns none when that has nobody for this
+// page.
 std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     const World& world = *World::FindInstance();
     const Ref<ReplacementInfo> table = candidate.Find<ReplacementInfo>();
     if (!table) return RollReplacement(candidate.Kind(), world.worldIndex, world.worldSubIndex, candidate.isInDoor);
     table->GenerateOddsList();
     const int picked = GameplayTools::ChooseFromOddsTable(table->oddsList);
-    if (picked < 0) return std::nullopt;
+    const bool hasNobody = picked < 0;
+    if (hasNobody) return std::nullopt;
     return table->replacementDamageSources.at(picked);
 }
 
@@ -104,8 +111,8 @@ bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
     return std::ranges::count(kOutcomes, outcome) != 0;
 }
 
-// Rolls what a candidate is to become, and notes it, because later set-ups of the room repeat the choices of this one.
-// Returns the note, which is only valid until the next roll; none if the candidate stays.
+// Rolls what a candidate is to become. The room keeps a note of that, because later set-ups repeat the choices of the
+// first one. Returns the note, which is only valid until the next roll; none if the candidate stays.
 Level::ReplacedEnemy* RollSwap(Level& room, const SwapCandidate& candidate) {
     // Each candidate adds a note, even one that stays: a room with notes has had its first set-up.
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
@@ -191,29 +198,33 @@ void PutIntoDoorAround(const Ref<SceneObject>& made) {
     if (const auto enemy = made->GetComponent<DamageableObjectEnemy>()) enemy->isInsideDoors = true;
 }
 
+// Removes an object from the room, and makes one from that template where it stood.
+Ref<SceneObject> MakeInPlaceOf(const Ref<SceneObject>& leaving, const Ref<SceneObject>& original, Level& room) {
+    const Ref<SceneObject> parent = leaving->Parent();
+    const Vec3 place(leaving->Position(), 0);
+    ForgetPersistentObjects(room, *leaving);
+    DestroyNow(leaving);
+    return Instantiate(original, place, Rotation(0), parent);
+}
+
 // Puts the kind that is noted into the candidate's place, unless the room would become too dangerous.
 void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
-    const DamageSource outcome = note.replacementIndex;
-    const Ref<SceneObject> original = TemplateOfSuccessor(candidate, outcome);
+    const DamageSource kind = note.replacementIndex;
+    const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
     if (!original) return;
-    const int threat = ThreatAfterSwap(room, candidate, outcome, *original);
+    const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
 
     const std::vector<float> aim = AimOf(candidate);
     const Ref<SceneObject> leaving = WholeOf(candidate);
-    const Ref<SceneObject> parent = leaving->Parent();
-    const Vec3 where(leaving->Position(), 0);
-    const bool isActive = leaving->IsActive();
-    ForgetPersistentObjects(room, *leaving);
-    DestroyNow(leaving);
-
-    const Ref<SceneObject> made = Instantiate(original, where, Rotation(0), parent);
+    const bool wasActive = leaving->IsActive();
+    const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
     note.replacement = made;
     PutIntoDoorAround(made);
     const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
-    if (turret && !aim.empty()) turret->SetReplacementParameters(aim, outcome);
-    made->SetActive(isActive);
+    if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
+    made->SetActive(wasActive);
     NumberPersistentObjects(room, *made, note.objectID);
 }
 
@@ -256,7 +267,8 @@ bool HasToBeBeaten(const DamageableObjectEnemy& enemy) {
     return !enemy.isSpawn && !DamageInfo::IsPassiveObject(kind) && kind != DamageSource::W03SmallShieldDrone;
 }
 
-// Whoever waits in a door is inactive, and only found by that door.
+// Adds the enemies who wait in doors to those whom the heroes have to beat. They are inactive, and only found by their
+// door, which knows them or has them below it.
 void ListEnemiesInDoors(Level& room) {
     const int worldIndex = World::FindInstance()->worldIndex;
     const bool hasDoors = worldIndex == kFactory || worldIndex == kHive;
@@ -300,12 +312,15 @@ void Level::ReplaceEnemies() {
     RemoveTraps();
 }
 
-// Some aliens come out of a teleport. Those of a stored run get theirs back from their records.
+// Hides some aliens in teleports. Those of a stored run get theirs back from their records.
 void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
+    constexpr bool kBelowTeleport = false;
     if (restoredEnemies) return;
     for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements) {
         const bool canTeleport = IsAlien(enemy) && !enemy->disableW03Teleport;
-        if (canTeleport && Random(0, 100) >= kTeleportRoll) CreateTeleport(enemy, false);
+        if (!canTeleport) continue;
+        const bool getsTeleport = Random(0, 100) >= kTeleportRoll;
+        if (getsTeleport) CreateTeleport(enemy, kBelowTeleport);
     }
 }
 
@@ -324,9 +339,10 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     enemy->Object().SetActive(false);
 }
 
-// Some aliens get shields, but none in a room that has a shield drone already.
+// Gives some aliens shields, but none in a room that has a shield drone already.
 void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
-    if (restoredEnemies || std::ranges::any_of(enemiesAfterReplacements, IsShieldDrone)) return;
+    const bool hasShieldDrone = std::ranges::any_of(enemiesAfterReplacements, IsShieldDrone);
+    if (restoredEnemies || hasShieldDrone) return;
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
     const int mostForSize = Round(2 * std::sqrt(gridSize.x * gridSize.y));
@@ -334,19 +350,18 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
-        CreateShieldOnEnemy(chosen, 0);
+        CreateShieldOnEnemy(chosen, kDronesByChance);
     }
 }
 
 // Aliens have a shield, but nothing that keeps it up. This one makes drones for that, and is shielded for as long as
-// one of them lives. When `numberOfDrones` is 0, chance decides how many.
+// one of them lives.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
     // An alien who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
-    const bool isLeftToChance = numberOfDrones == 0;
-    const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
+    const int drones = numberOfDrones == kDronesByChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false;
     shield->spawnObjects = true;
     shield->maxObjectsToSpawnCount = drones;

@@ -84,16 +84,42 @@ void TakeOut(const std::vector<int>& cornersOfOpening, std::vector<int>& removed
 bool DetectsBosses(const Ref<PlatformerCharacter2D>& hero) {
     return ItemValue(hero, Modifier::DetectBoss) > 0;
 }
+
+// Makes the mark that warns of a boss behind the opening.
+Ref<SceneObject> CreateBossMarker(const LevelEntrance& entrance) {
+    const Vec2 outward = LevelEntrance::DirectionToVector(entrance.direction);
+    const Vec2 place = Vec2(entrance.Position()) - outward * kMarkerInside;
+    const Ref<SceneObject> marker = Instantiate(PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01"), place);
+    if (const Ref<SceneObject> arrows = marker->FindChild("Arrows"))
+        arrows->SetWorldRotation(LevelEntrance::DirectionToRotation(entrance.direction));
+    return marker;
 }
 
-// Decides which openings are wall. They note here which corners of the rock go with them.
+// Returns the light of this page for an opening to that side; none if the page has none.
+Ref<SceneObject> LightOfPage(const LevelEntrance& entrance) {
+    const World& world = *World::FindInstance();
+    const std::vector<Ref<SceneObject>>& lights =
+        world.isSketchbook ? entrance.sketchEntranceLights : entrance.entranceLights;
+    const size_t firstOfPage = world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex); // one for each side
+    const size_t index = firstOfPage + Index(entrance.direction);
+    return index < lights.size() ? lights[index] : nullptr;
+}
+
+// The floor in an opening carries only who is above it. Returns the place on top of one that is near, or `place`.
+Vec2 OntoFloorAbove(Vec2 place) {
+    const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer));
+    return floor ? Vec2(place.x, floor.collider->Bounds().Max().y) : place;
+}
+}
+
+// Decides which openings are wall. Each of those adds its corners to the two lists of what is cut out of the rock.
 void Level::ProcessEntrances() {
     removedEntranceVerts.clear();
     removedEntranceBackgroundVerts.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene)) entrance->CheckIfDisabled();
 }
 
-// Points out of the room.
+// Returns the unit vector that points out of the room on that side.
 Vec2 LevelEntrance::DirectionToVector(Direction side) {
     switch (side) {
     case Direction::Up: return {0, 1};
@@ -134,19 +160,16 @@ void LevelEntrance::KeepHeroesInside() const {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         const bool isInside = DepthOf(hero->Position()) >= 0;
         if (isInside) continue;
-        Vec2 place = AtDepth(hero->Position(), kPutBack);
-        if (direction == Direction::Down) { // the floor there carries only who is above it
-            const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer));
-            if (floor) place.y = floor.collider->Bounds().Max().y;
-        }
-        PlaceHero(*hero, place);
+        const Vec2 place = AtDepth(hero->Position(), kPutBack);
+        PlaceHero(*hero, direction == Direction::Down ? OntoFloorAbove(place) : place);
     }
 }
 
-// A blow may push them out, where nobody would find them. A boss may have his rails there.
+// Puts back enemies whom a blow has pushed out, where nobody would find them. A boss may have his rails there.
 void LevelEntrance::KeepEnemiesInside() const {
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
-        if (!enemy || enemy->isDead || enemy->isBoss) continue;
+        const bool mayStayOut = !enemy || enemy->isDead || enemy->isBoss;
+        if (mayStayOut) continue;
         const Vec3 place = enemy->Position();
         const bool isOut = IsBehind(place) && DepthOf(place) < -kEnemiesStand;
         if (isOut) enemy->SetPosition(Vec3(AtDepth(place, -kEnemiesStand), place.z));
@@ -167,20 +190,21 @@ void LevelEntrance::CheckIfDisabled() {
 // Only the openings that the page needs stay open. Whoever tries the room out can open or close the others, too.
 bool LevelEntrance::StaysOpen(const Level& room) const {
     const int index = room.EntranceAt(Position());
-    const bool isUnknown = index < 0 && !room.isBeforeStoryInitialLevelClosedDown;
+    const bool leadsOnlyRight = room.isBeforeStoryInitialLevelClosedDown; // its description lacks the way down
+    const bool isUnknown = index < 0 && !leadsOnlyRight;
     if (isUnknown) {
         LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
         return false;
     }
-    const bool isShutForStory = room.isBeforeStoryInitialLevelClosedDown && direction == Direction::Down;
+    const bool isShutForStory = leadsOnlyRight && direction == Direction::Down;
     if (isShutForStory || testClosed) return false;
     return testOpen || !room.IsEntranceClosed(index);
 }
 
 // Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
-    RemoveDressing(DisableIfActive);
-    ShowAll(DisableIfInactive, true);
+    RemoveDressing(DisableIfActive);    // of the wall
+    ShowAll(DisableIfInactive, true);   // of the open way
     // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
     if (isBarredAtFirst) TakeOut(EntranceVerts, room.removedColliderVerts);
@@ -218,15 +242,15 @@ void LevelEntrance::SendBats() const {
 // Shows what was drawn for the wall in place of the opening, except for what would hide a secret entrance.
 void LevelEntrance::DressWall() {
     constexpr std::string_view kLeavesSecretInSight = "ntrance_"; // "Entrance_" or "entrance_" in a piece's name
-    RemoveDressing(DisableIfInactive);
-    for (const Ref<SceneObject>& piece : DisableIfActive) {
+    RemoveDressing(DisableIfInactive);                            // of the open way
+    for (const Ref<SceneObject>& piece : DisableIfActive) {       // of the wall
         if (!piece) continue;
         const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, kLeavesSecretInSight);
         piece->SetActive(!wouldHideSecret);
     }
 }
 
-// Returns none when no bats come. In the dark there are more.
+// Rolls for a swarm of bats, and returns its template; none when no bats come. In the dark they come more often.
 Ref<SceneObject> LevelEntrance::GetBatSwarmPrefab() {
     const bool isDark = CurrentRoom()->isDarkLevel;
     const int roll = Random(0, 100);
@@ -260,19 +284,15 @@ void LevelEntrance::Start() {
     if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]);
 }
 
-// Puts light into the opening. Each page has its own.
+// Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    World& world = *World::FindInstance();
-    world.CheckIsSketchbook();
-    const std::vector<Ref<SceneObject>>& lights = world.isSketchbook ? sketchEntranceLights : entranceLights;
-    const size_t firstOfPage = world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex);
-    const size_t chosen = firstOfPage + Index(direction);
-    if (chosen < lights.size()) {
-        const Ref<SceneObject>& original = lights[chosen];
+    World::FindInstance()->CheckIsSketchbook(); // rooms in pencil have other lights
+    if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
     }
-    const bool leadsToNextPage = direction == Direction::Right && room.getBorders().x == 1;
+    const bool isAtRightEdge = room.getBorders().x == 1;
+    const bool leadsToNextPage = isAtRightEdge && direction == Direction::Right;
     if (leadsToNextPage) LightWayToNextPage();
 }
 
@@ -282,7 +302,7 @@ void LevelEntrance::LightWayToNextPage() const {
     Instantiate(PrefabReference::GetPrefab(light), Position());
 }
 
-// Darkness creeps in from the room behind.
+// Lets darkness creep in from the room behind.
 void LevelEntrance::WarnOfDarkness() const {
     constexpr bool kPartOfName = true;
     const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", kPartOfName);
@@ -293,17 +313,13 @@ void LevelEntrance::WarnOfDarkness() const {
     if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
 }
 
-// Whoever takes the item beside the boss's room sees the mark at once, and it goes with the boss.
+// Shows a mark where a boss is in the room behind, if a hero has the item for that. The mark appears as soon as he takes
+// it, and goes with the boss.
 void LevelEntrance::MarkBoss() {
     const World::Room behind = behind_.lock();
-    const bool isShown =
-        behind && behind->HasBoss() && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, DetectsBosses);
-    if (isShown && !bossMarker_) {
-        const Vec2 place = Vec2(Position()) - DirectionToVector(direction) * kMarkerInside;
-        bossMarker_ = Instantiate(PrefabReference::GetPrefab("Prefabs/UI/BossMarker_01"), place);
-        if (const Ref<SceneObject> arrows = bossMarker_->FindChild("Arrows"))
-            arrows->SetWorldRotation(DirectionToRotation(direction));
-    }
+    const bool hasBoss = behind && behind->HasBoss();
+    const bool isShown = hasBoss && std::ranges::any_of(SessionData::FindInstance()->alivePlayers, DetectsBosses);
+    if (isShown && !bossMarker_) bossMarker_ = CreateBossMarker(*this);
     SetShown(bossMarker_, isShown);
 }
 
@@ -311,8 +327,10 @@ void LevelEntrance::MarkBoss() {
 void LevelEntrance::Update() {
     const bool hasRoomArrived = loadedLevel && loadedLevel->loadedScene;
     if (hasRoomArrived) StopWaiting();
-    const bool followsHost = hasRoomArrived && TorvexMultiplayer::IsClient(); // who has gone ahead into that room
-    if (followsHost) return EnterEntrance();
+    if (hasRoomArrived && TorvexMultiplayer::IsClient()) {
+        EnterEntrance(); // the host has gone ahead into that room
+        return;
+    }
 
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
     MarkBoss();
@@ -324,15 +342,15 @@ void LevelEntrance::Update() {
     if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
 }
 
-// Whoever goes through the opening is held there until his friend comes, too. Returns what the heroes want.
+// Holds whoever goes through the opening until his friend comes, too. Returns what the heroes want.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;
         const bool isHeld = HasGoneThrough(*hero);
         if (isHeld) HoldBack(*hero);
-        const bool wantsToLeave = isHeld && IsPushingOut(*hero);
-        if (wantsToLeave) {
+        const bool isLeaving = isHeld && IsPushingOut(*hero);
+        if (isLeaving) {
             hero->wantsToLeaveLevel = true;
             hero->comboSystem->ExtendedTimer(); // his combo waits with him
             NoteLeaving(*hero, wishes);
@@ -345,31 +363,33 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     return wishes;
 }
 
-// A hero who has been pushing since he arrived only waits. He doesn't want to go straight back.
+// Notes that a hero wants to leave. But one who has been pushing since he arrived doesn't want to go straight back.
 void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
     bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
     isOldPush = IsStillOldPush(isOldPush);
     if (!isOldPush) wishes.someoneLeaves = true;
 }
 
-// Whoever only stands in the opening goes along with the one who leaves.
+// Notes what a hero does who doesn't leave. One who only stands in the opening goes along with his friend.
 void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
     if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
     const bool turnsBack = hero.movementInput * DirectionToVector(direction).x < 0;
+    const bool isInOpening = IsBehind(hero.Position());
     if (turnsBack)
         wishes.someoneTurnsBack = true;
-    else if (!IsBehind(hero.Position()))
+    else if (!isInOpening)
         wishes.someoneStays = true;
 }
 
-// Returns whether the hero has come so far through the opening that he has to wait there.
+// Asks whether the hero has come so far through the opening that he has to wait there.
 bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) return depth <= kHeldBelowCeiling && rising > 0 && hero.jumpInput;
     if (direction == Direction::Down) return depth <= 0 && rising < 0;
     const float out = DirectionToVector(direction).x;
     const bool isBehindWall = hero.Position().x * out >= Position().x * out + extraXOffset;
-    return isBehindWall && (hero.Position() - Position()).Length() < kThroughWallReach;
+    const bool isAtThisOpening = (hero.Position() - Position()).Length() < kThroughWallReach;
+    return isBehindWall && isAtThisOpening;
 }
 
 // Asks whether a hero who is held in the opening wants to leave. Out of a wall he has to run or dash. Whoever rises
@@ -380,8 +400,9 @@ bool LevelEntrance::IsPushingOut(const PlatformerCharacter2D& hero) const {
     if (!isNear || isTimeStopped) return false;
     if (direction == Direction::Up || direction == Direction::Down) return true;
     const float out = DirectionToVector(direction).x;
+    const bool isRunningOut = hero.movementInput * out > 0;
     const bool isDashingOut = hero.isDashing && float(hero.dashDirection) * out > 0;
-    return hero.movementInput * out > 0 || isDashingOut;
+    return isRunningOut || isDashingOut;
 }
 
 // Puts the hero back to where he waits for his friend.
@@ -410,7 +431,7 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     float& rising = hero.thisRigidbody->velocity.y;
     const bool isJumping = hero.jumpInput && rising > kJumpHelpFrom;
     if (!isNear || !isJumping) return;
-    for (size_t foot : {1, 2}) {
+    for (size_t foot : {1, 2}) { // the left and the right one
         const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
         const bool isRockInWay = above && above.point.y < Position().y;
         if (isRockInWay) return;
@@ -418,12 +439,13 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
-// Whoever stands close to his friend goes along, but not against his will: two who pull both ways would go to and fro.
+// Asks whether both heroes leave the room, because one of them does. Whoever stands close to his friend goes along, but
+// not against his will: two who pull both ways would go to and fro.
 bool LevelEntrance::DoAllGo(const Wishes& wishes) {
     if (wishes.someoneTurnsBack) return false;
+    if (!wishes.someoneStays) return true;
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
-    const bool areTogether = (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
-    return areTogether || !wishes.someoneStays;
+    return (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
 }
 
 // Called in each frame in which somebody wants to leave. That takes two frames: the first one announces it, so that the

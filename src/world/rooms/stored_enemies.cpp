@@ -18,7 +18,8 @@ using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
 
 constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
 
-// Moving enemies are put back by where their path or their wall is, not by where they have got to.
+// Asks whether such enemies move along a path or a wall. They are put back by where that is, not by where they have got
+// to.
 bool IsMovingEnemy(DamageSource kind) {
     using enum DamageSource;
     constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};
@@ -30,11 +31,12 @@ bool IsMonsterInPencil(const DamageableObjectEnemy& enemy) {
     return enemy.disableW03Teleport;
 }
 
-// A monster in pencil is what it is only together with the mite that it was drawn with. So it isn't made anew.
+// Finds the monsters that aren't made anew from their record: they need the mite that they were drawn with.
 EnemyList FindMonstersInPencil(const Level& room) {
     EnemyList monsters = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
     std::erase_if(monsters, [](const Ref<DamageableObjectEnemy>& enemy) {
-        return !IsMonsterInPencil(*enemy) || !enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo);
+        const bool isIrreplaceable = bool(enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo));
+        return !IsMonsterInPencil(*enemy) || !isIrreplaceable;
     });
     return monsters;
 }
@@ -53,7 +55,7 @@ void RemoveWithItsParts(DamageableObjectEnemy& enemy, SceneObject& whole) {
     DestroyNow(whole);
 }
 
-// Returns false for enemies who go on as the room has them.
+// Asks whether an enemy that the room was drawn with is replaced by those of the record, or goes on as it is.
 bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
     if (enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)) return false;
     const bool isUnbeatenMonster =
@@ -78,6 +80,7 @@ MovingEnemies ClearOutEnemies(const Level& room) {
     return moving;
 }
 
+// Puts the points of the enemy's path back to where they were stored.
 void RestorePath(const SceneObject& made, const std::vector<Vec3>& stored) {
     const Ref<PathDefinition> path = made.GetComponentInChildren<PathDefinition>();
     if (!path) return;
@@ -101,6 +104,7 @@ void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const
     }
 }
 
+// Hides an enemy that was made anew behind the empty door at which it was made.
 void PutIntoItsDoor(const Level& room, SceneObject& made) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(*room.loadedScene)) {
         const bool isItsDoor = !door->enemyInside && (door->Position() - made.Position()).Length() < kAtItsDoor;
@@ -144,7 +148,8 @@ struct EnemyRecord {
     DamageSource kind;
 };
 
-// Some kinds have no template, because their enemies come with the room: bosses, and the monster in a package.
+// Logs that an enemy of a stored run can't be made, because its kind has no template. Bosses and the monster in a
+// package need none: they come with the room.
 void MentionIfLost(DamageSource kind, const Level& room) {
     const bool comesWithRoom = DamageInfo::IsBossSource(kind) || kind == DamageSource::W00ChaosMonster;
     if (!comesWithRoom)
@@ -165,13 +170,16 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
                   bool withAlienGear) {
     EnemyRecord record(text);
     const Ref<SceneObject> original = Level::GetReplacementForIndex(record.kind);
-    if (!original) return MentionIfLost(record.kind, room);
+    if (!original) {
+        MentionIfLost(record.kind, room);
+        return;
+    }
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(record.Values()));
     if (IsMonsterInPencil(stored)) {
-        const EnemyList same = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
-        for (const Ref<DamageableObjectEnemy>& monster : same) monster->StandInFor(stored);
-        if (!same.empty()) return;
+        const EnemyList inRoom = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
+        for (const Ref<DamageableObjectEnemy>& monster : inRoom) monster->StandInFor(stored);
+        if (!inRoom.empty()) return;
     }
 
     const Ref<SceneObject> made = Instantiate(original, record.Position(), record.Turn());
@@ -195,12 +203,12 @@ void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     if (hasEnemiesLeft) Log("lvl replace enemies  ", room.description.name);
     for (std::string& record : room.enemiesStringsList) {
         try {
-            RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear);
+            RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear); // takes its monster off the list
         } catch (const std::exception& error) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
-    // Those were dead when the run was stored.
+    // Those that are still listed were dead when the run was stored.
     for (const Ref<DamageableObjectEnemy>& monster : monstersWithoutRecord)
         DestroyNow(monster->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
 }
