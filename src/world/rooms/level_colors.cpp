@@ -74,13 +74,14 @@ void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<
     path.Rebuild();
 }
 
+// Asks whether this is terrain before the heroes that is drawn in pencil.
 bool IsFrontInPencil(const TerrainPath& path) {
     if (!NameHasAny(path.Name(), {kLeaves, kLianas, kStaging})) return false;
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     return picture && HasLook(*picture, "Sketch");
 }
 
-// Terrain before the heroes gets the colours of the page.
+// Gives terrain before the heroes the colours of the page. All other terrain stays as it is.
 void ColorFront(TerrainPath& path, const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
     if (NameHas(name, kLeaves))
@@ -144,7 +145,7 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// The terrain shows that look for as long as the room is in pencil. What has a look for that already keeps it.
+// Lets the terrain show that look for as long as the room is in pencil. What has a look for that already keeps it.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
     const bool hasOwnLook = bool(switcher);
@@ -171,7 +172,7 @@ void ColorLeaves(const Level& room) {
         if (NameHas(picture->Name(), "W01_Fore_")) picture->color = LeavesColor(*picture, room);
 }
 
-// Lamps shine only on some layers of a room.
+// Asks whether lamps shine on this picture. They do so only on some layers of a room.
 bool TakesLight(const SpriteRenderer& picture) {
     const int layer = picture.Object().layer;
     const bool isOfRoom = layer == kDefaultLayer || layer == kForegroundLayer || layer == kNeutralsLayer;
@@ -191,14 +192,15 @@ public:
 };
 COMPONENT(RoomInPencil)
 
-// Also called for rock that comes later, like that around a dark entrance.
+// Gives rock that is seen behind the room the colours of the page; all other terrain stays as it is. Also called for
+// rock that comes later, like that around a dark entrance.
 void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
-    if (looks && NameHas(path.Name(), "F2d_BlockadesBack_"))
-        Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
+    const bool isBehindRoom = NameHas(path.Name(), "F2d_BlockadesBack_");
+    if (looks && isBehindRoom) Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
-// For rooms that are always in pencil.
+// Draws ground and rock in pencil for good, in rooms that are always so.
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
@@ -230,7 +232,7 @@ void Level::UpdateWorldMapBackgroundColor() {
     if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
-// For rooms that turn into pencil and back while they are played.
+// Lets ground and rock turn into pencil and back with their room, while that is played.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {

@@ -20,7 +20,7 @@ template <class Kind> void AddSpots(Spots& spots, const Scene& scene, Inactive i
     for (const Ref<Kind>& found : FindAllIn<Kind>(scene, inactive)) spots.push_back(found);
 }
 
-// A package stands on its spot already, and a proxy is a place for one.
+// Finds where the room's package can stand. Some spots have one already, others only a proxy in its place.
 Spots FindPackageSpots(const Scene& scene, Inactive inactive) {
     Spots spots;
     AddSpots<Package>(spots, scene, inactive);
@@ -64,13 +64,21 @@ bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
     return fighter && fighter->damageInfo.source == kind;
 }
 
-// A spot is the boss himself, or a place with his template.
+// Asks whether a spot is for that boss: it is the boss himself, or a place with his template.
 bool IsSpotOf(DamageSource boss, const Component& spot) {
     if (IsOfKind(spot.GetComponent<DamageableObjectBase>(), boss)) return true;
     const Ref<ReplaceableEnemy> place = spot.GetComponent<ReplaceableEnemy>();
     const Ref<SceneObject> original = place ? place->replacedEnemyPrefab : nullptr;
     if (!original || !original->GetComponentInChildren<BossStateMachine>(kInactiveToo)) return false;
     return IsOfKind(original->GetComponentInChildren<DamageableObjectBase>(kInactiveToo), boss);
+}
+
+Spots FindBossSpots(const Scene& scene, DamageSource boss) {
+    Spots spots;
+    AddSpots<BossStateMachine>(spots, scene, Inactive::Include);
+    AddSpots<ReplaceableEnemy>(spots, scene, Inactive::Include);
+    std::erase_if(spots, [boss](const Ref<Component>& spot) { return !IsSpotOf(boss, *spot); });
+    return spots;
 }
 
 // Returns the template that the comic book's registry has for that boss.
@@ -84,7 +92,7 @@ Ref<SceneObject> RegisteredBoss(DamageSource boss) {
     return nullptr;
 }
 
-// A copy's name would end in "(Clone)", and the boss keeps the plain one.
+// Makes a boss who has the plain name of his template. A copy's name would end in "(Clone)".
 Ref<SceneObject> CreateBoss(const Ref<SceneObject>& original, Vec3 place, const Ref<SceneObject>& parent) {
     const Ref<SceneObject> boss = Instantiate(original, place, Rotation(0), parent);
     boss->name = original->name;
@@ -115,7 +123,19 @@ Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
     return registered ? PutBossInto(*place, registered) : PutOwnBossInto(*place);
 }
 
-// The registries keep each template as its own class, and most of those need not be known here.
+// For a room that can't show its boss on any spot. Without him it would stay shut for ever, so he comes in its middle.
+// If he has no template, the room is opened.
+void PlaceBossAnywhere(Level& room) {
+    if (const Ref<SceneObject> original = RegisteredBoss(room.chosenBoss)) {
+        CreateBoss(original, room.description.center, nullptr);
+    } else {
+        room.chosenBoss = DamageSource::NotSet;
+        room.removedColliderVerts.clear();
+    }
+}
+
+// Returns the template of whoever is met, or of his chest; null for those who have none. The registries keep each as
+// its own class, and most of those need not be known here.
 Thing* BookPackage(const PrefabReference& all, NPCType npc) {
     using enum NPCType;
     switch (npc) {
@@ -175,7 +195,7 @@ void Level::PlacePackages(Inactive inactive) {
     ShowOneOf<Package>(packages);
 }
 
-// For a room of a stored run whose package was used up.
+// Empties all spots for a package. In a stored run its package may have been used up.
 void Level::RemovePackages() {
     removePackages = false;
     for (const Ref<Component>& spot : FindPackageSpots(*loadedScene, Inactive::Include)) {
@@ -190,27 +210,17 @@ void Level::PlaceBoss() {
     const bool isInItsRoom =
         chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
     if (isInItsRoom) return;
-    Spots spots;
-    AddSpots<BossStateMachine>(spots, *loadedScene, Inactive::Include);
-    AddSpots<ReplaceableEnemy>(spots, *loadedScene, Inactive::Include);
-    std::erase_if(spots, [this](const Ref<Component>& spot) { return !IsSpotOf(chosenBoss, *spot); });
+    Spots spots = FindBossSpots(*loadedScene, chosenBoss);
     while (!spots.empty()) {
         const Ref<Component> boss = BossOn(DrawSpot(spots), chosenBoss);
         MentionDoubles<BossStateMachine>(*boss, "bosses");
         if (TryToShow(*boss)) return;
     }
-
-    // Without its boss the room would stay shut for ever.
     LogError("No boss available in level ", loadedScene->name);
-    if (const Ref<SceneObject> original = RegisteredBoss(chosenBoss)) {
-        CreateBoss(original, description.center, nullptr);
-    } else {
-        chosenBoss = DamageSource::NotSet;
-        removedColliderVerts.clear();
-    }
+    PlaceBossAnywhere(*this);
 }
 
-// The secret entrance hides where an opening was walled up.
+// Hides the way to the secret room where an opening was walled up.
 void Level::CreateSecretEntrance(const Ref<LevelEntrance>& entrance) {
     const Ref<SecretEntrance> original = PrefabReference::GetInstance()->secretEntrance;
     if (!original) return;

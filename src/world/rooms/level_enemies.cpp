@@ -89,8 +89,8 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldInde
     return candidates;
 }
 
-// Rolls which kind a candidate is to become: by its own table, if it has one. Returns none when that has nobody for this
-// page.
+// Rolls which kind a candidate is to become: by its own table, if it has one. Returns none when that has nobody for
+// this page.
 std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     const World& world = *World::FindInstance();
     const Ref<ReplacementInfo> table = candidate.Find<ReplacementInfo>();

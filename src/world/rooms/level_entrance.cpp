@@ -203,8 +203,8 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
 
 // Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
-    RemoveDressing(DisableIfActive);    // of the wall
-    ShowAll(DisableIfInactive, true);   // of the open way
+    RemoveDressing(DisableIfActive);  // of the wall
+    ShowAll(DisableIfInactive, true); // of the open way
     // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
     if (isBarredAtFirst) TakeOut(EntranceVerts, room.removedColliderVerts);
@@ -313,8 +313,8 @@ void LevelEntrance::WarnOfDarkness() const {
     if (const Ref<TerrainPath> rock = shade->GetComponentInChildren<TerrainPath>()) ColorRockBehind(*rock);
 }
 
-// Shows a mark where a boss is in the room behind, if a hero has the item for that. The mark appears as soon as he takes
-// it, and goes with the boss.
+// Shows a mark where a boss is in the room behind, if a hero has the item for that. The mark appears as soon as he
+// takes it, and goes with the boss.
 void LevelEntrance::MarkBoss() {
     const World::Room behind = behind_.lock();
     const bool hasBoss = behind && behind->HasBoss();

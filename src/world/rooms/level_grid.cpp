@@ -35,16 +35,19 @@ float CastAlongEdge(float cells, float from, float length) {
     return cast;
 }
 
-// Returns the number of two digits that begins so far before the end of the name.
+// Returns the number of two digits in a name that begins so many characters before its end; none if no digits are
+// there.
 std::optional<int> ReadTwoDigits(std::string_view name, size_t beforeEnd) {
     if (name.size() < beforeEnd) return std::nullopt;
-    const char* digits = name.data() + name.size() - beforeEnd;
+    const char* first = name.data() + name.size() - beforeEnd;
     int number = 0;
-    const bool areDigits = std::from_chars(digits, digits + 2, number).ptr == digits + 2;
+    const char* end = std::from_chars(first, first + 2, number).ptr;
+    const bool areDigits = end == first + 2;
     return areDigits ? std::optional(number) : std::nullopt;
 }
 
-// "W01_Room_12_03_01" is of family 1203.
+// Rooms of one family look alike. "W01_Room_12_03_01" is of family 1203; a room with another kind of name gets a random
+// one.
 int FamilyOf(std::string_view name) {
     const std::optional<int> size = ReadTwoDigits(name, 8), family = ReadTwoDigits(name, 5);
     if (size && family) return 100 * *size + *family;
@@ -71,8 +74,8 @@ int RollTrapRemoval() {
     }
 }
 
-// An opening on the line between two cells has two halves. Returns true when only one of them leads into `other`, where
-// the other half would meet a wall.
+// An opening on the line between two cells has two halves. Asks whether only one of them leads into the other room, so
+// that the other half would meet a wall.
 bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     const bool leadsUpOrDown = IsInFloorOrCeiling(side);
     const float along = leadsUpOrDown ? opening.x : opening.y;
@@ -109,14 +112,16 @@ Level::Level(LevelDescription roomDescription, Vec2 worldPosition, Vec2 cell)
     levelFamily = FamilyOf(description.name);
 }
 
-// On each axis 1 stands for the right or upper edge of the page, -1 for the left or lower one, and 0 for neither.
+// Returns which edges of the page the room touches. On each axis 1 stands for the right or upper edge, -1 for the left
+// or lower one, and 0 for neither.
 Vec2 Level::getBorders() const {
     const World& world = *World::FindInstance();
     return {EdgeTouchedBy(gridPosition.x, gridSize.x, world.worldWidth),
             EdgeTouchedBy(gridPosition.y, gridSize.y, world.worldHeight)};
 }
 
-// An opening may lie a little off the middle of its cell. Its place in cells makes it meet that of the next room.
+// Notes where an opening is in cells. It may lie a little off the middle of its cell, but must meet that of the next
+// room.
 void Level::CastEntranceOntoGrid(int entrance) {
     const Vec2 place = position + description.entrancesPositions.at(entrance);
     const Vec2 cells{place.x / LevelDescription::LevelSegmentSize.x, place.y / LevelDescription::LevelSegmentSize.y};
@@ -142,7 +147,7 @@ bool Level::EntranceLeadsToLevel(int entrance, const Level& otherLevel) const {
     return otherLevel.bounds.Contains(GetEntranceTargetWorldPosition(entrance));
 }
 
-// Looks for an opening of the other room that meets this one, and returns its place, too.
+// Asks whether this opening meets an open one of the other room, and returns the place of that one on the page, too.
 bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& matchingEntranceWorldPosition) const {
     matchingEntranceWorldPosition = {};
     if (!EntranceLeadsToLevel(entrance, otherLevel)) return false;
@@ -151,9 +156,10 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& ma
     for (int i = 0; i < int(other.entrancesDirections.size()); ++i) {
         const bool isOpenToHere = other.entrancesDirections[i] == facing && !otherLevel.IsEntranceClosed(i);
         if (!isOpenToHere) continue;
-        const Vec2 apart =
-            entrancesCastOntoGridPositions.at(entrance) - otherLevel.entrancesCastOntoGridPositions.at(i);
-        if (apart.Length() >= kOpeningsMeet) continue;
+        const Vec2 here = entrancesCastOntoGridPositions.at(entrance);
+        const Vec2 there = otherLevel.entrancesCastOntoGridPositions.at(i);
+        const bool doMeet = (here - there).Length() < kOpeningsMeet;
+        if (!doMeet) continue;
         matchingEntranceWorldPosition = otherLevel.position + other.entrancesPositions.at(i);
         return true;
     }
@@ -166,8 +172,8 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
     return FindMatchingEntrance(entrance, otherLevel, unused);
 }
 
-// The generator asks this of each room that it tries beside another: do all openings between them meet? With
-// `checkLevelFamily` rooms that look alike don't go together either.
+// Asks whether the generator may put this room beside the other one: no opening of this one may lead against a wall
+// there. With `checkLevelFamily` rooms that look alike don't go together either.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;
@@ -190,7 +196,7 @@ bool Level::IsEntranceClosed(int entrance) const {
     return isListed && areEntrancesDisabled[entrance];
 }
 
-// Says which opening of the room's description an entrance in its scene is.
+// Returns which opening of the room's description an entrance in its scene is; -1 if it is none of them.
 int Level::EntranceAt(Vec2 scenePosition) const {
     const std::vector<Vec2>& places = description.entrancesPositions;
     for (int i = 0; i < int(places.size()); ++i)

@@ -150,6 +150,7 @@ bool IsAnyOpen(std::initializer_list<GameData::ChallengeType> challenges) {
     return false;
 }
 
+// Asks whether one of the challenges is left that this master of weapons gives.
 bool HasChallengeToOffer(NPCType master) {
     using enum GameData::ChallengeType;
     if (master == NPCType::Gunlord) return IsAnyOpen({BazookaKills, ShotgunKills, SniperRifleKills});
@@ -167,6 +168,7 @@ void Brief(const InteractableItem& person, NPCType npc) {
         if (HasChallengeToOffer(npc)) master->isChallenge = true;
 }
 
+// Makes a person from his template where the ordinary package stood, and removes that.
 Ref<InteractableItem> ReplacePackage(const Ref<Package>& ordinary, const Ref<InteractableItem>& original, NPCType npc) {
     const Ref<InteractableItem> person =
         Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
@@ -182,7 +184,8 @@ Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<Interact
     return point ? Instantiate(original, point->Position()) : nullptr;
 }
 
-// Brings whoever is met in the room, usually in place of its ordinary package. Returns none if nobody is.
+// Brings whoever is met in the room: in place of its ordinary package or, in the first room of a page, at a point of
+// his own. Returns none if nobody is met.
 Ref<InteractableItem> CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
@@ -194,6 +197,7 @@ Ref<InteractableItem> CreatePerson(const Level& room, const Ref<Package>& ordina
     return FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include); // the General's rooms are drawn with him
 }
 
+// Brings whoever is met in the room. In a stored run he goes on as the heroes left him.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> person = CreatePerson(room, ordinary);
     const bool goesOnAsStored = person && IsContinuing();
@@ -201,14 +205,16 @@ void BringPerson(const Level& room, const Ref<Package>& ordinary) {
         World::FindInstance()->GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
 }
 
-// From the second page on, half of the rooms are crowded.
+// Decides how many enemies the room may have. From the second page on, half of the rooms are crowded.
 EnemyBudget RollBudget(const Level& room, const World& world) {
     const int cells = Round(room.gridSize.x * room.gridSize.y);
     const bool rollsCrowd = Random(0, 100) >= 50;
-    const bool isCrowded = rollsCrowd && world.worldSubIndex != 0;
+    const bool isFirstPage = world.worldSubIndex == 0;
+    const bool isCrowded = rollsCrowd && !isFirstPage;
     return EnemyBudget(cells, isCrowded, IsForTrailers());
 }
 
+// Asks whether the room is to be given enemies now. Later set-ups show what the first one has chosen.
 bool NeedsEnemies(const Level& room, const World& world) {
     const bool isFirstSetup = !room.levelStatus;
     const bool isWherePageBegins = room.gridPosition == Vec2(0, float(world.worldHeight - 1));
@@ -248,17 +254,19 @@ void ListPersistentObjects(Level& room) {
         room.persistentObjects[kept->SceneUniqueObjectID] = kept;
 }
 
-// The host rolls it once, and tells the client.
+// Decides which of two kinds all laser traps of the room are. The host rolls that once, and tells the client.
 void ChooseLaserTraps(Level& room) {
     room.hadLaserVariantChosen = true;
     room.replaceLaserTraps = Rolls(50);
     ReplaceW03LaserTrapsMessage::Send(room.replaceLaserTraps);
 }
 
-// An enemy that waits behind a door is inactive, and its id must not go to another of its kind.
+// Returns the room's objects that the host knows by a number, and this device doesn't yet. Inactive ones count, too: an
+// enemy that waits behind a door is inactive, and its number must not go to another of its kind.
 std::vector<Ref<SyncedObject>> FindObjectsWithoutID() {
+    constexpr int kNoID = -1;
     std::vector<Ref<SyncedObject>> found = FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include);
-    std::erase_if(found, [](const Ref<SyncedObject>& object) { return object->objectID != -1; });
+    std::erase_if(found, [](const Ref<SyncedObject>& object) { return object->objectID != kNoID; });
     return found;
 }
 
@@ -275,7 +283,8 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
-// Whatever is switched off by the time the heroes leave is used up, and so are effects.
+// Asks whether an object of the scene is of no more use when the heroes leave: an effect, or what has been switched off
+// since it was used up.
 bool IsLeftover(const SceneObject& root) {
     if (root.GetComponent<ParticleSystem>()) return true;
     const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
@@ -328,11 +337,12 @@ void Level::RestoreSceneState() {
     if (isDarkLevel) EnableDarkness();
 }
 
-// Each object of the scene gets what was chosen for it, or what had become of it.
+// Tells each object of the scene what was chosen for it, or what had become of it.
 void Level::ApplyStatus() {
     for (const PersistentObject::Status& status : levelStatus.value()) {
         const auto kept = persistentObjects.find(status.SceneUniqueObjectID);
-        if (kept != persistentObjects.end() && kept->second) kept->second->ApplyStatus(status);
+        const bool isStillThere = kept != persistentObjects.end() && kept->second;
+        if (isStillThere) kept->second->ApplyStatus(status);
     }
 }
 
@@ -356,15 +366,15 @@ void Level::StoreSceneState() {
     disablePlacePlayerUntilLeft = false; // from now on they come in through an opening
 }
 
-// A client is told the host's id of an object, its kind and its place, often before it has that object itself. Then the
-// id waits here.
+// Gives objects the numbers by which the host knows them. The host announces each number with the object's kind and
+// place, often before the client has that object. Then the announcement waits until the next call.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
     std::vector<ObjectIDPendingAssignment> stillPending;
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
-        const bool hasComeWithItsObject = syncedObjectsByID.contains(announced.objectID);
-        if (hasComeWithItsObject) continue;
+        const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
+        if (isAssigned) continue;
         tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
         if (tempCandidateSyncedObjects.empty()) {
             stillPending.push_back(announced);

@@ -41,8 +41,8 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
     return {leftWall ? leftWall.distance : before.left, rightWall ? rightWall.distance : before.right};
 }
 
-// An entrance lies in a short corridor. This walks into the room for as long as both walls stay where they are, and
-// returns the middle between them there. That is where a blockade stands.
+// An entrance lies in a short corridor. Returns the middle of its end toward the room, where a blockade stands. To find
+// it, this walks inward for as long as both walls stay where they are.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
@@ -75,6 +75,7 @@ bool IsTrapRoom(const Level& room) {
     return room.isSketchTrapLevel || room.hasNPC == NPCType::ChaosPackageMonster;
 }
 
+// Returns the name of the blockade's template without its end, which says the side of the room.
 const char* TemplateOfBlockade(const RoomClosing& closing) {
     if (closing.challengeBlockade) return "DoorBlockade_WithColider_";
     const bool isInPencil = closing.sketchBlockade || World::FindInstance()->worldIndex >= kEpilogue;
@@ -93,7 +94,7 @@ void FlashWhite(Vec2 place) {
         fade->GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// The list is emptied first, so that each blockade is opened once.
+// Opens those that still stand. The list is emptied first, so that each one is opened once.
 void BlockadeOwner::OpenBlockades() {
     const std::vector<Ref<BlockadeWall>> opened = std::move(blockadeWalls);
     blockadeWalls.clear();
@@ -121,7 +122,8 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
     return sketchBlockade && (epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room));
 }
 
-// Shuts all openings. A room that catches the heroes also puts them inside, at the opening that is closest to them.
+// Puts a blockade into each open entrance. A room that catches the heroes also puts them inside, at the entrance that
+// is closest to them.
 void RoomClosing::Close() {
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
@@ -140,7 +142,7 @@ void RoomClosing::Close() {
     EnsurePlayersInside();
 }
 
-// Keeps the entrance that is closest to the heroes, with its blockade.
+// Keeps this entrance and its blockade, unless one that is closer to the heroes is known already.
 void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade) {
     const float distance = (OrFirstHero({})->Position() - entrance.Position()).Length();
     const bool isAnotherCloser = closestEntrance && distance > closestDistance;
@@ -150,7 +152,7 @@ void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>&
     closestBlockade = blockade;
 }
 
-// Puts a blockade into the entrance.
+// Puts a blockade into the entrance, and gives it to those who open it again.
 Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const std::string name = TemplateOfBlockade(*this) + NameOf(entrance.direction);
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
@@ -162,13 +164,13 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
     const bool staysAtEntrance = sketchBlockade && isInWall;
     if (!staysAtEntrance) blockade->SetPosition(MouthOfCorridor(entrance));
-    // The wall's collider is off until now, because the rays would meet it.
+    // The blockade's collider is off until now, because the corridor was measured with rays, which would meet it.
     if (const Ref<Collider> solid = blockade->GetComponentInChildren<Collider>()) solid->SetEnabled(true);
     return blockade;
 }
 
-// A blockade opens by itself when the enemy who closed the room has fallen. But a boss keeps the room shut until his
-// reward is taken.
+// Tells a blockade for whose death it waits, so that it opens by itself: that of the enemy who closed the room. But a
+// boss keeps the room shut until his reward is taken.
 void RoomClosing::NameFighter(BlockadeWall& wall) const {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     const bool opensWhenHeFalls = enemy && !enemy->isBoss;
@@ -184,7 +186,7 @@ void RoomClosing::HandToOwners(const Ref<BlockadeWall>& wall) {
     }
 }
 
-// Called when the room catches the heroes. A trap leaves those where they are who are well inside.
+// Puts the heroes inside the room that catches them. A trap leaves those where they are who are well inside.
 void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePosition) const {
     const bool isTrap = IsTrapRoom(*CurrentRoom());
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -211,7 +213,7 @@ void RoomClosing::EnsurePlayersInside() const {
     for (const Ref<LevelEntrance>& entrance : levelEntrances) entrance->KeepHeroesInside();
 }
 
-// The room turns back from its dark look when it opens.
+// Opens a room of the epilogue once all of its enemies are dead. It also turns back from its dark look then.
 void RoomClosing::OpenWhenClear() {
     Level& room = *CurrentRoom();
     const bool isClear = !HasEnemies(room);
@@ -224,7 +226,7 @@ void RoomClosing::OpenWhenClear() {
     hasBlockedEntrance = false;
 }
 
-// The room is also closed while new players learn to use the map. After that the map shows its lesson no more.
+// Hides the map's lesson. The room is also closed while new players learn to use the map, and opens when they have.
 void RoomClosing::Destroyed() {
     const bool isGameEnding = !World::instance || !World::instance->worldMap;
     if (isGameEnding) return;

@@ -30,7 +30,8 @@ int RemainingBook(int played) {
 }
 }
 
-// Goes by the room's place on the page, and not by chance: everybody sees the same, whenever he comes.
+// Returns a number below `choices` that follows from the room's place on the page, and not from chance: everybody sees
+// the same, whenever he comes.
 int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;
@@ -38,7 +39,7 @@ int TurnOfRoom(int choices) {
     return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that neighbours differ
 }
 
-// A look may have others that take its place, for variety.
+// Returns the look, or in some rooms one of the others that it has for variety.
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
     const int turn = TurnOfRoom(1 + int(look->others.size()));
     if (turn == 0) return look;
@@ -55,11 +56,11 @@ int NextBook() {
     return skipsAhead ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
-// Pictures are listed by comic book.
+// Returns the comic book whose picture is shown: that of the run, the next one, or the one that is left.
 int ChooseUIImageByWorld::ChooseImageIndex() const {
-    const int world = World::FindInstance()->worldIndex;
-    if (comicOrigin == Origin::Actual) return world;
-    if (comicOrigin == Origin::Last) return RemainingBook(world);
+    const int played = World::FindInstance()->worldIndex;
+    if (comicOrigin == Origin::Actual) return played;
+    if (comicOrigin == Origin::Last) return RemainingBook(played);
     return NextBook();
 }
 

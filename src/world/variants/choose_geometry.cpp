@@ -14,12 +14,12 @@ void RemoveCorners(const std::vector<int>& corners) {
 
 // Opens the niche, or walls it up.
 void ChooseGeometrySimple::Apply() {
+    constexpr int kOpen = 0, kClosed = 1;
     if (removedVerts.empty()) return;
-    if (testOpen) chosenVariant = 0;
-    if (testClosed) chosenVariant = 1;
+    if (testOpen) chosenVariant = kOpen;
+    if (testClosed) chosenVariant = kClosed;
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
-    const bool isClosed = chosenVariant == 1;
-    if (isClosed) {
+    if (chosenVariant == kClosed) {
         RemoveCorners(removedVerts);
         ShowAll(DisableIfInactive, false);
         ShowAll(DisableIfActive, true);
@@ -29,12 +29,14 @@ void ChooseGeometrySimple::Apply() {
     }
 }
 
-// A continued run keeps its shape: in another one the hero could wake up inside the rock.
+// Gives the room one of the shapes, by chance. A continued run keeps the one that it had: in another one the hero could
+// wake up inside the rock.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
+    const bool isTriedOut = testVariant != -1;
     const std::optional<int> stored = StoredChoice(Name());
     const bool canKeepStored = stored && size_t(*stored) < variantsVertices.size();
-    if (testVariant != -1)
+    if (isTriedOut)
         chosenVariant = testVariant;
     else if (canKeepStored)
         chosenVariant = *stored;

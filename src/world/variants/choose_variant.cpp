@@ -53,13 +53,14 @@ bool RulesOutHatches(const SceneObject& variant, int worldIndex) {
     return areRuledOut && worldIndex == kFactory && Holds<W02SpiderDoor>(variant);
 }
 
+// Returns the highest tier that a TierInfo in the layout says; kNoTier without one.
 int HardestMark(const SceneObject& variant) {
     int hardest = kNoTier;
     variant.VisitBelow<TierInfo>([&](TierInfo& info) { hardest = std::max(hardest, info.tier); });
     return hardest;
 }
 
-// Judges a layout by the enemies in it.
+// Judges a layout by the enemies in it. Those that would be in too many rooms may rule it out, by chance.
 Rating Rate(const SceneObject& variant, int worldIndex) {
     Rating rating;
     int hardestTier = kNoTier;
@@ -134,12 +135,12 @@ void ChooseVariant::CheckAutogenerateVariants() {
     variants = Object().Children();
 }
 
-// Called before each attempt to find a layout for the room.
+// Hides all variants and forgets the choice. Called before each attempt to find a layout for the room.
 void ChooseVariant::Reset() {
     chosenVariant = -1;
     chosenDifficulty = -1;
     ShowAll(variants, false);
-    if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name());
+    if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name()); // a stored run is to choose the same again
 }
 
 // Chooses a variant, unless that is done, and shows it. A stored run keeps the one that it had.
@@ -153,12 +154,12 @@ void ChooseVariant::SetAndApply() {
     else if (isUndecided)
         ChooseProperVariant();
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
-    const bool showsNone = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
-    if (showsNone) ShowAll(variants, false);
+    const bool staysEmpty = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
+    if (staysEmpty) ShowAll(variants, false);
     Apply();
 }
 
-// Chooses by chance, except where the room says what to show.
+// Chooses a variant by chance, or none in a room without enemies.
 void ChooseVariant::ChooseProperVariant() {
     const Level& room = *CurrentRoom();
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
@@ -187,13 +188,10 @@ void ChooseVariant::Apply() {
     ShowOnly(variants, chosenVariant);
 }
 
-// An object that is none of the variants changes nothing.
+// Chooses the variant that is this object. Any other object changes nothing.
 void ChooseVariant::SetVariant(const Ref<SceneObject>& variant) {
-    for (size_t i = 0; i < variants.size(); ++i) {
-        if (variants[i] != variant) continue;
-        chosenVariant = int(i);
-        return;
-    }
+    const auto found = std::ranges::find(variants, variant);
+    if (found != variants.end()) chosenVariant = int(found - variants.begin());
 }
 
 // A layout without a difficulty of its own has that of its room.

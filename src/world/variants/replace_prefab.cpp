@@ -42,7 +42,8 @@ Ref<SceneObject> FittingSaw(const ReplaceDirectionSaw& saw, const RockAround& ro
 }
 }
 
-// Late, so that what others have just made is never seen in the other look.
+// Takes the look that its room has by now: in pencil, dark or plain. That is done late in the frame, so that what
+// others have just made is never seen in the other look.
 void ReplacePrefab::LateUpdate() {
     if (Object().IsDoomed()) return; // a laser of the other kind has taken its place
     if (IsSketchRoom()) {
@@ -58,12 +59,10 @@ void ReplacePrefab::LateUpdate() {
 // Hides this object, and lets another one with that look go on in its place: the one from which this one took over, or
 // else a new one. Without a template for the look, this object stays.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    Ref<SceneObject> successor = replacedObject;
-    if (!successor) {
-        if (!prefab) return;
-        newObject = Instantiate(prefab, Position());
-        successor = newObject;
-    }
+    const bool isNewNeeded = !replacedObject;
+    if (isNewNeeded && !prefab) return;
+    if (isNewNeeded) newObject = Instantiate(prefab, Position());
+    const Ref<SceneObject> successor = isNewNeeded ? newObject : replacedObject;
     successor->SetActive(true);
     successor->SetPosition(Position());
     successor->GetComponent<ReplacePrefab>()->TakeOverFrom(*this, look);
@@ -72,7 +71,8 @@ void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
     ReplaceShaders();
 }
 
-// Remembers the hidden one for the next change. But a new object in a dark room needn't: that room never turns bright.
+// Notes the look that this object shows, and the one that it hides, which comes back with the next change. But a new
+// object in a dark room needs no way back: that room never turns bright.
 void ReplacePrefab::TakeOverFrom(ReplacePrefab& former, Look look) {
     isSketchVariantInUse = look == Look::Sketch;
     isDarkVariantInUse = look == Look::Dark;
@@ -86,7 +86,7 @@ void ReplacePrefab::ReplaceShaders() const {
     if (newObject) LightAll(*newObject);
 }
 
-// Online and in a stored run the other one is then known as this one was.
+// Gives the other object the number of this one, by which the friend's device and a stored run know it.
 void ReplacePrefab::HandOverNumber(const SceneObject& other) const {
     const Ref<PersistentObject> own = GetComponent<PersistentObject>(), next = other.GetComponent<PersistentObject>();
     if (!own || !next) return;
@@ -143,6 +143,7 @@ void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     HandOverNumber(*other);
 }
 
+// Lets the other platform go on as this one: below the same parent, with the same sign and enemy.
 void ReplaceFollowPathObject::CopyPlatform(MovingPlatform& other) const {
     if (const Ref<SceneObject> parent = Object().Parent()) {
         other.Object().SetParent(parent);
@@ -181,21 +182,22 @@ void ReplaceDirectionSaw::Update() {
     replaced = true;
 }
 
-// Makes way for a saw with the right mounting. One that follows a path needs none, and one in the air stays.
+// Makes way for a saw with the mounting that fits the rock around. A saw that follows a path needs none, one in the air
+// stays, and one inside the rock goes.
 void ReplaceDirectionSaw::TakeMounting() {
     constexpr float kDepth = 0.02f;
     SetPosition({Vec2(Position()), kDepth});
     if (GetComponent<FollowPath>()) return;
     const RockAround rock(Position());
-    const bool isInAir = rock.Sides() == 0, isBuried = rock.Sides() == 4;
+    const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
     if (isInAir) return;
-    const Ref<SceneObject> successor = isBuried ? nullptr : FittingSaw(*this, rock);
+    const Ref<SceneObject> successor = isInsideRock ? nullptr : FittingSaw(*this, rock);
     if (successor) LightAll(*Instantiate(successor, Position()));
     Destroy(Object());
     replaced = true;
 }
 
-// The room has one kind of laser traps all over.
+// Makes way for a trap of the other kind, if the room has chosen that one. It has one kind of laser traps all over.
 void OnLevelPrefabReplacement::Start() {
     const bool isReplaced = CurrentRoom()->replaceLaserTraps;
     if (!isReplaced || Object().IsDoomed()) return;

@@ -12,7 +12,8 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
     return replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// A room fills its places before they start. Only that in which the game is started may leave some to themselves.
+// A place that the room hasn't filled by now does it alone. That is a fault, except in the room in which the game was
+// started.
 void ReplaceableEnemy::Start() {
     if (Object().IsDoomed()) return; // the room has replaced it in this frame
     ReplaceWithPrefab();
@@ -21,7 +22,7 @@ void ReplaceableEnemy::Start() {
     if (!isExpected) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
 }
 
-// The place makes way for its enemy.
+// Makes the enemy for whom the place was drawn, and removes the place.
 Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     const Ref<SceneObject> enemy =
         Instantiate(replacedEnemyPrefab, Vec2(Position()), Object().WorldRotation(), Object().Parent());
@@ -32,7 +33,7 @@ Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     return enemy;
 }
 
-// The twin in pencil takes over.
+// The enemy makes way for its twin in pencil.
 void SketchEnemyReplacement::ReplaceEnemy() {
     if (disabledInSketch) return;
     Instantiate(enemy, Position());

@@ -5,7 +5,8 @@
 #include "core/start/build_version.h"
 #include "world/world.h"
 
-// A tier is the number of a page. Developers also meet the enemies that are still being worked on.
+// Returns the page from which on enemies of that tier come; a tier is the number of a page. Developers also meet the
+// enemies that are still being worked on.
 int FirstPageOfTier(int tier) {
     using enum DamageableObjectEnemy::Tier;
     const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
@@ -13,7 +14,8 @@ int FirstPageOfTier(int tier) {
     return isForDevelopers ? tier - int(DevTier1) : tier;
 }
 
-// The lists may belong to a template that all rooms share, so nothing of an earlier page may stay in them.
+// Lists the kinds that may come on this page, each with its odds. Both lists begin anew, because they may belong to a
+// template that all rooms share.
 void ReplacementInfo::GenerateOddsList() {
     replacementDamageSources.clear();
     oddsList.clear();
