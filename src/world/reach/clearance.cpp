@@ -18,12 +18,12 @@ Clearance::Clearance(const RoomShape& shape) {
 
     AddRockAround(shape.walls);
     for (const std::vector<Vec2>& rock : shape.rocks) AddRockBetween(FindCrossings(rock));
-    for (int column = 0; column < Columns(); ++column) FindGaps(column);
+    for (int column = 0; column < Columns(); ++column) FindGaps(column); // between all of that rock
     for (const RoomShape::Floor& floor : shape.floors) AddFloor(floor);
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
 
-// Everything outside these walls is rock, as far as one can fall or fly.
+// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
     for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
@@ -41,14 +41,15 @@ int Clearance::SliceBeyond(float x) const {
     return std::clamp(nearestColumn, 0, Columns());
 }
 
-// Returns the heights at which the outline passes through the middle of each slice.
+// Returns the heights at which the outline passes through the middle of each slice. A slice is what lies between the
+// middles of two columns.
 Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outline) const {
     HeightsBySlice crossings(columns_.size());
     for (size_t i = 0; i < outline.size(); ++i) {
         Vec2 left = outline[i], right = outline[(i + 1) % outline.size()];
         if (left.x > right.x) std::swap(left, right);
-        const int end = SliceBeyond(right.x);
-        for (int slice = SliceBeyond(left.x); slice < end; ++slice) {
+        const int first = SliceBeyond(left.x), end = SliceBeyond(right.x);
+        for (int slice = first; slice < end; ++slice) {
             const float part = (MiddleOfSlice(slice) - left.x) / (right.x - left.x);
             crossings[slice].push_back(Lerp(left.y, right.y, part));
         }
@@ -56,7 +57,7 @@ Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outl
     return crossings;
 }
 
-// From below, rock begins at one crossing and ends at the next.
+// Adds the rock that the crossings enclose in each slice. From below, it begins at one crossing and ends at the next.
 void Clearance::AddRockBetween(HeightsBySlice crossings) {
     for (int slice = 0; slice < Columns(); ++slice) {
         std::vector<float>& heights = crossings[slice];
@@ -146,7 +147,7 @@ std::vector<float> Clearance::Footholds(int column) const {
     return heights;
 }
 
-// Looks for rock at points along the line.
+// Asks whether the line between the two points is free of rock, by looking at points along it.
 bool Clearance::IsInSight(Vec2 from, Vec2 to) const {
     const int steps = int((to - from).Length() / (2 * kColumn));
     for (int step = 1; step < steps; ++step) {

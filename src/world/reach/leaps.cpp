@@ -146,14 +146,14 @@ void ReachGraph::TryLeap(int from, Leap leap, int to) {
     };
     const Landing planned = Fly({clearance_, start, leap, jumpSpeed}, to);
     if (!getsThere(planned)) return;
-    if (IsNeedless(from, planned.spot)) return; // it may be another spot of the ledge
+    if (IsNeedless(from, planned.spot)) return; // the hero may come down elsewhere on that ledge
 
     bool hurts = planned.hurts, climbs = planned.climbs;
     for (const Slip& slip : kSlips) {
         const Landing landing = Fly(BeginWithSlip(clearance_, start, leap, jumpSpeed, slip), to);
         if (!getsThere(landing)) return;
         if (landing.hurts) hurts = true;
-        if (landing.climbs && !slip.isHelped) climbs = true;
+        if (landing.climbs && !slip.isHelped) climbs = true; // a helped flight also climbs where it needn't
     }
     spots_[from].moves.push_back({.kind = Move::Kind::Leap,
                                   .from = from,

@@ -247,7 +247,8 @@ bool ReachGraph::HasShot(int spot, Vec2 target, float range) const {
     return (target - hand).LengthSquared() < range * range && clearance_.IsInSight(hand, target);
 }
 
-// Dijkstra's algorithm: the cheapest spot that is still open is settled next.
+// Finds the cheapest ways from this spot to all others, by Dijkstra's algorithm: the cheapest spot that is still open
+// is settled next.
 ReachGraph::Routes ReachGraph::Search(int from, const std::function<float(const Move&)>& cost) const {
     Routes routes{std::vector(spots_.size(), Routes::kBarred), std::vector<const Move*>(spots_.size())};
     using Entry = std::pair<float, int>; // the cost so far, and the spot
@@ -270,7 +271,7 @@ ReachGraph::Routes ReachGraph::Search(int from, const std::function<float(const 
     return routes;
 }
 
-// Follows the moves back from the end.
+// Returns the moves that lead to the spot, in their order. They are found by going back from the end.
 std::vector<const ReachGraph::Move*> ReachGraph::Routes::To(int spot) const {
     std::vector<const Move*> moves;
     for (const Move* move = lastMoves[spot]; move; move = lastMoves[move->from]) moves.push_back(move);

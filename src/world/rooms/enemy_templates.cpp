@@ -15,7 +15,8 @@ bool AreEnemiesInPencil() {
 }
 }
 
-// Things that stand in the places of enemies have their templates in the book's registry, enemies by name.
+// Returns the template of that kind. Enemies are found by name, in pencil if the room is drawn so; things that stand in
+// the places of enemies are in the book's registry.
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using enum DamageSource;
     switch (replacementIndex) {

@@ -67,9 +67,9 @@ void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<
     const bool staysAsDrawn = !inside && !edges;
     if (!picture || staysAsDrawn) return;
     TerrainLook& look = *picture;
-    const Asset<Sprite> oldFill = look.fill;
-    if (edges) look = *edges; // with its fill
-    look.fill = inside ? inside->fill : oldFill;
+    const Asset<Sprite> fill = inside ? inside->fill : look.fill;
+    if (edges) look = *edges; // which has a fill, too
+    look.fill = fill;
     picture->terrainMaterial = {}; // a material would take the place of that look
     path.Rebuild();
 }
@@ -113,7 +113,8 @@ Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
     return isFar ? kFarLeaves[page] : kNearLeaves[page];
 }
 
-bool IsBehindTheFront(const TerrainPath& path) {
+// A drawing in pencil has no rock behind the room, and no shadows.
+bool IsLeftOutInPencil(const TerrainPath& path) {
     return NameHasAny(path.Name(), {"F2d_BlockadesBack_", "F2d_BlockadesShadow"});
 }
 
@@ -210,7 +211,7 @@ void DrawGroundInPencil(const Scene& scene) {
         if (!picture) continue;
         // It would give the terrain its look of the page again.
         if (const auto byPage = path->GetComponent<ChooseTerrainWorldAppearance>()) byPage->SetEnabled(false);
-        if (IsBehindTheFront(*path))
+        if (IsLeftOutInPencil(*path))
             picture->SetEnabled(false);
         else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
             picture->terrainMaterial = pencil;
@@ -240,14 +241,14 @@ void Level::AddSketchLevelColor() {
         if (!picture) continue;
         UpdateLighting(*picture);
         if (!looks) continue;
-        if (IsBehindTheFront(*path))
+        if (IsLeftOutInPencil(*path))
             HideInPencil(path->Object());
         else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
             GivePencilLook(path->Object(), pencil);
     }
 }
 
-// Shows the dark backdrop, which the room's scene has ready.
+// Shows the dark backdrop, which the room's scene has ready, and sets the depth of the wood in it.
 void Level::EnableDarkness() {
     const Ref<SceneObject> data = loadedScene->Root("__LevelData");
     const Ref<SceneObject> backdrop = data ? data->FindChild("BGR_DARK") : nullptr;
@@ -263,7 +264,8 @@ void Level::EnableDarkness() {
 
 // Gives a picture the material on which lamps shine, or the default one, as the player's options say.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
+    constexpr int kOn = 1;
     if (!TakesLight(spriteRenderer)) return;
-    const bool areLightsOn = GameOptions::dynamicLightsQualityValue == 1;
+    const bool areLightsOn = GameOptions::dynamicLightsQualityValue == kOn;
     SetLit(spriteRenderer, areLightsOn, PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
 }

@@ -102,7 +102,7 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// A candidate that rolls one of these kinds stays as it was drawn.
+// Asks whether a candidate that has rolled this kind stays as it was drawn.
 bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
     using enum DamageSource;
     constexpr DamageSource kOutcomes[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
@@ -157,7 +157,8 @@ void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedI
     }
 }
 
-// Returns none when the candidate can stay as it is.
+// Returns the template of what comes in the candidate's place; none when the candidate is of that kind already. An
+// enemy in a door is made anew in any case.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource outcome) {
     const Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
     const bool isThatAlready = outcome == candidate.Kind() && !candidate.place && !candidate.isInDoor;
@@ -183,7 +184,7 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
         ->GetReplacementParameters(kind);
 }
 
-// A turret's damage model sits on its gun, deep inside the whole.
+// Returns the whole object that goes with the candidate. A turret is found by its gun, which sits deep inside.
 Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
     const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;
@@ -285,6 +286,7 @@ bool AreHeroesIn(const Level& room) {
     return World::FindInstance()->isDoneLoading || room.isEditorStartingLevel;
 }
 
+// Adds to the number of enemies in the room that the HUD shows.
 void AddToEnemiesInRoom(int count) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
     const bool hasRunBegun = !stats.statsValues.empty();
@@ -324,7 +326,7 @@ void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// The enemy is hidden in the teleport until a hero comes near.
+// Hides the enemy in a teleport until a hero comes near.
 void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent) {
     const Ref<SceneObject> teleport = Instantiate(Templates::Find("W03_Teleport"), enemy->Position());
     const Ref<W02Door> door = teleport->GetComponent<W02Door>();

@@ -69,13 +69,6 @@ bool IsLessonAboutMapDue(const Level& room) {
     return isNext && isGivenHere && world.worldIndex != kEpilogue;
 }
 
-// After a journey by map a key that is still held may point out of the room again.
-bool IsStillOldPush(bool wasOldPush) {
-    const float timeHere = World::FindInstance()->levelTimer;
-    const bool hasJustArrived = timeHere < kArriving;
-    return hasJustArrived || (wasOldPush && timeHere < kLooksRound);
-}
-
 // An opening is a notch in the outline of the rock. Without its corners the outline goes straight on, as a wall.
 void TakeOut(const std::vector<int>& cornersOfOpening, std::vector<int>& removedCorners) {
     removedCorners.insert(removedCorners.end(), cornersOfOpening.begin(), cornersOfOpening.end());
@@ -187,7 +180,8 @@ void LevelEntrance::CheckIfDisabled() {
     if (testOpen) Log("Forcing open ", Name());
 }
 
-// Only the openings that the page needs stay open. Whoever tries the room out can open or close the others, too.
+// Asks whether this is a way out. Only the openings that the page needs are, but whoever tries the room out can open or
+// close each of them.
 bool LevelEntrance::StaysOpen(const Level& room) const {
     const int index = room.EntranceAt(Position());
     const bool leadsOnlyRight = room.isBeforeStoryInitialLevelClosedDown; // its description lacks the way down
@@ -205,7 +199,8 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
 void LevelEntrance::Open(Level& room) {
     RemoveDressing(DisableIfActive);  // of the wall
     ShowAll(DisableIfInactive, true); // of the open way
-    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned.
+    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned. Without
+    // its corners the opening is still drawn, but solid.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
     if (isBarredAtFirst) TakeOut(EntranceVerts, room.removedColliderVerts);
 }
@@ -214,6 +209,7 @@ void LevelEntrance::Open(Level& room) {
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
     isDisabled = true;
+    // Without these corners the rock's two outlines go straight on.
     TakeOut(EntranceVerts, room.removedEntranceVerts);
     TakeOut(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
     if (IsPlaceOfSecret(room)) {
@@ -254,9 +250,9 @@ void LevelEntrance::DressWall() {
 Ref<SceneObject> LevelEntrance::GetBatSwarmPrefab() {
     const bool isDark = CurrentRoom()->isDarkLevel;
     const int roll = Random(0, 100);
-    for (const auto& swarm : kSwarms) {
-        const int chance = isDark ? swarm.inDark : swarm.inLight;
-        if (roll < chance) return PrefabReference::GetPrefab(swarm.name);
+    for (const auto& swarm : kSwarms) { // each has the rolls from the limit of the one before up to its own
+        const int limit = isDark ? swarm.inDark : swarm.inLight;
+        if (roll < limit) return PrefabReference::GetPrefab(swarm.name);
     }
     return nullptr;
 }
@@ -275,7 +271,9 @@ void LevelEntrance::StopWaiting() {
 void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
-    if (world.worldSubIndex < kMainBossPage) CreateLights(room);
+    const bool isBossPage = world.worldSubIndex >= kMainBossPage;
+    if (!isBossPage) CreateLights(room);
+
     const int index = room.EntranceAt(Position());
     if (index >= 0) behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
     const World::Room behind = behind_.lock();
@@ -363,10 +361,13 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     return wishes;
 }
 
-// Notes that a hero wants to leave. But one who has been pushing since he arrived doesn't want to go straight back.
+// Notes that a hero wants to leave. But after a journey by map a key that he still holds may point out of the room
+// again. That doesn't count until he lets go, or has had time to look round.
 void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
+    const float timeHere = World::FindInstance()->levelTimer;
     bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
-    isOldPush = IsStillOldPush(isOldPush);
+    if (timeHere < kArriving) isOldPush = true;
+    if (timeHere >= kLooksRound) isOldPush = false;
     if (!isOldPush) wishes.someoneLeaves = true;
 }
 
@@ -479,7 +480,7 @@ void LevelEntrance::EnterEntrance() {
     World::FindInstance()->LoadNextLevel(*this);
 }
 
-// An opening that has been used is marked in the panel's border from then on.
+// Shows the mark in the panel's border that the opening has once it has been used.
 void LevelEntrance::PlaceAndEnableEntranceAdd() {
     const bool hasHiddenMark = entranceAdd && !entranceAdd->IsActiveSelf();
     if (!hasHiddenMark) return;

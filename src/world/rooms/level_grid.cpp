@@ -173,7 +173,8 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
 }
 
 // Asks whether the generator may put this room beside the other one: no opening of this one may lead against a wall
-// there. With `checkLevelFamily` rooms that look alike don't go together either.
+// there. With `checkLevelFamily` rooms that look alike don't go together either. An opening that has failed too often
+// is walled up.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;

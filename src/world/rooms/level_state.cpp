@@ -184,8 +184,8 @@ Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<Interact
     return point ? Instantiate(original, point->Position()) : nullptr;
 }
 
-// Brings whoever is met in the room: in place of its ordinary package or, in the first room of a page, at a point of
-// his own. Returns none if nobody is met.
+// Returns the person who is met in the room; none if nobody is. He is made in place of its ordinary package or, in the
+// first room of a page, at a point of his own.
 Ref<InteractableItem> CreatePerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);

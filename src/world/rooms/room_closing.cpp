@@ -41,8 +41,8 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
     return {leftWall ? leftWall.distance : before.left, rightWall ? rightWall.distance : before.right};
 }
 
-// An entrance lies in a short corridor. Returns the middle of its end toward the room, where a blockade stands. To find
-// it, this walks inward for as long as both walls stay where they are.
+// An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
+// that place. To find it, this goes inward in small steps, until one of the walls isn't where it was.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
@@ -129,7 +129,7 @@ void RoomClosing::Close() {
     Level& room = *world.currentLevel;
     const bool catches = CatchesHeroes(room);
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
-    closestEntrance = nullptr;
+    closestEntrance = nullptr; // NoteIfClosest finds it anew
     for (const Ref<LevelEntrance>& entrance : levelEntrances) {
         if (entrance->isDisabled) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
@@ -142,9 +142,10 @@ void RoomClosing::Close() {
     EnsurePlayersInside();
 }
 
-// Keeps this entrance and its blockade, unless one that is closer to the heroes is known already.
+// Keeps this entrance and its blockade, unless one that is closer to the first hero is known already.
 void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade) {
-    const float distance = (OrFirstHero({})->Position() - entrance.Position()).Length();
+    const Ref<PlatformerCharacter2D> firstHero = OrFirstHero({});
+    const float distance = (firstHero->Position() - entrance.Position()).Length();
     const bool isAnotherCloser = closestEntrance && distance > closestDistance;
     if (isAnotherCloser) return;
     closestEntrance = entrance;
@@ -223,7 +224,7 @@ void RoomClosing::OpenWhenClear() {
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
     SetEnabled(false);
-    hasBlockedEntrance = false;
+    hasBlockedEntrance = false; // so that it can close the room once more
 }
 
 // Hides the map's lesson. The room is also closed while new players learn to use the map, and opens when they have.

@@ -63,11 +63,12 @@ bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
     return !isUnbeatenMonster;
 }
 
-// Removes the enemies that the room was drawn with. Returns where the moving ones have their path or their wall.
+// Removes the enemies that the room was drawn with. In a fight with a boss they stay, because he can't be made from a
+// record. Returns where the moving ones have their path or their wall.
 MovingEnemies ClearOutEnemies(const Level& room) {
     EmptyDoors(room);
     MovingEnemies moving;
-    const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty(); // he can't be made from a record
+    const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
         const bool isGone = !enemy; // with another one, of whom it was a part
         if (isGone || !GivesWayToRecord(*enemy, room)) continue;
@@ -89,7 +90,7 @@ void RestorePath(const SceneObject& made, const std::vector<Vec3>& stored) {
 }
 
 // If the enemy moves along a path or a wall, this puts it back to where the room was drawn with it. It is recognised by
-// its kind, and by its place.
+// its kind, and by its place. If several were drawn so near, the last one counts.
 void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
     const Vec3 storedPlace = made.Position();
     for (const Level::MovingEnemyPosition& drawn : moving) {
@@ -156,7 +157,7 @@ void MentionIfLost(DamageSource kind, const Level& room) {
         LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
 }
 
-// An enemy who was hidden, or shielded by drones, is so again.
+// Hides an enemy again who was in a teleport or a door, and gives him the drones again that shielded him.
 void HideOrShield(Level& room, SceneObject& made, const Ref<DamageableObjectEnemy>& enemy, bool withAlienGear) {
     constexpr bool kBelowTeleport = true;
     if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, kBelowTeleport);

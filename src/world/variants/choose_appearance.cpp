@@ -9,7 +9,7 @@
 #include "world/level.h"
 #include "world/variants/choose_variant.h"
 
-// The choice is noted also where there is no such picture.
+// Shows that picture. The choice is noted also where there is no such picture.
 void ChooseAppearance::SetAppearance(int index) {
     chosenAppearance = index;
     if (size_t(index) >= sprites.size()) return;
@@ -21,7 +21,8 @@ void ChooseAppearance::SetAppearance(int index) {
 
 // Shows the picture that the room has stored. The first time there is none, and one is chosen.
 void ChooseAppearance::ApplyStatus(PersistentObject::Status status) {
-    if (status.chosenAppearance != -1)
+    const bool isStored = status.chosenAppearance != -1;
+    if (isStored)
         SetAppearance(status.chosenAppearance);
     else if (odds.empty())
         SetAppearance(Random(0, int(sprites.size())));

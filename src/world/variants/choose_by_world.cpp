@@ -12,14 +12,15 @@
 #include "world/world.h"
 
 namespace {
-// A story that has reached the epilogue goes on there, whichever book is won. But the harder modes lead through all
-// books, and so does a run that begins in an earlier book after the story has been told to its end.
+// Asks whether the run goes on in the epilogue, whichever book is won. It does so once the story has got there.
 bool LeadsToEpilogue(GameData::StoryVariant story) {
     using enum GameData::StoryVariant;
+    if (IsHardOrHarder()) return false;                       // these modes lead through all books
     const bool hasReachedEpilogue = story >= EpilogueEntered; // the steps are listed as they are told
     const bool isToldToItsEnd = story == EpilogueMainBoss;
-    const bool goesOnThere = !isToldToItsEnd || World::FindInstance()->startingWorldIndex == kEpilogue;
-    return hasReachedEpilogue && goesOnThere && !IsHardOrHarder();
+    if (!isToldToItsEnd) return hasReachedEpilogue;
+    // After the story's end a run leads through all books, too, unless it began in the epilogue.
+    return World::FindInstance()->startingWorldIndex == kEpilogue;
 }
 
 // Returns the book that is neither played nor next.
@@ -90,13 +91,14 @@ void ChooseGameobjectByWorld::Refresh() {
     ShowOnly(toActiveGameObjects, ChooseGameObject());
 }
 
-// Ground that can turn into a sketch puts on the look by itself, and returns to it.
+// Gives the ground the look of its page. Ground that can turn into a sketch puts that on by itself, and returns to it.
 void ChooseTerrainWorldAppearance::RefreshMaterial() {
+    constexpr size_t kInInk = 0;
     const Ref<World> world = World::FindInstance();
     const size_t page = world ? size_t(world->worldSubIndex) : 0;
     const Asset<TerrainMaterial> look = LookOfRoom(terrainMaterials.at(page));
     if (const auto switcher = GetComponent<TerrainSketchMaterialReplacement>()) {
-        switcher->materials.at(0) = look;
+        switcher->materials.at(kInInk) = look;
         switcher->RefreshMaterials();
         return;
     }

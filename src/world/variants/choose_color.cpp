@@ -20,7 +20,8 @@ Color PageColor(std::string_view key) {
     return ColorManager::cm ? ColorManager::cm->GetValidColor(key, PageOfLook()) : kMissing;
 }
 
-// In a sketch all ground is white, and the tracks of lifts let through what is behind them.
+// Returns the colour of ground in a sketch: white, except for the tracks of lifts, which let through what is behind
+// them.
 Color ColorInSketch(const TerrainRenderer& terrain) {
     const Asset<TerrainMaterial>& material = terrain.terrainMaterial;
     const bool isTrack = material && NameHas(material->name, "MoveTrack");
@@ -28,7 +29,7 @@ Color ColorInSketch(const TerrainRenderer& terrain) {
 }
 }
 
-// Called when the game starts: there is one such list of colours, and it stays.
+// Reads the list of colours when the game starts. There is one such list, and it stays.
 void ColorManager::Created() {
     cm = *this;
     KeepAcrossScenes(Object());
@@ -41,7 +42,7 @@ void ColorManager::Created() {
     }
 }
 
-// An unknown name gets a colour that is noticed at once.
+// Returns the colour of that name in the comic book. An unknown name gets one that is noticed at once.
 Color ColorManager::GetValidColor(std::string_view key, int worldIndex) const {
     const auto found = std::ranges::find(availableColorsList, key, &ColorInstance::colorKeyName);
     if (found == availableColorsList.end() || found->pageColorsList.empty()) return kMissing;

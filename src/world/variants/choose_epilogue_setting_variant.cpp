@@ -19,6 +19,7 @@ void ChooseEpilogueSettingVariant::FindVariants() {
     variantsTransforms = {Object().FindChild("Ver_01"), Object().FindChild("Ver_02"), Object().FindChild("Ver_03")};
 }
 
+// Shows the setting that the room was given, unless another one has been asked for.
 void ChooseEpilogueSettingVariant::ChooseAccordingToEpilogueVariant() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;

@@ -84,14 +84,12 @@ bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
 }
 
 // In the jungle all layouts that a page admits are equally likely. In the other books the hardest one usually wins, but
-// in the factory only among those that are marked as easy.
+// in the factory only among those with a fight that is marked as easy.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
-    if (worldIndex == kFactory) {
-        const bool isMarkedEasy = rating.markedTier == 0;
-        const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
-        if (!isMarkedEasy || isMereGround) return kFactoryWeight;
-    }
+    const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
+    const bool isEasyFight = rating.markedTier == 0 && !isMereGround;
+    if (worldIndex == kFactory && !isEasyFight) return kFactoryWeight;
     const bool isListed = size_t(rating.firstPage) < std::size(kWeightByPage); // not so without enemies
     return isListed ? kWeightByPage[rating.firstPage] : 1;
 }
