@@ -111,29 +111,6 @@ bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
     return std::ranges::count(kOutcomes, outcome) != 0;
 }
 
-// Rolls what a candidate is to become. The room keeps a note of that, because later set-ups repeat the choices of the
-// first one. Returns the note, which is only valid until the next roll; none if the candidate stays.
-Level::ReplacedEnemy* RollSwap(Level& room, const SwapCandidate& candidate) {
-    // Each candidate adds a note, even one that stays: a room with notes has had its first set-up.
-    Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
-    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
-    if (!identity) return nullptr;
-    const std::optional<DamageSource> outcome = RollKind(candidate);
-    note.objectID = identity->SceneUniqueObjectID;
-    note.replacementIndex = outcome.value_or(candidate.Kind());
-    const bool stays = !outcome || LeavesItAsDrawn(*outcome, candidate.isInDoor);
-    return stays ? nullptr : &note;
-}
-
-// Returns what the room's first set-up has noted of the candidate, or none.
-Level::ReplacedEnemy* FindNotedSwap(Level& room, const SwapCandidate& candidate) {
-    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
-    if (!identity) return nullptr;
-    for (Level::ReplacedEnemy& note : room.replacedEnemies)
-        if (note.objectID == identity->SceneUniqueObjectID) return &note;
-    return nullptr;
-}
-
 // The room no longer keeps the state of an enemy who leaves it.
 void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     for (const Ref<PersistentObject>& kept : leaving.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
@@ -229,6 +206,29 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     NumberPersistentObjects(room, *made, note.objectID);
 }
 
+// Rolls what a candidate is to become, and swaps it. The room keeps a note of each roll, because later set-ups repeat
+// it.
+void RollSwap(Level& room, const SwapCandidate& candidate) {
+    // Even a candidate that stays adds a note: a room with notes has had its first set-up.
+    Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
+    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
+    if (!identity) return;
+    const std::optional<DamageSource> outcome = RollKind(candidate);
+    note.objectID = identity->SceneUniqueObjectID;
+    note.replacementIndex = outcome.value_or(candidate.Kind());
+    const bool stays = !outcome || LeavesItAsDrawn(*outcome, candidate.isInDoor);
+    if (!stays) SwapEnemy(room, candidate, note);
+}
+
+// Swaps a candidate as the room's first set-up has noted it.
+void RepeatSwap(Level& room, const SwapCandidate& candidate) {
+    const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
+    if (!identity) return;
+    const auto note =
+        std::ranges::find(room.replacedEnemies, identity->SceneUniqueObjectID, &Level::ReplacedEnemy::objectID);
+    if (note != room.replacedEnemies.end()) SwapEnemy(room, candidate, *note);
+}
+
 // Gives the room other enemies than it was drawn with. A later set-up repeats the choices of the first one.
 void SwapEnemies(Level& room) {
     const int worldIndex = World::FindInstance()->worldIndex;
@@ -240,8 +240,10 @@ void SwapEnemies(Level& room) {
         const SwapCandidate candidate(*found);
         const bool mayBeSwapped = candidate.enemy && candidate.Kind() != DamageSource::Sundew02;
         if (!mayBeSwapped) continue;
-        Level::ReplacedEnemy* note = isFirstSetup ? RollSwap(room, candidate) : FindNotedSwap(room, candidate);
-        if (note) SwapEnemy(room, candidate, *note);
+        if (isFirstSetup)
+            RollSwap(room, candidate);
+        else
+            RepeatSwap(room, candidate);
     }
 }
 

@@ -197,13 +197,13 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     }
 }
 
-// Puts the hero just inside a blockade on that side of the room.
+// Puts the hero just inside a blockade on that side of the room. Two who come from below stand side by side.
 void RoomClosing::PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const {
     Vec3 place = blockadePosition + BlockadeWall::StepInside(side);
     if (side == Direction::Down) {
-        hero.jumpCountNow = 1;
+        hero.jumpCountNow = 1; // as if he had jumped up there
         const bool areTwo = SessionData::FindInstance()->IsCoOp();
-        if (areTwo) place.x += hero.playerIndex == 0 ? -1 : 1; // side by side
+        if (areTwo) place.x += hero.playerIndex == 0 ? -1 : 1;
         if (areTwo && epilogueBlockade) place.y += LiftInEpilogue(place);
     }
     PlaceHero(hero, place);
@@ -227,7 +227,7 @@ void RoomClosing::OpenWhenClear() {
     hasBlockedEntrance = false; // so that it can close the room once more
 }
 
-// Hides the map's lesson. The room is also closed while new players learn to use the map, and opens when they have.
+// Hides the lesson that the map's screen shows. A room is also closed until new players have learned to use the map.
 void RoomClosing::Destroyed() {
     const bool isGameEnding = !World::instance || !World::instance->worldMap;
     if (isGameEnding) return;

@@ -83,13 +83,18 @@ bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
            CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
 }
 
+// Asks whether the layout is marked as easy, and is more than mere ground.
+bool IsEasy(const SceneObject& variant, const Rating& rating) {
+    const bool isMarkedEasy = rating.markedTier == 0;
+    const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
+    return isMarkedEasy && !isMereGround;
+}
+
 // In the jungle all layouts that a page admits are equally likely. In the other books the hardest one usually wins, but
-// in the factory only among those with a fight that is marked as easy.
+// in the factory only among the easy ones.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
-    const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
-    const bool isEasyFight = rating.markedTier == 0 && !isMereGround;
-    if (worldIndex == kFactory && !isEasyFight) return kFactoryWeight;
+    if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;
     const bool isListed = size_t(rating.firstPage) < std::size(kWeightByPage); // not so without enemies
     return isListed ? kWeightByPage[rating.firstPage] : 1;
 }
