@@ -29,11 +29,15 @@ void ForEachComponent(const std::function<void(Component&)>& call) {
         if (component) Guard(component.Get(), "an application event", [&] { call(*component); });
 }
 
+// Asks every component, also when one has refused already.
 void QuitIfAllAgree() {
-    if (!std::exchange(quitAsked, false)) return;
-    bool agreed = true;
-    ForEachComponent([&](Component& component) { agreed = component.QuitRequested() && agreed; });
-    if (!agreed) return;
+    if (!quitAsked) return;
+    quitAsked = false;
+    bool doAllAgree = true;
+    ForEachComponent([&](Component& component) {
+        if (!component.QuitRequested()) doAllAgree = false;
+    });
+    if (!doAllAgree) return;
     isQuitting = true;
     ForEachComponent([](Component& component) { component.Quitting(); });
 }
@@ -110,9 +114,11 @@ void Engine::Frame(float seconds) {
 
 void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
-    for (auto last = Clock::now(); !isQuitting && goesOn();) {
-        auto now = Clock::now();
-        float passed = std::chrono::duration<float>(now - std::exchange(last, now)).count();
+    auto last = Clock::now();
+    while (!isQuitting && goesOn()) {
+        const auto now = Clock::now();
+        const float passed = std::chrono::duration<float>(now - last).count();
+        last = now;
         Frame(frameTime > 0 ? frameTime : passed);
     }
 }

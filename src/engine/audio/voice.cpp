@@ -37,6 +37,32 @@ float Share(const SoundParameter& parameter, float value) {
     float width = parameter.range.y - parameter.range.x;
     return width == 0 ? 0 : std::clamp((value - parameter.range.x) / width, 0.f, 1.f);
 }
+
+struct Variants {
+    int first, count;
+};
+
+// Returns the variants from which to choose. A parameter may split them into groups, of which its value picks one.
+Variants VariantsFor(const SoundEvent& event, std::span<const float> values) {
+    Variants variants{0, int(event.lengths.size())};
+    for (size_t i = 0; i < values.size(); ++i) {
+        const SoundParameter& parameter = event.parameters[i];
+        if (parameter.groups < 2) continue;
+        const int group = std::min(int(Share(parameter, values[i]) * float(parameter.groups)), parameter.groups - 1);
+        variants.count = std::max(1, variants.count / parameter.groups);
+        variants.first = variants.count * group;
+    }
+    return variants;
+}
+
+// Chooses any variant but the last one that was heard, so that steps and shots don't drum.
+int ChooseAnother(Variants variants, int last) {
+    const int end = variants.first + variants.count;
+    const bool couldRepeat = variants.count > 1 && last >= variants.first && last < end;
+    if (!couldRepeat) return Random(variants.first, end);
+    const int chosen = Random(variants.first, end - 1); // the last one is left out, so those behind it move up
+    return chosen < last ? chosen : chosen + 1;
+}
 }
 
 LoadedEvent LoadedEvent::Read(std::string_view path) {
@@ -55,10 +81,11 @@ void LoadedEvent::ReadSamples() {
     for (int i = 0; i < int(lengths.size()); ++i) samples.push_back(ReadVariant(*this, i));
 }
 
-// Reading a tune takes longer than a frame, so a worker does it.
+// Returns whether the track is there yet. Reading it takes longer than a frame, so a worker does that at the first call.
 bool LoadedEvent::FetchTrack(int variant) {
     Track& track = tracks.at(size_t(variant));
-    if (!std::exchange(track.wasAskedFor, true)) {
+    if (!track.wasAskedFor) {
+        track.wasAskedFor = true;
         const auto ogg = std::make_shared<std::string>();
         Workers::Run([ogg, this, variant] { *ogg = ReadVariant(*this, variant); },
                      [ogg, &track] { track.ogg = std::move(*ogg); });
@@ -66,11 +93,13 @@ bool LoadedEvent::FetchTrack(int variant) {
     return track.ogg.has_value();
 }
 
-// Effects lie in the bundle as plain samples: the first explosion of a fight must not cost a frame for decoding.
+// Returns the buffer of an effect, or 0 when it can't be read. Effects lie in the bundle as plain samples: the first
+// explosion of a fight must not cost a frame for decoding.
 ALuint LoadedEvent::Load(int variant) {
     ALuint& buffer = buffers.at(size_t(variant));
     if (buffer) return buffer;
-    std::string bytes = samples.empty() ? "" : std::exchange(samples.at(size_t(variant)), {});
+    std::string bytes;
+    if (!samples.empty()) bytes.swap(samples.at(size_t(variant))); // which a worker has read ahead
     if (bytes.empty()) bytes = ReadVariant(*this, variant);
     if (bytes.empty()) return 0;
     alGenBuffers(1, &buffer);
@@ -81,7 +110,8 @@ ALuint LoadedEvent::Load(int variant) {
 void Voice::Start() {
     if (event_.lengths.empty()) return;
     if (!playing_) playing.push_back(shared_from_this());
-    playing_ = moved_ = true;
+    playing_ = true;
+    moved_ = true;
     isMute_ = false;
     variant_ = -1;
     fadeLeft_ = -1;
@@ -118,24 +148,11 @@ void Voice::Silence() {
     source_ = 0;
 }
 
-// Chooses any variant but the last one that was heard, so that steps and shots don't drum.
+// Chooses anew which variant is heard, and how high.
 void Voice::ChooseVariant() {
-    int first = 0, count = int(event_.lengths.size());
-    for (size_t i = 0; i < values_.size(); ++i) {
-        const SoundParameter& parameter = event_.parameters[i];
-        if (parameter.groups < 2) continue;
-        count = std::max(1, count / parameter.groups);
-        first = count * std::min(int(Share(parameter, values_[i]) * float(parameter.groups)), parameter.groups - 1);
-    }
-    bool lastIsAmongThem = event_.lastVariant >= first && event_.lastVariant < first + count;
-    if (count > 1 && lastIsAmongThem) {
-        variant_ = Random(first, first + count - 1);
-        if (variant_ >= event_.lastVariant) ++variant_;
-    } else {
-        variant_ = Random(first, first + count);
-    }
+    variant_ = ChooseAnother(VariantsFor(event_, values_), event_.lastVariant);
     event_.lastVariant = variant_;
-    stream_ = nullptr;
+    stream_ = nullptr; // it was that of the variant before
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
@@ -204,20 +221,23 @@ int64_t Voice::FrameHeard() const {
 
 // Sets how loud, how high and from which side the voice is heard.
 void Voice::Shape(float seconds) {
-    float gain = paused ? 0 : volume * event_.volume, side = 0;
+    float gain = paused ? 0 : volume * event_.volume;
     heardPitch_ = pitch * ownPitch_;
     for (size_t i = 0; i < values_.size(); ++i) {
         const SoundParameter& parameter = event_.parameters[i];
-        float share = Share(parameter, values_[i]);
+        const float share = Share(parameter, values_[i]);
         gain *= Lerp(parameter.volume.x, parameter.volume.y, share);
         heardPitch_ *= Lerp(parameter.pitch.x, parameter.pitch.y, share);
     }
-    if (fadeLeft_ >= 0) {
+    if (IsStopping()) {
         fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
         gain *= event_.fade > 0 ? fadeLeft_ / event_.fade : 0;
     }
+
     if (follows) place = follows->Position();
-    if (event_.placed && !listeners.empty()) {
+    float side = 0;
+    const bool isHeardFromItsPlace = event_.placed && !listeners.empty();
+    if (isHeardFromItsPlace) {
         const Vec2 way = WayFromNearestListener(place);
         gain *= LoudnessAt(way.Length(), distances);
         side = way.x / kPanWidth;

@@ -55,9 +55,11 @@ bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
     ENetPacket* packet = enet_packet_create(bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : 0);
     if (!packet) return false;
     // A host's limit is meant for what comes in, but ENet applies it to what is sent, too.
-    const size_t limit = std::exchange(peer->host->maximumPacketSize, bytes.size());
+    size_t& limit = peer->host->maximumPacketSize;
+    const size_t usualLimit = limit;
+    limit = bytes.size();
     const bool isSent = enet_peer_send(peer, reliable ? kReliable : kUnreliable, packet) == 0;
-    peer->host->maximumPacketSize = limit;
+    limit = usualLimit;
     if (!isSent) enet_packet_destroy(packet);
     return isSent;
 }
@@ -280,14 +282,18 @@ struct udp::Server::Host {
 
 udp::Server::Server(int port, const std::string& address) : host_(std::make_unique<Host>()) {
     ENetAddress place{ENET_HOST_ANY, uint16_t(port)};
-    if (port < 0 || port > 65535 || (!address.empty() && enet_address_set_host_ip(&place, address.c_str()) != 0))
+    const bool isPort = port >= 0 && port <= 65535;
+    const bool isPlace = isPort && (address.empty() || enet_address_set_host_ip(&place, address.c_str()) == 0);
+    if (!isPlace)
         throw GameError(
             Join("The room server can't listen on \"", address, "\", port ", port, ": there is no such place."));
+
     host_->enet = MakeHost(&place, kMostPlayers, protocol::kLongestToServer);
-    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &place) != 0)
+    const bool isListening = host_->enet && enet_socket_get_address(host_->enet->socket, &place) == 0;
+    if (!isListening)
         throw GameError(Join("The room server can't listen on port ", port, ": ", std::strerror(errno), "."));
     host_->enet->intercept = SeePacketFirst;
-    host_->port = place.port;
+    host_->port = place.port; // which the system has chosen if any would do
 }
 
 // The players learn at once that it ends, instead of waiting for its next word.

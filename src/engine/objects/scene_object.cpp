@@ -180,14 +180,19 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
 
 int SceneObject::ChildCount() const {
     int count = 0;
-    for (const auto& child : children_) count += !child->doomed_;
+    for (const auto& child : children_)
+        if (!child->doomed_) ++count;
     return count;
 }
 
+// Those that are being destroyed don't count.
 Ref<SceneObject> SceneObject::Child(int index) const {
-    if (index >= 0)
-        for (const auto& child : children_)
-            if (!child->doomed_ && index-- == 0) return *child;
+    int before = 0;
+    for (const auto& child : children_) {
+        if (child->doomed_) continue;
+        if (before == index) return *child;
+        ++before;
+    }
     throw GameError(Join(Path(), " has no such child"));
 }
 
@@ -216,9 +221,11 @@ Ref<SceneObject> SceneObject::Root() const {
     return const_cast<SceneObject&>(*object);
 }
 
+// Looks through all that is below, not only through the object's own children.
 Ref<SceneObject> SceneObject::FindChild(std::string_view childName, bool inactiveToo) const {
     for (const auto& child : children_) {
-        if (child->doomed_ || (!inactiveToo && !child->active_)) continue;
+        const bool counts = !child->doomed_ && (child->active_ || inactiveToo);
+        if (!counts) continue;
         if (child->name == childName) return *child;
         if (Ref<SceneObject> found = child->FindChild(childName, inactiveToo)) return found;
     }

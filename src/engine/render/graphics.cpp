@@ -156,14 +156,16 @@ void Use(const Painter::Paint& paint) {
         glEnable(GL_BLEND);
 }
 
+// From now on nothing is drawn outside of this part of the picture, which is in pixels from the bottom left.
 void Clip(const std::optional<Rect>& clip) {
     if (!clip) {
         glDisable(GL_SCISSOR_TEST);
         return;
     }
-    int x = Round(clip->x), y = Round(clip->y), right = Round(clip->Max().x), top = Round(clip->Max().y);
+    const int left = Round(clip->x), right = Round(clip->Max().x), low = Round(clip->y), high = Round(clip->Max().y);
+    const int firstRow = intoTexture ? targetHeight - high : low; // a texture begins at the top
     glEnable(GL_SCISSOR_TEST);
-    glScissor(x, intoTexture ? targetHeight - top : y, std::max(right - x, 0), std::max(top - y, 0));
+    glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
 // Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
@@ -183,16 +185,21 @@ void CopyPicture(RenderTexture& into, const Rect& part) {
 }
 }
 
-void graphics::Start() {
-    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
-    for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+// Makes a setting with which the card reads a texture in its full size alone.
+static void MakeFullSizeSampler() {
     glGenSamplers(1, &fullSizeSampler);
     for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glSamplerParameteri(fullSizeSampler, filter, GL_LINEAR);
     for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glSamplerParameteri(fullSizeSampler, side, GL_CLAMP_TO_EDGE);
+}
+
+void graphics::Start() {
+    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
+    for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+    MakeFullSizeSampler();
     glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA); // colours come multiplied with their alpha
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};
     whiteTexture = Texture::Make(1, 1, kWhite);
 }
