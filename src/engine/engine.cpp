@@ -75,7 +75,7 @@ void Engine::Stop() {
 }
 
 void Engine::Frame(float seconds) {
-    int steps = Time::BeginFrame(seconds);
+    const int fixedSteps = Time::BeginFrame(seconds);
     Input::BeginFrame();
     Network::Deliver();
     // Without a window a run must repeat exactly, however busy the machine is.
@@ -83,12 +83,14 @@ void Engine::Frame(float seconds) {
         Workers::Deliver();
     else
         Workers::Finish();
-    for (int i = 0; i < steps; ++i) {
+
+    for (int i = 0; i < fixedSteps; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunPass(ClassInfo::kFixedUpdate);
         Physics::Step(Time::FixedDelta());
         Routines::Resume(Wait::FixedStep);
     }
+
     Scenes::PlaceFinishedLoads();
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kUpdate);
@@ -102,10 +104,12 @@ void Engine::Frame(float seconds) {
         LifeCycle::RunStarts();
         LifeCycle::RunDestructions();
     }
+
     Animators::ShowNew();
     Sound::Update();
     Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
+
     LifeCycle::RunDestructions();
     Scenes::UnloadAndLoadAsAsked();
     QuitIfAllAgree();

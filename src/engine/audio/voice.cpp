@@ -81,7 +81,8 @@ void LoadedEvent::ReadSamples() {
     for (int i = 0; i < int(lengths.size()); ++i) samples.push_back(ReadVariant(*this, i));
 }
 
-// Returns whether the track is there yet. Reading it takes longer than a frame, so a worker does that at the first call.
+// Returns whether the track is there yet. Reading it takes longer than a frame, so a worker does that at the first
+// call.
 bool LoadedEvent::FetchTrack(int variant) {
     Track& track = tracks.at(size_t(variant));
     if (!track.wasAskedFor) {

@@ -80,11 +80,12 @@ bool NetworkService::JoinLobby() {
     return Ask(State::Ready, State::Ready, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
 }
 
-bool NetworkService::AskForRoom(State how, std::string_view message) {
+// Asks the server for a room, and waits for it in the state `awaited`: Creating or Joining.
+bool NetworkService::AskForRoom(State awaited, std::string_view message) {
     Lock lock(lock_);
-    bool inLobby = state_ == State::Lobby;
-    if (!Ask(State::Ready, State::Lobby, how, message)) return false;
-    wasInLobby_ = inLobby;
+    const bool isInLobby = state_ == State::Lobby;
+    if (!Ask(State::Ready, State::Lobby, awaited, message)) return false;
+    wasInLobby_ = isInLobby; // where the player goes back to if there is no room for him
     return true;
 }
 bool NetworkService::CreateRoom(std::string name, RoomOptions options) {

@@ -120,7 +120,7 @@ private:
     void Greet();
     void LoseConnection();
     bool Ask(State from, State orFrom, State to, std::string_view message);
-    bool AskForRoom(State how, std::string_view message);
+    bool AskForRoom(State awaited, std::string_view message);
     void Tell(const Call& call);
     void RemoveMember(int number);
     void ComeOutOfRoom();

@@ -163,11 +163,12 @@ std::string SceneObject::Path() const {
 void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
     SceneObject* target = parent.Get();
     if (target == parent_) return;
-    if (target && (target == this || target->IsBelow(*this)))
-        throw GameError(Join(Path(), " can't be put below itself"));
+    const bool isBelowItself = target && (target == this || target->IsBelow(*this));
+    if (isBelowItself) throw GameError(Join(Path(), " can't be put below itself"));
+
     const Placement before = World();
     SceneOrder::Move(*this, target, target ? *target->scene_ : *scene_);
-    if (keepWorldPlacement) {
+    if (keepWorldPlacement) { // it stays where it is, which is another place as seen from the new parent
         const Placement above = parent_ ? parent_->World() : Placement();
         localPosition_ = above.ToLocal(before.position) - Origin();
         localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));

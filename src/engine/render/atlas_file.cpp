@@ -13,7 +13,8 @@ std::string Halve(std::string_view pixels, int width, int height) {
     char* to = half.data();
     for (int y = 0; y + 1 < height; y += 2)
         for (int x = 0; x + 1 < width; x += 2) {
-            const auto* upper = reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y) * bytesInRow + size_t(x) * 4;
+            const auto* upper =
+                reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y) * bytesInRow + size_t(x) * 4;
             const auto* lower = upper + bytesInRow;
             for (int color = 0; color < 4; ++color) {
                 const int sum = upper[color] + upper[color + 4] + lower[color] + lower[color + 4];
@@ -32,8 +33,8 @@ std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
     char* to = smaller.data();
     for (int y = 0; y < newHeight; ++y)
         for (int x = 0; x < newWidth; ++x) {
-            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3);      // the first of the two
-            const int ofRight = x % 3 + 1, ofLower = y % 3 + 1;                  // quarters that the second one gives
+            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3); // the first of the two
+            const int ofRight = x % 3 + 1, ofLower = y % 3 + 1;             // quarters that the second one gives
             const auto* upper = reinterpret_cast<const uint8_t*>(pixels.data()) + top * bytesInRow + left * 4;
             const auto* lower = upper + bytesInRow;
             for (int color = 0; color < 4; ++color) {

@@ -18,8 +18,8 @@ Texture& Band() {
     return *band;
 }
 
-// Returns the way from a point in the middle of a line to its left edge. At a corner it is longer, so that the line keeps
-// its width; a very sharp corner is cut off.
+// Returns the way from a point in the middle of a line to its left edge. At a corner it is longer, so that the line
+// keeps its width; a very sharp corner is cut off.
 Vec2 ToEdge(const std::vector<Vec3>& line, size_t i, float width) {
     const size_t last = line.size() - 1;
     const bool isCorner = i > 0 && i < last;

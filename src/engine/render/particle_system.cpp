@@ -121,7 +121,8 @@ void ParticleSystem::Play(bool withChildren) {
         system.isPlaying_ = true;
         system.time_ = -system.delay;
         system.owed_ = 0;
-        if (!system.prewarm || !system.loop || !system.Object().IsActive()) return;
+        const bool beginsInFullSwing = system.prewarm && system.loop && system.Object().IsActive();
+        if (!beginsInFullSwing) return;
         system.time_ = 0;
         for (float t = 0; t < system.duration; t += kPrewarmStep) system.Run(kPrewarmStep);
     });

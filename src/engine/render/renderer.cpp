@@ -18,7 +18,7 @@
 #include <thread>
 
 namespace {
-constexpr int kTitleBar = 40; // pixels: no usual one is higher
+constexpr int kTitleBar = 40;                      // pixels: no usual one is higher
 constexpr bool kOnScreen = true, kInWorld = false; // what the painter collects
 
 SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs

@@ -378,8 +378,7 @@ float Atlases::Progress(std::string_view name) {
         const bool willNeverCome = atlas.state == Atlas::Damaged || !isListed; // nobody waits for it
         if (atlas.state == Atlas::Ready || willNeverCome) ++done;
         // Reading is one half of the work, and sending the other.
-        if (atlas.state == Atlas::Uploading)
-            done += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.bytes.size());
+        if (atlas.state == Atlas::Uploading) done += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.bytes.size());
     });
     return count ? done / count : 1;
 }

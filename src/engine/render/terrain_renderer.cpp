@@ -82,7 +82,8 @@ struct Side {
     float left, right;
 };
 
-// Adds a side for each edge of the outline that crosses a slice. No corner lies within it, so each edge crosses it whole.
+// Adds a side for each edge of the outline that crosses a slice. No corner lies within it, so each edge crosses it
+// whole.
 void AddSides(const std::vector<Vec2>& outline, float left, float right, std::vector<Side>& sides) {
     const float middle = (left + right) / 2;
     for (size_t corner = 0; corner < outline.size(); ++corner) {
@@ -120,7 +121,8 @@ HiddenParts::Area AreaAround(const std::vector<Vec2>& corners) {
     return area;
 }
 
-// Returns where upright cuts go through the rock, from left to right: at its ends, at each corner and between two tiles.
+// Returns where upright cuts go through the rock, from left to right: at its ends, at each corner and between two
+// tiles.
 std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts::Area& rock, float tileWidth) {
     std::vector<float> cuts = {rock.min.x, rock.max.x};
     for (Vec2 corner : outline) cuts.push_back(corner.x);
@@ -277,8 +279,8 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Draws a plain line all around, which closes the corners where strips run out. At a corner the way from its middle to its
-// edge is longer, so that it keeps its width there.
+// Draws a plain line all around, which closes the corners where strips run out. At a corner the way from its middle to
+// its edge is longer, so that it keeps its width there.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     const size_t count = outline.size();
     const auto toEdge = [&](size_t i) {
@@ -290,7 +292,8 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     for (size_t i = 0; i < count; ++i) {
         const size_t next = (i + 1) % count;
         const Vec2 from = outline[i], fromEdge = toEdge(i), to = outline[next], endEdge = toEdge(next);
-        mesh.Add(std::array<Corner, 4>{{{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}}});
+        mesh.Add(std::array<Corner, 4>{
+            {{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}}});
     }
 }
 
@@ -405,7 +408,7 @@ const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
-// Puts the picture together anew, from the back to the front. Only a bare line isn't closed: it has no rock.
+// Puts the picture together anew, from the back to the front. Only a bare line has no rock.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
@@ -415,17 +418,18 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     std::vector<Vec2> outline = path->vertices;
     for (Vec2& vertex : outline) vertex = Object().World().ToWorld(path->offset + vertex);
     if (outline.size() < 2) return;
-    const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (isClosed) {
+    const bool isBareLine = path->fill == TerrainFill::None;
+    if (!isBareLine) {
+        const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
         picture_->AddRock(outline, isOutside, margin);
         const bool isAirOnRight = IsClockwise(outline) == isOutside;
         if (isAirOnRight) std::reverse(outline.begin(), outline.end()); // strips need it on their left
         if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
     }
-    const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
-    picture_->AddStrips(stretches, !isClosed);
-    if (!isClosed) {
+    const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);
+    picture_->AddStrips(stretches, isBareLine);
+    if (isBareLine) {
         picture_->Put(look.leftEnd.Get(), outline.front());
         picture_->Put(look.rightEnd.Get(), outline.back());
     }
@@ -437,8 +441,8 @@ bool TerrainRenderer::Prepare() {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     if (!path) return false;
     const TerrainLook& look = Look();
-    const bool isUpToDate = picture_ && picture_->look == &look && picture_->builds == path->builds &&
-                            picture_->position == Position();
+    const bool isUpToDate =
+        picture_ && picture_->look == &look && picture_->builds == path->builds && picture_->position == Position();
     if (!isUpToDate) Build(look);
     return true;
 }
