@@ -115,7 +115,8 @@ struct FirstError {
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kMostLate{200};
-    if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
+    const bool isOnline = settings.host || settings.join;
+    if (!isOnline || !settings.IsMeasured()) return; // then nobody waits, or the screen sets the pace
     static Clock::time_point next = Clock::now();
     const std::chrono::microseconds frame(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
     next = std::max(next + frame, Clock::now() - kMostLate);
@@ -241,14 +242,15 @@ void PlayFrames(const Settings& settings, PlayScript& script, bool window, float
     int frames = settings.frames;
     const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
     if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
-    const bool endsWithScript = settings.IsMeasured() && !window;
+    const bool endsWithScript = !frames && settings.IsMeasured() && !window;
     const auto goesOn = [&] {
         KeepPace(settings);
         ExpectCoreContent();
-        // The script is asked first, so that there is a frame in which its last line takes effect.
-        const bool isOver = frames ? Time::Frame() >= frames : endsWithScript && script.IsOver();
+        const bool isTimeOver = frames && Time::Frame() >= frames;
+        // The script is asked before it plays, so that there is a frame in which its last line takes effect.
+        const bool isScriptOver = endsWithScript && script.IsOver();
         script.Play(Time::Now());
-        return !isOver;
+        return !isTimeOver && !isScriptOver;
     };
     Engine::Run(goesOn, frameTime);
 }

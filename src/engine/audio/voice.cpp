@@ -259,25 +259,31 @@ void Voice::Advance(float seconds) {
     // A voice is mute for a frame before it ends or rests, so that nothing clicks.
     const bool isToEnd = fadeLeft_ == 0 || (IsStopping() && paused);
     if (isMute_ && isToEnd) return End();
-    const bool isForgotten = weak_from_this().use_count() == 1;
-    if (event_.loop && isForgotten && !IsStopping()) Stop(true); // nobody is left to stop it
+    const bool isForgotten = weak_from_this().use_count() == 1; // nobody is left to stop it
+    if (event_.loop && isForgotten && !IsStopping()) Stop(true);
 
     const bool isToStartAnew = moved_ || isMute_;
     if (isToStartAnew) Silence(); // it goes on from its position
     moved_ = false;
     const bool isResting = paused && !source_;
-    if (isResting) {
+    if (isResting)
         isMute_ = true;
-        return;
-    }
+    else
+        PlayForFrame(seconds);
+}
 
+// Lets the voice be heard for another frame, and begins with it if it isn't heard yet.
+void Voice::PlayForFrame(float seconds) {
     if (variant_ < 0) ChooseVariant();
     const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
     if (!isRead) { // it begins a little later, but whole
         if (IsStopping()) End();
         return;
     }
-    if (!source_ && !OpenSource()) return End();
+    if (!source_) {
+        const bool canBeHeard = OpenSource();
+        if (!canBeHeard) return End();
+    }
     Shape(seconds);
     isMute_ = paused || fadeLeft_ == 0;
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);

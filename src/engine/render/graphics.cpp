@@ -170,16 +170,13 @@ void Clip(const std::optional<Rect>& clip) {
 
 // Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
 void CopyPicture(RenderTexture& into, const Rect& part) {
-    struct Rows {
-        int top, bottom;
-    };
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const Rows inWindow{high, low}, inTexture{targetHeight - high, targetHeight - low}; // a texture begins at the top
-    const Rows from = intoTexture ? inTexture : inWindow, to = inTexture;
+    const int firstRow = targetHeight - high, lastRow = targetHeight - low; // of a texture, which begins at the top
+    const int fromFirst = intoTexture ? firstRow : high, fromLast = intoTexture ? lastRow : low;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
     Clip(std::nullopt);
-    glBlitFramebuffer(left, from.top, right, from.bottom, left, to.top, right, to.bottom, GL_COLOR_BUFFER_BIT,
+    glBlitFramebuffer(left, fromFirst, right, fromLast, left, firstRow, right, lastRow, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }

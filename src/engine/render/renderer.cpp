@@ -206,9 +206,12 @@ void ShowWhenWhole() {
         return;
     }
     const bool isWhole = !Atlases::WasAnyMissed();
+    const bool takesTooLong = now - lastShown > kLongestWait;
     Atlases::ForgetMissed();
-    if (isWhole) showsPieces = false;
-    if (!isWhole && now - lastShown > kLongestWait) showsPieces = true;
+    if (isWhole)
+        showsPieces = false;
+    else if (takesTooLong)
+        showsPieces = true;
     isHeldBack = !isWhole && !showsPieces;
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);

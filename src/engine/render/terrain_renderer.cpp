@@ -97,15 +97,16 @@ void AddSides(const std::vector<Vec2>& outline, float left, float right, std::ve
 
 // Adds the rock between two sides of a slice, one piece for each tile.
 void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
-    const Vec2 size{tile.picture.width, tile.picture.height};
     const std::vector<Vec2> slice = {{left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
-    const float column = std::floor((left + right) / 2 / size.x) * size.x;
+    const Vec2 size{tile.picture.width, tile.picture.height};
+    const float tileLeft = std::floor((left + right) / 2 / size.x) * size.x;
+    const float lowestTile = std::floor(std::min(low.left, low.right) / size.y) * size.y;
     const float top = std::max(high.left, high.right);
     std::vector<Corner> piece;
-    for (float y = std::floor(std::min(low.left, low.right) / size.y) * size.y; y < top; y += size.y) {
+    for (float tileLow = lowestTile; tileLow < top; tileLow += size.y) {
         piece.clear();
-        for (Vec2 at : Cut(Cut(slice, y, Keep::Above), y + size.y, Keep::Below)) {
-            const Vec2 part = (at - Vec2{column, y}) * Vec2(1 / size.x, 1 / size.y);
+        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + size.y, Keep::Below)) {
+            const Vec2 part = (at - Vec2{tileLeft, tileLow}) * Vec2(1 / size.x, 1 / size.y); // of the tile, 0 to 1
             piece.push_back({at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}});
         }
         mesh.Add(piece);
