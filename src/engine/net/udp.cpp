@@ -212,6 +212,7 @@ static void MakeRoomForNewcomer(ENetHost& host) {
     const std::span<ENetPeer> peers(host.peers, host.peerCount);
     const ENetAddress& newcomer = host.receivedAddress;
     const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
+    const auto owesAnswer = [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT; };
     const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == newcomer.host; };
     const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
     const bool isServerFull = std::ranges::all_of(peers, isTaken);
@@ -219,12 +220,12 @@ static void MakeRoomForNewcomer(ENetHost& host) {
 
     ENetPeer* oldest = nullptr;
     for (ENetPeer& peer : peers) {
-        const bool owesAnswer = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT;
-        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
-        if (!owesAnswer || !wouldHelp) continue;
+        if (!owesAnswer(peer)) continue;
         const bool isNewcomer = isNeighbour(peer) && peer.address.port == newcomer.port;
         if (isNewcomer) return; // he has a place already, and only asks again
-        if (!oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest)) oldest = &peer;
+        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
+        const bool isOlder = !oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest);
+        if (wouldHelp && isOlder) oldest = &peer;
     }
     if (oldest) enet_peer_reset(oldest);
 }

@@ -100,11 +100,11 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
 }
 
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
-    const bool wantsMoreThanHalf = quarters > 2;
+    const bool isMoreThanHalf = quarters > 2;
     std::optional<std::string> full; // bundles for small machines don't have it
-    if (wantsMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    if (isMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
 
-    if (full && quarters == 3) {
+    if (full && quarters == 3) { // no bundle has this size, so it is made from the full one
         Pixels pixels{width / 4 * 3, height / 4 * 3, kSizes, TakeThreeQuarters(*full, width, height)};
         AddHalves(pixels.bytes, pixels.width, pixels.height, kSizes);
         return pixels;

@@ -235,11 +235,13 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     screenWidth = newWidth;
     screenHeight = newHeight;
     hasWindow = withWindow;
-    isUnable = isVsync = isHeldBack = false;
+    isUnable = false;
+    isVsync = false;
+    isHeldBack = false;
     framesToSkip = 0;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
-    if (!hasWindow) return;
+    if (!hasWindow) return; // then it draws only for a picture to save
     if (!MakeContext())
         throw GameError(
             Texts::InSystemLanguage("Torvex needs a graphics driver with OpenGL ES 3, and none works here.",

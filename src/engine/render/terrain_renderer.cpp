@@ -280,10 +280,10 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// Draws a plain line all around, which closes the corners where strips run out. At a corner the way from its middle to
-// its edge is longer, so that it keeps its width there.
+// Draws a plain line all around, which closes the corners where strips run out.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     const size_t count = outline.size();
+    // The way from the middle of the line to its edge is longer at a corner, so that the line keeps its width there.
     const auto toEdge = [&](size_t i) {
         const Vec2 before = (outline[i] - outline[(i + count - 1) % count]).Unit();
         const Vec2 behind = (outline[(i + 1) % count] - outline[i]).Unit();
@@ -293,8 +293,8 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     for (size_t i = 0; i < count; ++i) {
         const size_t next = (i + 1) % count;
         const Vec2 from = outline[i], fromEdge = toEdge(i), to = outline[next], endEdge = toEdge(next);
-        mesh.Add(std::array<Corner, 4>{
-            {{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}}});
+        const Corner corners[] = {{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}};
+        mesh.Add(corners);
     }
 }
 
@@ -302,12 +302,15 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
 // when that is too short for it.
 std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
     const auto [start, end] = std::minmax({points.front().x, points.back().x});
-    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x});
-    if (end - start < right - left) return {};
+    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x}); // from its place
+    const bool isTooShort = end - start < right - left;
+    if (isTooShort) return {};
     const float x = std::clamp(at.x, start - left, end - right);
     for (size_t i = 1; i < points.size(); ++i) {
         const Vec2 from = points[i - 1], way = points[i] - from;
-        if (const float part = (x - from.x) / way.x; part >= 0 && part <= 1) return from + way * part;
+        const float part = (x - from.x) / way.x;
+        const bool isBetweenThem = part >= 0 && part <= 1;
+        if (isBetweenThem) return from + way * part;
     }
     return at;
 }
