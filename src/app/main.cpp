@@ -129,6 +129,7 @@ void EndSoon(int) {
     alarm(kLongest);
 }
 
+// Returns whether this is the program's connection to the X server.
 bool IsDisplay(int socket) {
     sockaddr_un server{};
     socklen_t size = sizeof server;

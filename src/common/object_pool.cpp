@@ -155,6 +155,7 @@ bool ObjectPool::GiveSlot(const Ref<SceneObject>& part) {
     return true;
 }
 
+// Most of what comes from the pool belongs to a room, and goes when the heroes leave it.
 void ObjectPool::DisableOnLevelExit() {
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool || !pool->disableOnLevelExit) continue;

@@ -85,6 +85,7 @@ float FromPlaced(AnimatorController::Property::Kind kind, float placed, float va
 }
 }
 
+// Follows a path such as "body/arm" from an object down. "." is the object itself.
 Ref<SceneObject> Animator::Run::FindPart(SceneObject& top, std::string_view path) {
     Ref<SceneObject> part = top;
     while (part && !path.empty()) {

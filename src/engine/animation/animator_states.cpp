@@ -36,6 +36,7 @@ Argument ArgumentOf(const Controller::Event& event) {
 }
 }
 
+// Parameters get the values that content gives them, and each layer its first state.
 void Animator::Run::ToStart() {
     parameters.clear();
     layers.clear();

@@ -206,6 +206,7 @@ void Sound::DropDevice() {
     nextLook = Time::Now();
 }
 
+// Comes at the end of each frame, when the game has said all that it wants to hear.
 void Sound::Update() {
     KeepDevice();
     float seconds = Time::UnscaledDelta();

@@ -6,6 +6,7 @@ namespace {
 constexpr int kFirstChunks = 8; // decoded at the start: enough for the longest frame
 }
 
+// Begins at a frame of the track. Only the first buffers are filled here, and the others in the frames that follow.
 void SoundStream::Open(ALuint source, int64_t frame) {
     source_ = source;
     ogg_.Seek(frame);
@@ -24,6 +25,7 @@ void SoundStream::Close() {
     source_ = 0;
 }
 
+// Takes back the buffers that have been heard, and fills some anew.
 void SoundStream::Refill() {
     ALint heard = 0;
     alGetSourcei(source_, AL_BUFFERS_PROCESSED, &heard);

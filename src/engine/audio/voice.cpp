@@ -108,6 +108,7 @@ ALuint LoadedEvent::Load(int variant) {
     return buffer;
 }
 
+// This is only a note: `Advance` begins at the end of the frame.
 void Voice::Start() {
     if (event_.lengths.empty()) return;
     if (!playing_) playing.push_back(shared_from_this());
@@ -141,6 +142,7 @@ void Voice::JoinIn(const SoundInstance& other) {
     joined_ = std::const_pointer_cast<Voice>(static_cast<const Voice&>(other).shared_from_this());
 }
 
+// Gives back what the voice plays through. If it still plays, it gets a new one in the next frame.
 void Voice::Silence() {
     if (!source_) return;
     alSourceStop(source_);
@@ -177,6 +179,7 @@ bool Voice::MakeSource() {
     return true;
 }
 
+// Prepares a long sound, which is decoded while it plays. Returns false when it is damaged.
 bool Voice::OpenStream() {
     LoadedEvent::Track& track = event_.tracks[size_t(variant_)];
     if (!stream_) stream_ = std::make_unique<SoundStream>(*track.ogg, event_.loop);
@@ -192,6 +195,7 @@ bool Voice::OpenStream() {
     return true;
 }
 
+// Prepares a short sound, which is in memory as a whole. Returns false when it can't be read.
 bool Voice::OpenSamples() {
     const ALuint buffer = event_.Load(variant_);
     int64_t start = FrameToStartFrom();

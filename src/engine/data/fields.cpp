@@ -82,6 +82,7 @@ void FieldTable::Copy(void* to, const void* from) const {
             field.type->copy(field.In(to), field.In(from));
 }
 
+// Writes the public fields as a record.
 void FieldTable::Write(const void* owner, std::string& json) const {
     json += '{';
     for (const Field& field : fields) {

@@ -110,6 +110,7 @@ bool NetworkService::Remove(int member, bool forGood) {
     return Ask(State::Room, State::Room, State::Room, message.bytes);
 }
 
+// Sends an event to the others in the room, or to its host alone.
 bool NetworkService::Raise(int code, std::string_view bytes, To to, bool reliable) {
     Lock lock(lock_);
     if (state_ != State::Room || bytes.size() > kLongestEvent) return false;
@@ -212,6 +213,7 @@ void NetworkService::Tell(const Call& call) {
     }
 }
 
+// Clears all that is known from the server.
 void NetworkService::Forget() {
     state_ = State::Away;
     wasInLobby_ = roomsKnown_ = false;

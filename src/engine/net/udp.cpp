@@ -39,6 +39,7 @@ struct DeleteHost {
 };
 using Host = std::unique_ptr<ENetHost, DeleteHost>;
 
+// Opens a socket that others can call at this address or, without one, a socket that only calls others.
 Host MakeHost(const ENetAddress* address, size_t peers, size_t longestMessage) {
     static const bool ready = enet_initialize() == 0;
     Host host(ready ? enet_host_create(address, peers, kChannels, 0, 0) : nullptr);

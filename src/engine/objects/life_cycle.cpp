@@ -437,6 +437,7 @@ void LifeCycle::RunDestructions() {
     doomedObjects.clear();
 }
 
+// Comes at the end of a frame, when no step of what was destroyed is running any more.
 void LifeCycle::FreeMemory() {
     if (objectGraves.empty() && componentGraves.empty()) return;
     for (StepList& list : lists) list.Purge();

@@ -327,6 +327,7 @@ Component& SceneObject::AddComponent(const ClassInfo& info) {
     return component;
 }
 
+// From now on the physics is told when the object has moved.
 void WatchMoves(SceneObject& object) {
     object.watchesMoves_ = true;
     // Lists it as moved at once, because the physics hasn't seen it anywhere yet. `Moved` notices a change only where

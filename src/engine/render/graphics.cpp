@@ -221,6 +221,7 @@ void graphics::Clear(Color color) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
+// Draws all that the painter has collected.
 void graphics::Submit(const Painter& painter) {
     if (painter.indices.empty()) return;
     UseVertices(painter.vertices.data());
@@ -243,6 +244,7 @@ std::vector<uint8_t> graphics::Read(RenderTexture& texture) {
     return pixels;
 }
 
+// Keeps lines sharp in a picture that is squeezed along one side, such as the frame of a low button.
 void graphics::SharpenSqueezed(Texture& texture) {
     constexpr GLenum kSetting = 0x84fe; // GL_TEXTURE_MAX_ANISOTROPY_EXT
     constexpr float kMostSqueezed = 16; // times

@@ -119,6 +119,7 @@ void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     isOpen_ = false;
 }
 
+// Returns the part of the picture, from 0 to 1, in which something was drawn.
 Rect Painter::UsedPart() const {
     if (vertices.empty()) return {};
     Vec2 min{1, 1}, max;

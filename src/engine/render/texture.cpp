@@ -66,6 +66,7 @@ unsigned Texture::Handle() {
     return handle_;
 }
 
+// Makes room on the graphics card for so many sizes, each half the one before.
 void Texture::Reserve(int levels) {
     glGenTextures(1, &handle_);
     glBindTexture(GL_TEXTURE_2D, handle_);
