@@ -620,6 +620,14 @@ void CheckMember(const Json& classes, const std::string& component, const std::s
     if (!isOperation && !isField) faults.push_back(Join(component, " has no '", member, "' among its ", list));
 }
 
+// Events call an operation such as "SoundTrigger.Play", or only tell a text.
+void CheckOperation(const std::string& operation, const Json& classes, std::vector<std::string>& faults) {
+    const size_t dot = operation.find('.');
+    const bool isOnlyText = dot == std::string::npos;
+    if (isOnlyText) return;
+    CheckMember(classes, operation.substr(0, dot), "operations", operation.substr(dot + 1), faults);
+}
+
 // Reports clips that set a field, or call an operation, which does not exist.
 void CheckClasses(const Controller& controller, const Json& classes, std::vector<std::string>& faults) {
     for (const Controller::Property& property : controller.properties) {
@@ -628,12 +636,7 @@ void CheckClasses(const Controller& controller, const Json& classes, std::vector
     }
     for (const Controller::Layer& layer : controller.layers)
         for (const Controller::State& state : layer.states)
-            for (const Controller::Event& event : state.events) {
-                const size_t dot = event.operation.find('.');
-                if (dot == std::string::npos) continue; // it only tells a text
-                const std::string component = event.operation.substr(0, dot);
-                CheckMember(classes, component, "operations", event.operation.substr(dot + 1), faults);
-            }
+            for (const Controller::Event& event : state.events) CheckOperation(event.operation, classes, faults);
 }
 }
 

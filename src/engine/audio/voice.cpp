@@ -108,7 +108,7 @@ ALuint LoadedEvent::Load(int variant) {
     return buffer;
 }
 
-// This is only a note: `Advance` begins at the end of the frame.
+// Only notes the start: `Advance` begins at the end of the frame.
 void Voice::Start() {
     if (event_.lengths.empty()) return;
     if (!playing_) playing.push_back(shared_from_this());

@@ -140,8 +140,8 @@ bool Bundles::Open(const std::string& path) {
     }
     bundle->hasLostObjects = false;
     std::lock_guard lock(mutex);
-    std::erase_if(bundles,
-                  [&](const auto& open) { return open->path == path; }); // it moves to the end, where the search begins
+    // One that was open already moves to the end, where the search begins.
+    std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
     bundles.push_back(bundle);
     ++timesOpened;
     return true;

@@ -21,7 +21,7 @@ std::vector<uint32_t>& FreeSlots() {
 uint32_t firstUnused = 1;
 }
 
-// Slots are used again: the tables of all things have no room for each one that ever lived.
+// Returns a slot that nobody lives in. Those of things that are gone come first, because their number is limited.
 static uint32_t TakeSlot() {
     std::vector<uint32_t>& free = FreeSlots();
     if (!free.empty()) {
