@@ -31,6 +31,15 @@ Vec2 ToEdge(const std::vector<Vec3>& line, size_t i, float width) {
 }
 }
 
+// Each point of the line has two corners, one on each edge. Those of two neighbours are joined by two triangles.
+static void JoinCorners(const Painter::Mesh& mesh) {
+    constexpr uint32_t kTriangles[] = {0, 1, 3, 0, 3, 2};
+    for (size_t i = 0; i < mesh.indices.size(); ++i) {
+        const uint32_t firstCorner = mesh.first + uint32_t(i / 6) * 2;
+        mesh.indices[i] = firstCorner + kTriangles[i % 6];
+    }
+}
+
 void LineRenderer::Draw(Painter& painter) {
     if (points.size() < 2) return;
     Texture* texture = sprite ? sprite->GetTexture() : &Band();
@@ -41,7 +50,6 @@ void LineRenderer::Draw(Painter& painter) {
     const Placement& placement = Object().World();
     for (Vec3 point : points) line.push_back(inWorld ? point : placement.ToWorld(point));
 
-    // Each point has a corner on both sides of the line, and each stretch between two points is two triangles.
     const size_t stretches = line.size() - 1;
     const Painter::Mesh mesh = painter.Add(line.size() * 2, stretches * 6);
     const Rect uv = sprite ? sprite->uv : Rect{0, 0, 1, 1};
@@ -53,9 +61,5 @@ void LineRenderer::Draw(Painter& painter) {
         mesh.vertices[i * 2] = {line[i] + toEdge, {u, uv.y}, colors.color, colors.glow};
         mesh.vertices[i * 2 + 1] = {line[i] - toEdge, {u, uv.y + uv.height}, colors.color, colors.glow};
     }
-    constexpr uint32_t kTriangles[] = {0, 1, 3, 0, 3, 2}; // corners, from the first of the stretch on
-    for (size_t i = 0; i < mesh.indices.size(); ++i) {
-        const size_t stretch = i / 6;
-        mesh.indices[i] = mesh.first + uint32_t(stretch * 2) + kTriangles[i % 6];
-    }
+    JoinCorners(mesh);
 }
