@@ -82,8 +82,9 @@ void Check(const Settings& settings) {
     const bool isOnline = settings.host || settings.join;
     const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
                                  settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
+    constexpr int kLastBook = kEpilogue + 1; // options count comics and pages from 1
     const int book = isBoss ? DamageInfo::BookOfBoss(settings.boss) + 1 : settings.book;
-    const int pages = book == kEpilogue + 1 ? 1 : kMainBossPage + 1;
+    const int lastPage = book == kLastBook ? 1 : kMainBossPage + 1;
     const std::optional<GameData::GameMode> mode = settings.mode;
     const bool isSingleComic = mode && GameData::IsSingleComicMode(*mode);
     const struct {
@@ -107,9 +108,9 @@ void Check(const Settings& settings) {
         {isRoom && settings.saveAfter, "--save-after doesn't go with --room: a single room isn't saved."},
         {isPractice && (settings.pages || settings.interruptions),
          "No page follows a practice room: leave out --pages and --interrupt."},
-        {settings.book > kEpilogue + 1, Join("There are only ", kEpilogue + 1, " comics.")},
-        {settings.page > pages, Join("That comic ends with page ", pages, ".")},
-        {isSingleComic && book == kEpilogue + 1, Join(settings.modeName, " has no epilogue.")},
+        {settings.book > kLastBook, Join("There are only ", kLastBook, " comics.")},
+        {settings.page > lastPage, Join("That comic ends with page ", lastPage, ".")},
+        {isSingleComic && book == kLastBook, Join(settings.modeName, " has no epilogue.")},
         {isSingleComic && isOnline, Join(settings.modeName, " isn't played online.")},
         {mode && settings.isForTwo && !GameData::IsModeAvailableInCoOp(*mode),
          Join(settings.modeName, " is for one hero.")},

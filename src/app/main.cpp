@@ -44,12 +44,15 @@ int DescribeClasses(const std::string& path) {
     return ReadFile(path) == classes || WriteFile(path, classes) ? 0 : 1;
 }
 
+// The place is an address with a port, or only a port, or nothing.
 int RunServer(const std::string& place) {
     if (place.empty()) return RunRoomServer();
-    const auto [address, port] = Network::ReadPlace(place.find(':') == place.npos ? ":" + place : place);
+    const bool isOnlyPort = place.find(':') == place.npos;
+    const auto [address, port] = Network::ReadPlace(isOnlyPort ? ":" + place : place);
     return RunRoomServer(port, address);
 }
 
+// Returns whether there is a screen on which somebody can see the game.
 bool HasDisplay() {
     // Without this folder the search for a display ends in a complaint, and with a wrong one that for a sound server.
     const bool hasFolder = std::getenv("XDG_RUNTIME_DIR");
@@ -112,7 +115,8 @@ struct FirstError {
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kMostLate{200};
-    if ((!settings.host && !settings.join) || !settings.IsMeasured()) return;
+    const bool isOnline = settings.host || settings.join;
+    if (!isOnline || !settings.IsMeasured()) return; // then nobody waits, or the screen sets the pace
     static Clock::time_point next = Clock::now();
     const std::chrono::microseconds frame(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
     next = std::max(next + frame, Clock::now() - kMostLate);
@@ -125,6 +129,7 @@ void EndSoon(int) {
     alarm(kLongest);
 }
 
+// Returns whether this is the program's connection to the X server.
 bool IsDisplay(int socket) {
     sockaddr_un server{};
     socklen_t size = sizeof server;
@@ -156,48 +161,56 @@ void WatchDisplay() {
     }
 }
 
-// Lets the game play itself. A script may go with it, to take pictures.
-void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
-    SelfPlayer player({.pages = settings.pages,
-                       .book = std::max(1, settings.book),
-                       .page = settings.page,
-                       .isMortal = settings.mortal,
-                       .isHasty = settings.hasty,
-                       .staysInRoom = !settings.room.empty() && !settings.pages,
-                       .saveAfter = settings.saveAfter,
-                       .isForTwo = settings.isForTwo,
-                       .mode = settings.mode,
-                       .interruptions = settings.interruptions,
-                       .isOnline = settings.PlaysTogether(),
-                       .awaitsFriend = settings.host,
-                       .kickAfter = settings.kickAfter,
-                       .boss = settings.PlaysTogether() ? settings.boss : DamageSource::NotSet});
-    Engine::Run(
-        [&] {
-            KeepPace(settings);
-            script.Play(Time::Now());
-            player.Play();
-            if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
-            return !player.IsOver() && (!settings.frames || Time::Frame() < settings.frames);
-        },
-        frameTime);
-    if (!player.IsOver()) Log("Closed", player.Describe());
-    if (player.Failure().empty()) return;
+SelfPlayOptions SelfPlayOptionsFrom(const Settings& settings) {
+    return {.pages = settings.pages,
+            .book = std::max(1, settings.book),
+            .page = settings.page,
+            .isMortal = settings.mortal,
+            .isHasty = settings.hasty,
+            .staysInRoom = !settings.room.empty() && !settings.pages,
+            .saveAfter = settings.saveAfter,
+            .isForTwo = settings.isForTwo,
+            .mode = settings.mode,
+            .interruptions = settings.interruptions,
+            .isOnline = settings.PlaysTogether(),
+            .awaitsFriend = settings.host,
+            .kickAfter = settings.kickAfter,
+            .boss = settings.PlaysTogether() ? settings.boss : DamageSource::NotSet};
+}
+
+// Ends the program with a picture of where the game got stuck, and says how that is repeated.
+[[noreturn]] void FailToPlayItself(const Settings& settings, const std::string& reason) {
     std::string picture = settings.picture;
     if (picture.empty())
         picture = std::filesystem::temp_directory_path() / Join("torvex_self_play_", settings.seed, ".png");
     Engine::SavePicture(picture);
     throw GameError(Join("The game failed to play itself with --seed ", settings.seed, " in frame ", Time::Frame(),
-                         ": ", player.Failure(), "\n  picture: ", picture));
+                         ": ", reason, "\n  picture: ", picture));
 }
 
+// Lets the game play itself. A script may go with it, to take pictures.
+void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
+    SelfPlayer player(SelfPlayOptionsFrom(settings));
+    const auto goesOn = [&] {
+        KeepPace(settings);
+        script.Play(Time::Now());
+        player.Play();
+        if (!error.text.empty()) player.Fail("an error was logged: " + error.text);
+        const bool isTimeOver = settings.frames && Time::Frame() >= settings.frames;
+        return !player.IsOver() && !isTimeOver;
+    };
+    Engine::Run(goesOn, frameTime);
+    if (!player.IsOver()) Log("Closed", player.Describe());
+    if (!player.Failure().empty()) FailToPlayItself(settings, player.Failure());
+}
+
+// Opens a room without the way through the title, which usually gets ready what a room needs.
 void BeginIn(const std::string& room) {
-    // The game opens the bundles of its worlds on the way there, which is left out here.
     if (!Bundles::Has("scene", room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
     if (!Bundles::Has("scene", room)) throw NoSuch("room", room, Bundles::Names("scene"));
     Scenes::Load(room);
-    // No title was there to read the pictures behind. Whatever is seen before they are ready is read at once, or the
-    // room and the HUD would come in piece by piece.
+    // Whatever is seen before its picture is ready is read at once, or the room and the HUD would come in piece by
+    // piece.
     for (const char* shared : {"core", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
     Atlases::SetPatient(true);
 }
@@ -209,8 +222,8 @@ PlayScript ReadScript(const std::string& path) {
     return PlayScript(*text, path);
 }
 
+// Opens the room that was asked for, or else the title.
 void OpenFirstScene(const Settings& settings) {
-    Tutorial::isLeftOut = settings.book || settings.HasBoss() || !settings.room.empty();
     constexpr int kTitle = 0;
     if (!settings.room.empty())
         BeginIn(settings.room);
@@ -230,14 +243,15 @@ void PlayFrames(const Settings& settings, PlayScript& script, bool window, float
     int frames = settings.frames;
     const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
     if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
-    const bool endsWithScript = settings.IsMeasured() && !window;
+    const bool endsWithScript = !frames && settings.IsMeasured() && !window;
     const auto goesOn = [&] {
         KeepPace(settings);
         ExpectCoreContent();
-        // The script is asked first, so that there is a frame in which its last line takes effect.
-        const bool isOver = frames ? Time::Frame() >= frames : endsWithScript && script.IsOver();
+        const bool isTimeOver = frames && Time::Frame() >= frames;
+        // The script is asked before it plays, so that there is a frame in which its last line takes effect.
+        const bool isScriptOver = endsWithScript && script.IsOver();
         script.Play(Time::Now());
-        return !isOver;
+        return !isTimeOver && !isScriptOver;
     };
     Engine::Run(goesOn, frameTime);
 }
@@ -260,12 +274,13 @@ void Play(const Settings& settings, bool window) {
         throw GameError(Join("The picture ", settings.picture, " wasn't saved."));
 }
 
-// What other parts of the game ask for by themselves.
+// Tells other parts of the game what they ask for by themselves.
 void PassOn(const Settings& settings) {
     if (!settings.server.empty()) Network::SetServer(settings.server);
     LobbiesListPanel::bringsRoomServer = settings.server.empty();
     if (settings.host) LobbiesListPanel::sessionHandle = "host";
     if (settings.join) LobbiesListPanel::sessionHandle = "join";
+    Tutorial::isLeftOut = settings.book || settings.HasBoss() || !settings.room.empty();
     BuildVersion::runsInEditor = settings.developer;
     SpiderPaths::showsDebugLines = settings.spiderPaths;
 }

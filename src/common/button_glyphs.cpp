@@ -77,18 +77,20 @@ const Sheet& SheetOf(const InputPlayer& player) {
     return kXbox;
 }
 
+const Sheet& SheetFor(ControllerType device, const InputPlayer& player) {
+    if (device == ControllerType::Joystick) return SheetOf(player);
+    return device == ControllerType::Custom ? kTouch : kKeyboard;
+}
+
 // Returns the picture of one button, or nothing.
 std::string Picture(ControllerType device, std::string_view element, const InputPlayer& player) {
-    const Sheet& sheet = device == ControllerType::Joystick ? SheetOf(player)
-                         : device == ControllerType::Custom ? kTouch
-                                                            : kKeyboard;
+    const Sheet& sheet = SheetFor(device, player);
     if (element == "AimY") element = "AimX"; // one picture for a whole stick
     if (element == "Right Stick Y") element = "Right Stick X";
     if (element == "Left Stick Y") element = "Left Stick X";
-    auto found = std::ranges::find(sheet.pictures, element);
-    return element.empty() || found == sheet.pictures.end()
-               ? ""
-               : InlineSprite(sheet, size_t(found - sheet.pictures.begin()));
+    const auto found = std::ranges::find(sheet.pictures, element);
+    const bool hasPicture = !element.empty() && found != sheet.pictures.end();
+    return hasPicture ? InlineSprite(sheet, size_t(found - sheet.pictures.begin())) : "";
 }
 
 // Shows what is printed on the key, wherever it lies. Keyboards for other scripts have the usual letters as well.
@@ -150,17 +152,20 @@ private:
     const InputKind device;
 };
 
+size_t BeforeBlanks(const std::string& text, size_t at) {
+    while (at > 0 && text[at - 1] == ' ') --at;
+    return at;
+}
+
 // Leaves out a button, with the "/" that stood between it and another one. Returns the place where the text goes on.
 size_t LeaveOut(std::string& text, size_t from, size_t to) {
-    auto blanksBefore = [&](size_t at) {
-        while (at > 0 && text[at - 1] == ' ') --at;
-        return at;
-    };
-    size_t before = blanksBefore(from), after = text.find_first_not_of(' ', to);
-    if (before > 0 && text[before - 1] == '/')
-        from = blanksBefore(before - 1);
-    else if (after != std::string::npos && text[after] == '/')
-        to = std::min(text.find_first_not_of(' ', after + 1), text.size());
+    const size_t before = BeforeBlanks(text, from), behind = text.find_first_not_of(' ', to);
+    const bool isSlashBefore = before > 0 && text[before - 1] == '/';
+    const bool isSlashBehind = behind != std::string::npos && text[behind] == '/';
+    if (isSlashBefore)
+        from = BeforeBlanks(text, before - 1);
+    else if (isSlashBehind)
+        to = std::min(text.find_first_not_of(' ', behind + 1), text.size());
     text.erase(from, to - from);
     return from;
 }
@@ -207,11 +212,13 @@ COMPONENT(ActionGlyphs)
 }
 
 InputKind DeviceOf(const InputPlayer& player) {
-    Ref<Controller> last = player.LastActive();
+    const Ref<Controller> last = player.LastActive();
     if (!last) return Input::LastKind();
-    return last->type == ControllerType::Joystick ? InputKind::Pad
-           : last->type == ControllerType::Custom ? InputKind::Touch
-                                                  : InputKind::KeyboardAndMouse;
+    switch (last->type) {
+    case ControllerType::Joystick: return InputKind::Pad;
+    case ControllerType::Custom: return InputKind::Touch;
+    default: return InputKind::KeyboardAndMouse;
+    }
 }
 
 std::string ElementGlyph(ControllerType device, const ElementMap& map, const InputPlayer& player) {

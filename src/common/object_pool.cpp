@@ -40,9 +40,14 @@ void Restart(ParticleSystem& particles) {
 }
 
 Ref<ObjectPool> ObjectPool::Get() {
-    if (s_instance || !CommonElementsLoader::wasPersistentElementsLoadingFinished) return s_instance;
-    for (const Ref<ObjectPool>& pool : FindAll<ObjectPool>())
-        if (pool->IsEnabled()) return s_instance = pool;
+    const bool areManagersLoaded = CommonElementsLoader::wasPersistentElementsLoadingFinished;
+    if (s_instance || !areManagersLoaded) return s_instance;
+    for (const Ref<ObjectPool>& pool : FindAll<ObjectPool>()) {
+        const bool isBeingCleanedUp = !pool->IsEnabled();
+        if (isBeingCleanedUp) continue;
+        s_instance = pool;
+        return pool;
+    }
     return nullptr;
 }
 
@@ -150,6 +155,7 @@ bool ObjectPool::GiveSlot(const Ref<SceneObject>& part) {
     return true;
 }
 
+// Most of what comes from the pool belongs to a room, and goes when the heroes leave it.
 void ObjectPool::DisableOnLevelExit() {
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool || !pool->disableOnLevelExit) continue;
@@ -169,21 +175,23 @@ void ObjectPool::CleanUp() {
     }
 }
 
-// The next pool is there before this one is gone, so nobody may get at this one any more.
+// Destroys the pool with all that is in it, a part in each frame. The next pool is there before this one is gone, so
+// nobody may get at this one any more.
 Routine ObjectPool::CleanUpCoroutine() {
     SetEnabled(false);
     if (s_instance == this) s_instance = nullptr;
-    int left = kDestroyedInAFrame;
+    int destroyed = 0; // in this frame
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool) continue;
         std::vector<Ref<SceneObject>> rest = pool->container->Children();
-        rest.insert(rest.end(), pool->objects.begin(), pool->objects.end());
+        rest.insert(rest.end(), pool->objects.begin(), pool->objects.end()); // some are with their users
         for (const Ref<SceneObject>& instance : rest) {
             if (!instance) continue;
             Destroy(instance);
-            if (--left > 0) continue;
+            ++destroyed;
+            if (destroyed < kDestroyedInAFrame) continue;
             co_await NextFrame();
-            left = kDestroyedInAFrame;
+            destroyed = 0;
         }
     }
     Destroy(Object());

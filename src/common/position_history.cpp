@@ -9,15 +9,19 @@ void PositionHistory::ClearHistory() {
 }
 
 void PositionHistory::Update() {
-    for (updateTimer -= Time::Delta(); updateTimer < 0; updateTimer += step) {
+    updateTimer -= Time::Delta();
+    while (updateTimer < 0) {
+        updateTimer += step;
         positionHistory.push_back(target ? target->Position() : Position());
         if (int(positionHistory.size()) > historyCount) positionHistory.erase(positionHistory.begin());
     }
 }
 
+// Returns the oldest position that is known when asked for an earlier one.
 Vec3 PositionHistory::GetPosition(float secondsAgo) {
     if (positionHistory.empty()) ClearHistory();
-    size_t back = size_t(std::max(Round(secondsAgo / step), 0));
-    return back < positionHistory.size() ? positionHistory[positionHistory.size() - 1 - back] : positionHistory[0];
+    const size_t last = positionHistory.size() - 1;
+    const size_t stepsBack = size_t(std::max(Round(secondsAgo / step), 0));
+    return positionHistory[last - std::min(stepsBack, last)];
 }
 COMPONENT(PositionHistory)

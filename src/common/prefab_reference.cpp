@@ -23,9 +23,11 @@ void PoolDrop(PrefabReference::PrefabPoolIndexPair& pair, int drops, int takings
 }
 
 Ref<PrefabReference> PrefabReference::GetInstance() {
-    if (!instance)
-        for (const Ref<PrefabReference>& found : FindAll<PrefabReference>(Inactive::Include))
-            if (!As<WorldPrefabReference>(found.Get())) instance = found;
+    if (instance) return instance;
+    for (const Ref<PrefabReference>& found : FindAll<PrefabReference>(Inactive::Include)) {
+        const bool isOfOneWorld = As<WorldPrefabReference>(found.Get());
+        if (!isOfOneWorld) instance = found;
+    }
     return instance;
 }
 

@@ -6,6 +6,7 @@
 #include <charconv>
 
 namespace {
+// Blanks around the number don't matter.
 float ParseFloat(std::string_view text) {
     size_t first = text.find_first_not_of(' '), last = text.find_last_not_of(' ');
     std::string_view number = first == std::string_view::npos ? "" : text.substr(first, last - first + 1);
@@ -19,11 +20,12 @@ float ParseFloat(std::string_view text) {
 
 std::vector<std::string> CommonTools::Split(std::string_view text, char mark) {
     std::vector<std::string> parts{""};
-    for (char c : text)
+    for (char c : text) {
         if (c == mark)
             parts.emplace_back();
         else
             parts.back() += c;
+    }
     return parts;
 }
 
@@ -32,6 +34,7 @@ void CommonTools::ReplaceAll(std::string& text, std::string_view what, std::stri
         text.replace(at, what.size(), with);
 }
 
+// Returns a time such as "12:05" or, with tenths of seconds, "12:05.7".
 std::string CommonTools::GetTimeStringFromFloat(float timeSeconds, bool withDeciSecs) {
     int minutes = int(std::floor(timeSeconds / 60));
     float rest = timeSeconds - float(minutes * 60);

@@ -29,11 +29,15 @@ void ForEachComponent(const std::function<void(Component&)>& call) {
         if (component) Guard(component.Get(), "an application event", [&] { call(*component); });
 }
 
+// Asks every component, also when one has refused already.
 void QuitIfAllAgree() {
-    if (!std::exchange(quitAsked, false)) return;
-    bool agreed = true;
-    ForEachComponent([&](Component& component) { agreed = component.QuitRequested() && agreed; });
-    if (!agreed) return;
+    if (!quitAsked) return;
+    quitAsked = false;
+    bool doAllAgree = true;
+    ForEachComponent([&](Component& component) {
+        if (!component.QuitRequested()) doAllAgree = false;
+    });
+    if (!doAllAgree) return;
     isQuitting = true;
     ForEachComponent([](Component& component) { component.Quitting(); });
 }
@@ -71,7 +75,7 @@ void Engine::Stop() {
 }
 
 void Engine::Frame(float seconds) {
-    int steps = Time::BeginFrame(seconds);
+    const int fixedSteps = Time::BeginFrame(seconds);
     Input::BeginFrame();
     Network::Deliver();
     // Without a window a run must repeat exactly, however busy the machine is.
@@ -79,12 +83,14 @@ void Engine::Frame(float seconds) {
         Workers::Deliver();
     else
         Workers::Finish();
-    for (int i = 0; i < steps; ++i) {
+
+    for (int i = 0; i < fixedSteps; ++i) {
         LifeCycle::RunStarts();
         LifeCycle::RunPass(ClassInfo::kFixedUpdate);
         Physics::Step(Time::FixedDelta());
         Routines::Resume(Wait::FixedStep);
     }
+
     Scenes::PlaceFinishedLoads();
     LifeCycle::RunStarts();
     LifeCycle::RunPass(ClassInfo::kUpdate);
@@ -98,10 +104,12 @@ void Engine::Frame(float seconds) {
         LifeCycle::RunStarts();
         LifeCycle::RunDestructions();
     }
+
     Animators::ShowNew();
     Sound::Update();
     Renderer::Draw();
     Routines::Resume(Wait::EndOfFrame);
+
     LifeCycle::RunDestructions();
     Scenes::UnloadAndLoadAsAsked();
     QuitIfAllAgree();
@@ -110,9 +118,11 @@ void Engine::Frame(float seconds) {
 
 void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
-    for (auto last = Clock::now(); !isQuitting && goesOn();) {
-        auto now = Clock::now();
-        float passed = std::chrono::duration<float>(now - std::exchange(last, now)).count();
+    auto last = Clock::now();
+    while (!isQuitting && goesOn()) {
+        const auto now = Clock::now();
+        const float passed = std::chrono::duration<float>(now - last).count();
+        last = now;
         Frame(frameTime > 0 ? frameTime : passed);
     }
 }

@@ -3,12 +3,13 @@
 namespace {
 uint64_t state = 0x9E3779B97F4A7C15;
 
-uint32_t Next() { // PCG, XSH-RR
-    uint64_t old = state;
+// Returns the next 32 random bits. The method is known as PCG, XSH-RR.
+uint32_t Next() {
+    const uint64_t old = state;
     state = old * 6364136223846793005u + 1442695040888963407u;
-    auto mixed = static_cast<uint32_t>(((old >> 18) ^ old) >> 27);
-    auto turn = static_cast<uint32_t>(old >> 59);
-    return (mixed >> turn) | (mixed << (-turn & 31));
+    const auto mixed = static_cast<uint32_t>(((old >> 18) ^ old) >> 27);
+    const auto turn = static_cast<uint32_t>(old >> 59);
+    return (mixed >> turn) | (mixed << (-turn & 31)); // turned to the right by so many bits
 }
 }
 

@@ -43,16 +43,17 @@ void SetFixedDelta(float seconds) {
     clocks.fixedDelta = std::max(seconds, 1e-4f);
 }
 
+// Moves the clocks on. Returns how many fixed steps this frame has: none during a pause.
 int BeginFrame(float seconds) {
     ++clocks.frame;
     clocks.unscaledDelta = std::clamp(seconds, 0.f, kLongestFrame);
     clocks.delta = clocks.unscaledDelta * clocks.scale;
     clocks.now += clocks.unscaledDelta;
     clocks.gameNow += clocks.delta;
-    if (clocks.delta == 0) return 0;
+    if (IsPaused()) return 0;
     // Rounding to the nearest count keeps one step a frame when both have nearly the same length.
     clocks.carried += clocks.delta;
-    int steps = std::max(0, Round(clocks.carried / clocks.fixedDelta));
+    const int steps = std::max(0, Round(clocks.carried / clocks.fixedDelta));
     clocks.carried -= float(steps) * clocks.fixedDelta;
     return steps;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class Camera;
 class RenderTexture;
 
 // Makes the camera on this object draw the main camera's view into a texture. The texture has the screen's size, or
@@ -13,4 +14,7 @@ public:
 
     void LateUpdate() override;
     void Destroyed() override;
+
+private:
+    void FitToScreen(Camera& camera);
 };

@@ -20,6 +20,7 @@ struct Known {
     std::map<std::string, const Controller*, std::less<>> byName;
 } controllers;
 
+// Makes a controller of what content says, and keeps it for good. Its faults are logged.
 const Controller* Keep(const Json& document, std::string_view name) {
     std::vector<std::string> faults;
     auto controller = std::make_unique<Controller>(document, faults);
@@ -124,6 +125,7 @@ void Animator::Advance(float seconds) {
         if (self && self->Object().IsActive()) run->Tell(*event);
 }
 
+// A trigger can be set like a switch, too.
 void Animator::SetBool(AnimatorName parameter, bool value) {
     Running().ChangeParameter(parameter, [&](Run::Parameter& found, AnimatorParameter::Kind kind) {
         if (kind == AnimatorParameter::Kind::Trigger)

@@ -31,14 +31,16 @@ float ReadNumber(const Field& field, const Component& component, int index) {
     return Json::parse(text).get<float>();
 }
 
+// Sets one number of a field. A switch is on from one half on, and a field that holds whole numbers gets the nearest.
 void WriteNumber(const Field& field, Component& component, int index, float number) {
     const ValueType& type = *field.type;
     void* value = field.In(&component);
+    const bool takesFractions = type.exact == typeid(double) || type.kind == ValueType::Kind::Rotation;
     if (IsFloats(type))
         static_cast<float*>(value)[index] = number;
     else if (type.kind == ValueType::Kind::Bool)
         *static_cast<bool*>(value) = number >= 0.5f;
-    else if (type.exact == typeid(double) || type.kind == ValueType::Kind::Rotation)
+    else if (takesFractions)
         type.read(value, Json(number), &noLinks);
     else
         type.read(value, Json(Round(number)), &noLinks);
@@ -58,6 +60,16 @@ Ref<Component> FindComponent(const SceneObject& object, const AnimatorController
     return {};
 }
 
+// A switch comes as a number, too, which in a fade lies between off and on.
+bool IsOn(float value) {
+    return value >= 0.5f;
+}
+
+bool IsInComponent(AnimatorController::Property::Kind kind) {
+    using Kind = AnimatorController::Property::Kind;
+    return kind == Kind::Enabled || kind == Kind::Number || kind == Kind::Value;
+}
+
 // Clips count places and turns from how content has placed the part, and sizes as so many times its own.
 float FromPlaced(AnimatorController::Property::Kind kind, float placed, float value) {
     using Kind = AnimatorController::Property::Kind;
@@ -73,6 +85,7 @@ float FromPlaced(AnimatorController::Property::Kind kind, float placed, float va
 }
 }
 
+// Follows a path such as "body/arm" from an object down. "." is the object itself.
 Ref<SceneObject> Animator::Run::FindPart(SceneObject& top, std::string_view path) {
     Ref<SceneObject> part = top;
     while (part && !path.empty()) {
@@ -114,21 +127,28 @@ void Animator::Run::FindIfMissing(size_t index) {
     if (const std::optional<float> now = Find(index)) owner.placed[index] = *now;
 }
 
-// Finds the part, component and field of a property. Returns the value that it has now, or nothing without them.
-std::optional<float> Animator::Run::Find(size_t index) {
-    const Property& property = controller->properties[index];
-    Moved& found = moved[index];
-    found = {};
+// Returns where a property is now. The result has no object when the part, the component or the field is missing.
+Animator::Run::Moved Animator::Run::Locate(const Property& property) const {
+    Moved found;
     const Ref<SceneObject> object = FindPart(owner.Object(), property.part);
     if (!object) return {};
-    const bool isInComponent = property.kind >= PropertyKind::Enabled;
-    if (isInComponent) {
+    if (IsInComponent(property.kind)) {
         found.component = FindComponent(*object, property);
         if (!found.component) return {};
         found.field = found.component->Class().Fields().Find(property.field);
-        if (!found.field && property.kind != PropertyKind::Enabled) return {};
+        const bool needsField = property.kind != PropertyKind::Enabled;
+        if (!found.field && needsField) return {};
     }
     found.object = object;
+    return found;
+}
+
+// Finds what a property moves. Returns the value that it has now, or nothing when it is missing or can't be read.
+std::optional<float> Animator::Run::Find(size_t index) {
+    const Property& property = controller->properties[index];
+    Moved& found = moved[index];
+    found = Locate(property);
+    if (!found.object) return {};
     try {
         if (property.kind != PropertyKind::Value) return Read(property, found);
         found.field->type->write(found.field->In(found.component.Get()), found.placedText);
@@ -162,9 +182,13 @@ float Animator::Run::Read(const Property& property, const Moved& part) {
 void Animator::Run::Write(size_t index, float value) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
+    if (IsInComponent(property.kind)) {
+        const bool wasDestroyed = !part.component;
+        if (!wasDestroyed) WriteInComponent(property, part, value);
+        return;
+    }
     SceneObject& object = *part.object;
     const Vec3 position = object.LocalPosition(), scale = object.LocalScale();
-    const bool isOn = value >= 0.5f;
     switch (property.kind) {
     case PropertyKind::MoveX: return object.SetLocalPosition({value, position.y, position.z});
     case PropertyKind::MoveY: return object.SetLocalPosition({position.x, value, position.z});
@@ -172,12 +196,13 @@ void Animator::Run::Write(size_t index, float value) {
     case PropertyKind::Turn: return object.SetLocalRotation(Rotation(value));
     case PropertyKind::ScaleX: return object.SetLocalScale({value, scale.y, scale.z});
     case PropertyKind::ScaleY: return object.SetLocalScale({scale.x, value, scale.z});
-    case PropertyKind::Show: return object.SetActive(isOn);
-    default: break;
+    default: return object.SetActive(IsOn(value));
     }
-    if (!part.component) return; // it was destroyed since
+}
+
+void Animator::Run::WriteInComponent(const Property& property, Moved& part, float value) const {
     switch (property.kind) {
-    case PropertyKind::Enabled: return part.component->SetEnabled(isOn);
+    case PropertyKind::Enabled: return part.component->SetEnabled(IsOn(value));
     case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
     default: return ShowValue(part, int(value));
     }

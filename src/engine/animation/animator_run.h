@@ -114,11 +114,13 @@ private:
     void CallOperation(const Controller::Event& event) const;
 
     static Ref<SceneObject> FindPart(SceneObject& top, std::string_view path);
+    Moved Locate(const Property& property) const;
     std::optional<float> Find(size_t index);
     void FindIfMissing(size_t index);
     static float Read(const Property& property, const Moved& part);
     void ShowValue(Moved& part, int value) const;
     void Write(size_t index, float value);
+    void WriteInComponent(const Property& property, Moved& part, float value) const;
     void Restore(size_t index);
     void BlendLayer(const LayerRun& layer);
     void AddToLayer(const Playing& playing, float weight);

@@ -36,6 +36,7 @@ Argument ArgumentOf(const Controller::Event& event) {
 }
 }
 
+// Parameters get the values that content gives them, and each layer its first state.
 void Animator::Run::ToStart() {
     parameters.clear();
     layers.clear();
@@ -65,19 +66,23 @@ void Animator::Run::ReportMissingParameter(AnimatorName name) const {
                  "write NEEDS(\"parameters: ", name.text, "?\") in the class that sets it");
 }
 
+// Returns null for an unknown one. Without a name it is the state that plays.
 const Controller::State* Animator::Run::FindState(AnimatorName name, int layer) const {
     if (!Layer(layer)) return nullptr;
-    if (!name.hash) return layers[size_t(layer)].current.state;
+    const bool isNamed = name.hash != 0;
+    if (!isNamed) return layers[size_t(layer)].current.state;
     for (const Controller::State& state : controller->layers[size_t(layer)].states)
         if (state.hash == name.hash) return &state;
     return nullptr;
 }
 
+// Finds a state that code asks for by name. When the animator doesn't have it, the log tells so once.
 const Controller::State* Animator::Run::Expect(AnimatorName name, int layer) const {
-    const Controller::State* state = FindState(name, layer);
-    if (state || std::find(missing_.begin(), missing_.end(), name.hash) != missing_.end()) return state;
+    if (const Controller::State* state = FindState(name, layer)) return state;
+    const bool isReported = std::ranges::find(missing_, name.hash) != missing_.end();
+    if (isReported) return nullptr;
     missing_.push_back(name.hash);
-    std::string text =
+    const std::string text =
         Join("the animator '", controller ? controller->name : "", "' has no state '", name.text, "' on layer ", layer);
     if (FirstTime(text)) LogWarning(text, owner.HasObject() ? ": " + owner.Object().Path() : "");
     return nullptr;

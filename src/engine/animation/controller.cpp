@@ -111,11 +111,12 @@ void Curve::AddRest(float from, float value) {
     pieces_.push_back({from, 0, value, 0, 0, 0});
 }
 
+// Returns the value when so much of the clip has passed, 0 to 1.
 float Curve::At(float part) const {
     size_t i = pieces_.size() - 1;
     while (i > 0 && pieces_[i].from > part) --i;
     const Piece& piece = pieces_[i];
-    float u = (part - piece.from) * piece.perLength;
+    const float u = (part - piece.from) * piece.perLength; // how much of the piece has passed
     return piece.constant + u * (piece.linear + u * (piece.square + u * piece.cubic));
 }
 
@@ -589,15 +590,17 @@ private:
     std::set<std::string> layerParts_; // which the layer moves; all when there are none
 };
 
-// Lays one document over another.
+// Lays one document over another. Where it says null, the entry below goes.
 void Cover(Json& under, const Json& over) {
-    for (const auto& [key, value] : over.items())
-        if (value.is_null() && under.contains(key))
+    for (const auto& [key, value] : over.items()) {
+        const bool isBelow = under.contains(key);
+        if (value.is_null() && isBelow)
             under.erase(key);
-        else if (value.is_object() && under.contains(key) && under[key].is_object())
+        else if (value.is_object() && isBelow && under[key].is_object())
             Cover(under[key], value);
         else
             under[key] = value;
+    }
 }
 
 // `list` says what the member is: one of the "fields" or of the "operations".
@@ -617,6 +620,14 @@ void CheckMember(const Json& classes, const std::string& component, const std::s
     if (!isOperation && !isField) faults.push_back(Join(component, " has no '", member, "' among its ", list));
 }
 
+// Events call an operation such as "SoundTrigger.Play", or only tell a text.
+void CheckOperation(const std::string& operation, const Json& classes, std::vector<std::string>& faults) {
+    const size_t dot = operation.find('.');
+    const bool isOnlyText = dot == std::string::npos;
+    if (isOnlyText) return;
+    CheckMember(classes, operation.substr(0, dot), "operations", operation.substr(dot + 1), faults);
+}
+
 // Reports clips that set a field, or call an operation, which does not exist.
 void CheckClasses(const Controller& controller, const Json& classes, std::vector<std::string>& faults) {
     for (const Controller::Property& property : controller.properties) {
@@ -625,12 +636,7 @@ void CheckClasses(const Controller& controller, const Json& classes, std::vector
     }
     for (const Controller::Layer& layer : controller.layers)
         for (const Controller::State& state : layer.states)
-            for (const Controller::Event& event : state.events) {
-                const size_t dot = event.operation.find('.');
-                if (dot == std::string::npos) continue; // it only tells a text
-                const std::string component = event.operation.substr(0, dot);
-                CheckMember(classes, component, "operations", event.operation.substr(dot + 1), faults);
-            }
+            for (const Controller::Event& event : state.events) CheckOperation(event.operation, classes, faults);
 }
 }
 
@@ -638,13 +644,16 @@ AnimatorController::AnimatorController(const Json& document, std::vector<std::st
     Parser(*this, document, faults).Run();
 }
 
+// Lays the document over the one that it extends, which may extend another in turn.
 Json animator_content::Complete(const Json& document, const std::function<const Json*(const std::string&)>& find) {
     std::vector<const Json*> chain{&document};
     while (chain.back()->contains("extends")) {
-        std::string name = TextOf(chain.back()->at("extends"));
-        chain.push_back(find(name));
-        if (!chain.back()) Fail("extends: there is no animator '", name, "'");
-        if (std::count(chain.begin(), chain.end(), chain.back()) > 1) Fail("extends: '", name, "' extends itself");
+        const std::string name = TextOf(chain.back()->at("extends"));
+        const Json* extended = find(name);
+        if (!extended) Fail("extends: there is no animator '", name, "'");
+        const bool isInChain = std::ranges::find(chain, extended) != chain.end();
+        if (isInChain) Fail("extends: '", name, "' extends itself");
+        chain.push_back(extended);
     }
     Json complete = Json::object();
     for (auto each = chain.rbegin(); each != chain.rend(); ++each) Cover(complete, **each);

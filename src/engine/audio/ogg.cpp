@@ -5,30 +5,42 @@
 #include <algorithm>
 #include <cstring>
 
+// The decoder reads through these as if the bytes were a file.
+static size_t ReadFrom(void* source, void* to, size_t most) {
+    OggSource& from = *static_cast<OggSource*>(source);
+    const size_t taken = std::min(most, from.bytes.size() - size_t(from.at));
+    std::memcpy(to, from.bytes.data() + from.at, taken);
+    from.at += int64_t(taken);
+    return taken;
+}
+
+// Returns -1 for a place outside of the bytes.
+static int SeekIn(void* source, ogg_int64_t offset, int origin) {
+    OggSource& in = *static_cast<OggSource*>(source);
+    const auto size = int64_t(in.bytes.size());
+    int64_t to = offset;
+    if (origin == SEEK_CUR) to += in.at;
+    if (origin == SEEK_END) to += size;
+    if (to < 0 || to > size) return -1;
+    in.at = to;
+    return 0;
+}
+
 OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
     ov_callbacks calls{};
-    calls.read_func = [](void* to, size_t size, size_t count, void* from) {
-        auto& source = *static_cast<Source*>(from);
-        size_t taken = std::min(size * count, source.bytes.size() - size_t(source.at));
-        std::memcpy(to, source.bytes.data() + source.at, taken);
-        source.at += int64_t(taken);
-        return taken / size;
+    calls.read_func = [](void* to, size_t size, size_t count, void* source) {
+        return ReadFrom(source, to, size * count) / size;
     };
-    calls.seek_func = [](void* from, ogg_int64_t offset, int origin) {
-        auto& source = *static_cast<Source*>(from);
-        auto size = int64_t(source.bytes.size());
-        int64_t to = offset + (origin == SEEK_CUR ? source.at : origin == SEEK_END ? size : 0);
-        if (to < 0 || to > size) return -1;
-        source.at = to;
-        return 0;
-    };
-    calls.tell_func = [](void* from) { return long(static_cast<Source*>(from)->at); };
-    if (ov_open_callbacks(&source_, file_.get(), nullptr, 0, calls) != 0) {
+    calls.seek_func = SeekIn;
+    calls.tell_func = [](void* source) { return long(static_cast<OggSource*>(source)->at); };
+    const bool isGood = ov_open_callbacks(&source_, file_.get(), nullptr, 0, calls) == 0;
+    if (!isGood) {
         file_ = nullptr;
         return;
     }
-    channels = ov_info(file_.get(), -1)->channels;
-    length = std::max<int64_t>(0, ov_pcm_total(file_.get(), -1));
+    constexpr int kWhole = -1;
+    channels = ov_info(file_.get(), kWhole)->channels;
+    length = std::max<int64_t>(0, ov_pcm_total(file_.get(), kWhole));
 }
 
 OggReader::~OggReader() {
@@ -36,14 +48,16 @@ OggReader::~OggReader() {
 }
 
 int OggReader::Read(int16_t* to, int frames) {
+    constexpr int kLittleEndian = 0, kBytesInSample = 2, kSigned = 1;
     int done = 0;
     while (file_ && done < frames) {
-        int section = 0;
-        int bytesLeft = (frames - done) * channels * 2;
-        long read = ov_read(file_.get(), reinterpret_cast<char*>(to + done * channels), bytesLeft, 0, 2, 1, &section);
+        int section = 0; // which the decoder tells, and nobody needs
+        const int bytesLeft = (frames - done) * channels * kBytesInSample;
+        const long read = ov_read(file_.get(), reinterpret_cast<char*>(to + done * channels), bytesLeft, kLittleEndian,
+                                  kBytesInSample, kSigned, &section);
         if (read == OV_HOLE) continue; // a damaged page is left out
         if (read <= 0) break;
-        done += int(read) / (channels * 2);
+        done += int(read) / (channels * kBytesInSample);
     }
     return done;
 }

@@ -4,6 +4,12 @@
 
 struct OggVorbis_File;
 
+// Bytes in memory, and up to where they have been read.
+struct OggSource {
+    std::string_view bytes;
+    int64_t at = 0;
+};
+
 // Reads a piece of sound out of Ogg Vorbis bytes, which must outlive it.
 class OggReader {
 public:
@@ -17,9 +23,6 @@ public:
     void Seek(int64_t frame);
 
 private:
-    struct Source {
-        std::string_view bytes;
-        int64_t at = 0;
-    } source_;
+    OggSource source_;
     std::unique_ptr<OggVorbis_File> file_;
 };

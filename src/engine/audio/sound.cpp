@@ -80,6 +80,7 @@ void PlayOn(const Output& card) {
     Voice::positionJump = jumpsPerSecond > 0 ? 1 / float(jumpsPerSecond) : 0;
 }
 
+// Gives back all that belongs to the device. Voices go on: they are only silent until the next one is there.
 void CloseDevice() {
     for (const auto& voice : Voice::playing) voice->Silence();
     for (auto& [path, event] : events)
@@ -107,14 +108,22 @@ void LookForDevice() {
                  });
 }
 
+bool HasDeviceGone() {
+    const bool isReal = !render;
+    if (!isReal) return false;
+    ALCint isConnected = ALC_TRUE;
+    alcGetIntegerv(output.device, ALC_CONNECTED, 1, &isConnected);
+    return !isConnected;
+}
+
+// Lets the game play on without its sound device when that goes, and looks for another one from time to time.
 void KeepDevice() {
-    ALCint connected = ALC_TRUE;
-    if (!render) alcGetIntegerv(output.device, ALC_CONNECTED, 1, &connected);
-    if (!connected) {
+    if (HasDeviceGone()) {
         LogWarning("The sound device has gone.");
         Sound::DropDevice();
     }
-    if (render && deviceWanted && !isLooking && Time::Now() >= nextLook) LookForDevice();
+    const bool lacksDevice = render && deviceWanted;
+    if (lacksDevice && !isLooking && Time::Now() >= nextLook) LookForDevice();
 }
 
 // Mixes what the frame sounded like, in pieces short enough for the streams to keep up.
@@ -150,10 +159,12 @@ void Sound::ReadAhead(const std::string& path) {
         *event = LoadedEvent::Read(path);
         if (!event->streamed) event->ReadSamples();
     };
-    Workers::Run(read, [event, path] {
+    const auto keep = [event, path] {
         const auto [known, isNew] = events.try_emplace(path, std::move(*event));
+        // Voices may play an event that is known already, so it only gets the samples.
         if (!isNew) known->second.samples = std::move(event->samples);
-    });
+    };
+    Workers::Run(read, keep);
 }
 
 std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
@@ -162,11 +173,12 @@ std::shared_ptr<SoundInstance> Sound::Make(const SoundEvent& event) {
 
 void Sound::Preload(const SoundEvent& event) {
     LoadedEvent& loaded = events.at(event.name);
-    for (int i = 0; i < int(event.lengths.size()); ++i)
+    for (int variant = 0; variant < int(event.lengths.size()); ++variant) {
         if (event.streamed)
-            loaded.FetchTrack(i);
+            loaded.FetchTrack(variant);
         else
-            loaded.Load(i);
+            loaded.Load(variant);
+    }
 }
 
 const std::vector<float>& Sound::LastFrame() {
@@ -194,6 +206,7 @@ void Sound::DropDevice() {
     nextLook = Time::Now();
 }
 
+// Comes at the end of each frame, when the game has said all that it wants to hear.
 void Sound::Update() {
     KeepDevice();
     float seconds = Time::UnscaledDelta();

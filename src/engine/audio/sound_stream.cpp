@@ -6,6 +6,7 @@ namespace {
 constexpr int kFirstChunks = 8; // decoded at the start: enough for the longest frame
 }
 
+// Begins at a frame of the track. Only the first buffers are filled here, and the others in the frames that follow.
 void SoundStream::Open(ALuint source, int64_t frame) {
     source_ = source;
     ogg_.Seek(frame);
@@ -24,6 +25,7 @@ void SoundStream::Close() {
     source_ = 0;
 }
 
+// Takes back the buffers that have been heard, and fills some anew.
 void SoundStream::Refill() {
     ALint heard = 0;
     alGetSourcei(source_, AL_BUFFERS_PROCESSED, &heard);
@@ -42,11 +44,10 @@ int64_t SoundStream::FrameAt(int offset) const {
     return (starts_.empty() ? next_ : starts_.front() + offset) % ogg_.length;
 }
 
-// Decodes what fills one buffer and queues it. A loop goes on from its beginning within the same buffer.
-void SoundStream::Queue() {
-    int16_t samples[kChunk * 2];
+// Decodes as much as fills one buffer, or what is left of the track. A loop goes on from its beginning within the same
+// buffer. Returns the number of frames.
+int SoundStream::Decode(int16_t* samples) {
     int frames = 0;
-    int64_t start = next_;
     while (frames < kChunk && !ended_) {
         const int read = ogg_.Read(samples + frames * ogg_.channels, kChunk - frames);
         frames += read;
@@ -58,10 +59,19 @@ void SoundStream::Queue() {
         ogg_.Seek(0);
         next_ = 0;
     }
-    if (!frames) return;
-    alBufferData(free_.back(), ogg_.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples,
-                 frames * ogg_.channels * 2, Sound::kRate);
-    alSourceQueueBuffers(source_, 1, &free_.back());
+    return frames;
+}
+
+// Fills a free buffer, and puts it behind those that wait to be heard.
+void SoundStream::Queue() {
+    int16_t samples[kChunk * 2];
+    const int64_t start = next_;
+    const int frames = Decode(samples);
+    if (frames == 0) return;
+    const ALuint buffer = free_.back();
     free_.pop_back();
+    alBufferData(buffer, ogg_.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples,
+                 frames * ogg_.channels * 2, Sound::kRate);
+    alSourceQueueBuffers(source_, 1, &buffer);
     starts_.push_back(start);
 }

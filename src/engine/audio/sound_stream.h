@@ -25,6 +25,7 @@ public:
     int64_t FrameAt(int offset) const; // of what is heard `offset` frames into the queue
 
 private:
+    int Decode(int16_t* samples);
     void Queue();
 
     OggReader ogg_;

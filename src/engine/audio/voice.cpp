@@ -37,6 +37,32 @@ float Share(const SoundParameter& parameter, float value) {
     float width = parameter.range.y - parameter.range.x;
     return width == 0 ? 0 : std::clamp((value - parameter.range.x) / width, 0.f, 1.f);
 }
+
+struct Variants {
+    int first, count;
+};
+
+// Returns the variants from which to choose. A parameter may split them into groups, of which its value picks one.
+Variants VariantsFor(const SoundEvent& event, std::span<const float> values) {
+    Variants variants{0, int(event.lengths.size())};
+    for (size_t i = 0; i < values.size(); ++i) {
+        const SoundParameter& parameter = event.parameters[i];
+        if (parameter.groups < 2) continue;
+        const int group = std::min(int(Share(parameter, values[i]) * float(parameter.groups)), parameter.groups - 1);
+        variants.count = std::max(1, variants.count / parameter.groups);
+        variants.first = variants.count * group;
+    }
+    return variants;
+}
+
+// Chooses any variant but the last one that was heard, so that steps and shots don't drum.
+int ChooseAnother(Variants variants, int last) {
+    const int end = variants.first + variants.count;
+    const bool couldRepeat = variants.count > 1 && last >= variants.first && last < end;
+    if (!couldRepeat) return Random(variants.first, end);
+    const int chosen = Random(variants.first, end - 1); // the last one is left out, so those behind it move up
+    return chosen < last ? chosen : chosen + 1;
+}
 }
 
 LoadedEvent LoadedEvent::Read(std::string_view path) {
@@ -55,10 +81,12 @@ void LoadedEvent::ReadSamples() {
     for (int i = 0; i < int(lengths.size()); ++i) samples.push_back(ReadVariant(*this, i));
 }
 
-// Reading a tune takes longer than a frame, so a worker does it.
+// Returns whether the track is there yet. Reading it takes longer than a frame, so a worker does that at the first
+// call.
 bool LoadedEvent::FetchTrack(int variant) {
     Track& track = tracks.at(size_t(variant));
-    if (!std::exchange(track.wasAskedFor, true)) {
+    if (!track.wasAskedFor) {
+        track.wasAskedFor = true;
         const auto ogg = std::make_shared<std::string>();
         Workers::Run([ogg, this, variant] { *ogg = ReadVariant(*this, variant); },
                      [ogg, &track] { track.ogg = std::move(*ogg); });
@@ -66,11 +94,13 @@ bool LoadedEvent::FetchTrack(int variant) {
     return track.ogg.has_value();
 }
 
-// Effects lie in the bundle as plain samples: the first explosion of a fight must not cost a frame for decoding.
+// Returns the buffer of an effect, or 0 when it can't be read. Effects lie in the bundle as plain samples: the first
+// explosion of a fight must not cost a frame for decoding.
 ALuint LoadedEvent::Load(int variant) {
     ALuint& buffer = buffers.at(size_t(variant));
     if (buffer) return buffer;
-    std::string bytes = samples.empty() ? "" : std::exchange(samples.at(size_t(variant)), {});
+    std::string bytes;
+    if (!samples.empty()) bytes.swap(samples.at(size_t(variant))); // which a worker has read ahead
     if (bytes.empty()) bytes = ReadVariant(*this, variant);
     if (bytes.empty()) return 0;
     alGenBuffers(1, &buffer);
@@ -78,10 +108,12 @@ ALuint LoadedEvent::Load(int variant) {
     return buffer;
 }
 
+// Only notes the start: `Advance` begins at the end of the frame.
 void Voice::Start() {
     if (event_.lengths.empty()) return;
     if (!playing_) playing.push_back(shared_from_this());
-    playing_ = moved_ = true;
+    playing_ = true;
+    moved_ = true;
     isMute_ = false;
     variant_ = -1;
     fadeLeft_ = -1;
@@ -110,6 +142,7 @@ void Voice::JoinIn(const SoundInstance& other) {
     joined_ = std::const_pointer_cast<Voice>(static_cast<const Voice&>(other).shared_from_this());
 }
 
+// Gives back what the voice plays through. If it still plays, it gets a new one in the next frame.
 void Voice::Silence() {
     if (!source_) return;
     alSourceStop(source_);
@@ -118,24 +151,11 @@ void Voice::Silence() {
     source_ = 0;
 }
 
-// Chooses any variant but the last one that was heard, so that steps and shots don't drum.
+// Chooses anew which variant is heard, and how high.
 void Voice::ChooseVariant() {
-    int first = 0, count = int(event_.lengths.size());
-    for (size_t i = 0; i < values_.size(); ++i) {
-        const SoundParameter& parameter = event_.parameters[i];
-        if (parameter.groups < 2) continue;
-        count = std::max(1, count / parameter.groups);
-        first = count * std::min(int(Share(parameter, values_[i]) * float(parameter.groups)), parameter.groups - 1);
-    }
-    bool lastIsAmongThem = event_.lastVariant >= first && event_.lastVariant < first + count;
-    if (count > 1 && lastIsAmongThem) {
-        variant_ = Random(first, first + count - 1);
-        if (variant_ >= event_.lastVariant) ++variant_;
-    } else {
-        variant_ = Random(first, first + count);
-    }
+    variant_ = ChooseAnother(VariantsFor(event_, values_), event_.lastVariant);
     event_.lastVariant = variant_;
-    stream_ = nullptr;
+    stream_ = nullptr; // it was that of the variant before
     ownPitch_ = Random(event_.pitch.x, event_.pitch.y);
 }
 
@@ -159,6 +179,7 @@ bool Voice::MakeSource() {
     return true;
 }
 
+// Prepares a long sound, which is decoded while it plays. Returns false when it is damaged.
 bool Voice::OpenStream() {
     LoadedEvent::Track& track = event_.tracks[size_t(variant_)];
     if (!stream_) stream_ = std::make_unique<SoundStream>(*track.ogg, event_.loop);
@@ -174,6 +195,7 @@ bool Voice::OpenStream() {
     return true;
 }
 
+// Prepares a short sound, which is in memory as a whole. Returns false when it can't be read.
 bool Voice::OpenSamples() {
     const ALuint buffer = event_.Load(variant_);
     int64_t start = FrameToStartFrom();
@@ -204,20 +226,23 @@ int64_t Voice::FrameHeard() const {
 
 // Sets how loud, how high and from which side the voice is heard.
 void Voice::Shape(float seconds) {
-    float gain = paused ? 0 : volume * event_.volume, side = 0;
+    float gain = paused ? 0 : volume * event_.volume;
     heardPitch_ = pitch * ownPitch_;
     for (size_t i = 0; i < values_.size(); ++i) {
         const SoundParameter& parameter = event_.parameters[i];
-        float share = Share(parameter, values_[i]);
+        const float share = Share(parameter, values_[i]);
         gain *= Lerp(parameter.volume.x, parameter.volume.y, share);
         heardPitch_ *= Lerp(parameter.pitch.x, parameter.pitch.y, share);
     }
-    if (fadeLeft_ >= 0) {
+    if (IsStopping()) {
         fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
         gain *= event_.fade > 0 ? fadeLeft_ / event_.fade : 0;
     }
+
     if (follows) place = follows->Position();
-    if (event_.placed && !listeners.empty()) {
+    float side = 0;
+    const bool isHeardFromItsPlace = event_.placed && !listeners.empty();
+    if (isHeardFromItsPlace) {
         const Vec2 way = WayFromNearestListener(place);
         gain *= LoudnessAt(way.Length(), distances);
         side = way.x / kPanWidth;
@@ -238,25 +263,31 @@ void Voice::Advance(float seconds) {
     // A voice is mute for a frame before it ends or rests, so that nothing clicks.
     const bool isToEnd = fadeLeft_ == 0 || (IsStopping() && paused);
     if (isMute_ && isToEnd) return End();
-    const bool isForgotten = weak_from_this().use_count() == 1;
-    if (event_.loop && isForgotten && !IsStopping()) Stop(true); // nobody is left to stop it
+    const bool isForgotten = weak_from_this().use_count() == 1; // nobody is left to stop it
+    if (event_.loop && isForgotten && !IsStopping()) Stop(true);
 
     const bool isToStartAnew = moved_ || isMute_;
     if (isToStartAnew) Silence(); // it goes on from its position
     moved_ = false;
     const bool isResting = paused && !source_;
-    if (isResting) {
+    if (isResting)
         isMute_ = true;
-        return;
-    }
+    else
+        PlayForFrame(seconds);
+}
 
+// Lets the voice be heard for another frame, and begins with it if it isn't heard yet.
+void Voice::PlayForFrame(float seconds) {
     if (variant_ < 0) ChooseVariant();
     const bool isRead = !event_.streamed || event_.FetchTrack(variant_);
     if (!isRead) { // it begins a little later, but whole
         if (IsStopping()) End();
         return;
     }
-    if (!source_ && !OpenSource()) return End();
+    if (!source_) {
+        const bool canBeHeard = OpenSource();
+        if (!canBeHeard) return End();
+    }
     Shape(seconds);
     isMute_ = paused || fadeLeft_ == 0;
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);

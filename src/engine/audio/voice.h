@@ -59,6 +59,7 @@ private:
     bool MakeSource();
     bool OpenStream();
     bool OpenSamples();
+    void PlayForFrame(float seconds);
     void Shape(float seconds);
     ALint SourceState() const;
     // A frame is one sample for each ear. These count from the beginning of the track.

@@ -64,19 +64,22 @@ const Entry* FindEntry(const Bundle& bundle, std::string_view kind, std::string_
     return entry == ofKind->second.end() ? nullptr : &entry->second;
 }
 
+// Reads where each entry lies in the file. Returns null, or throws, when the file is missing or damaged.
 std::shared_ptr<Bundle> ReadIndex(const std::string& path) {
     auto bundle = std::make_shared<Bundle>(path);
     uint32_t length = 0;
     std::string head(kMagic.size() + sizeof length, 0);
     if (!bundle->Read(0, head) || !head.starts_with(kMagic)) return nullptr;
     std::memcpy(&length, head.data() + kMagic.size(), sizeof length);
-    const uint64_t start = head.size() + length, fileSize = uint64_t(lseek(bundle->file, 0, SEEK_END));
-    if (start > fileSize) return nullptr;
+
+    const uint64_t firstEntry = head.size() + length, fileSize = uint64_t(lseek(bundle->file, 0, SEEK_END));
+    if (firstEntry > fileSize) return nullptr;
     std::string index(length, 0);
     if (!bundle->Read(head.size(), index)) return nullptr;
     for (const auto& row : nlohmann::json::from_cbor(index)) {
-        const Entry entry{start + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
-        if (entry.offset + entry.packedSize > fileSize) return nullptr; // the file was cut short
+        const Entry entry{firstEntry + row.at(2).get<uint64_t>(), row.at(3), row.at(4), row.at(5)};
+        const bool isCutShort = entry.offset + entry.packedSize > fileSize;
+        if (isCutShort) return nullptr;
         bundle->entries[row.at(0)][row.at(1)] = entry;
     }
     return bundle;
@@ -95,17 +98,18 @@ void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json&
 }
 
 void BundleWriter::AddAll(const std::string& path, std::string_view without) {
-    std::shared_ptr<Bundle> bundle = ReadIndex(path);
+    const std::shared_ptr<Bundle> bundle = ReadIndex(path);
     if (!bundle) throw std::runtime_error(path + " is missing or damaged");
-    std::map<uint64_t, Entry> inOrder;
-    for (const auto& [kind, names] : bundle->entries)
+    std::map<uint64_t, Entry> inOrder; // by their places in the file
+    for (const auto& [kind, names] : bundle->entries) {
+        if (kind == without) continue;
         for (const auto& [name, entry] : names) {
-            if (kind == without) break;
             std::string packed(entry.packedSize, 0);
             if (!bundle->Read(entry.offset, packed)) throw std::runtime_error(path + " is damaged");
             inOrder[entry.offset] = {kind, name, std::move(packed), entry.size, entry.checksum};
         }
-    for (auto& [offset, entry] : inOrder) entries_.push_back(std::move(entry));
+    }
+    for (auto& [place, entry] : inOrder) entries_.push_back(std::move(entry));
 }
 
 void BundleWriter::Save(const std::string& path) const {
@@ -136,18 +140,22 @@ bool Bundles::Open(const std::string& path) {
     }
     bundle->hasLostObjects = false;
     std::lock_guard lock(mutex);
+    // One that was open already moves to the end, where the search begins.
     std::erase_if(bundles, [&](const auto& open) { return open->path == path; });
     bundles.push_back(bundle);
     ++timesOpened;
     return true;
 }
 
+// Opens them by name, so that the order is the same on each disk.
 void Bundles::OpenFolder(const std::string& folder) {
     std::error_code error;
     std::vector<std::string> paths;
-    for (const auto& file : std::filesystem::directory_iterator(folder, error))
-        if (std::string kind = file.path().extension(); file.is_regular_file() && (kind == ".bundle" || kind.empty()))
-            paths.push_back(file.path());
+    for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
+        const std::string extension = file.path().extension();
+        const bool isBundle = file.is_regular_file() && (extension == ".bundle" || extension.empty());
+        if (isBundle) paths.push_back(file.path());
+    }
     if (paths.empty()) LogError("There is no content in '", folder, "'.");
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths) Open(path);
@@ -177,11 +185,13 @@ bool Bundles::Has(std::string_view kind, std::string_view name) {
 std::vector<std::string> Bundles::Names(std::string_view kind) {
     std::vector<std::string> names;
     std::lock_guard lock(mutex);
-    for (const auto& open : bundles)
-        if (auto found = open->entries.find(std::string(kind)); found != open->entries.end())
-            for (const auto& [name, entry] : found->second) names.push_back(name);
+    for (const auto& bundle : bundles) {
+        const auto ofKind = bundle->entries.find(std::string(kind));
+        if (ofKind == bundle->entries.end()) continue;
+        for (const auto& [name, entry] : ofKind->second) names.push_back(name);
+    }
     std::sort(names.begin(), names.end());
-    names.erase(std::unique(names.begin(), names.end()), names.end());
+    names.erase(std::unique(names.begin(), names.end()), names.end()); // several bundles may have an entry
     return names;
 }
 
@@ -197,21 +207,26 @@ static std::shared_ptr<Bundle> FindBundleWith(std::string_view kind, std::string
     return nullptr;
 }
 
+// Notes that an entry is damaged, and logs it once.
+static void ReportDamage(Bundle& bundle, std::string_view kind, std::string_view name) {
+    if (kind == "scene" || kind == "template") bundle.hasLostObjects = true;
+    if (FirstTime(Join("damaged ", kind, name, bundle.path)))
+        LogError("The ", kind, " '", name, "' in ", bundle.path, " is damaged.");
+}
+
 std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view name) {
     const std::shared_ptr<Bundle> bundle = FindBundleWith(kind, name);
     if (!bundle) return std::nullopt;
-    const Entry* entry = FindEntry(*bundle, kind, name);
-    std::string packed(std::min<uint64_t>(entry->packedSize, kLargestEntry), 0);
-    std::string bytes(std::min<uint64_t>(entry->size, kLargestEntry), 0);
-    const bool isRead = bundle->Read(entry->offset, packed);
-    size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
-    if (!isRead || size != entry->size || Checksum(bytes) != entry->checksum) {
-        if (kind == "scene" || kind == "template") bundle->hasLostObjects = true;
-        if (FirstTime(Join("damaged ", kind, name, bundle->path)))
-            LogError("The ", kind, " '", name, "' in ", bundle->path, " is damaged.");
-        return std::nullopt;
-    }
-    return bytes;
+    const Entry& entry = *FindEntry(*bundle, kind, name);
+    // A damaged index may speak of any size.
+    std::string packed(std::min<uint64_t>(entry.packedSize, kLargestEntry), 0);
+    std::string bytes(std::min<uint64_t>(entry.size, kLargestEntry), 0);
+    const bool isRead = bundle->Read(entry.offset, packed);
+    const size_t size = ZSTD_decompress(bytes.data(), bytes.size(), packed.data(), packed.size());
+    const bool isWhole = isRead && size == entry.size && Checksum(bytes) == entry.checksum;
+    if (isWhole) return bytes;
+    ReportDamage(*bundle, kind, name);
+    return std::nullopt;
 }
 
 std::optional<nlohmann::json> Bundles::ReadJson(std::string_view kind, std::string_view name) {

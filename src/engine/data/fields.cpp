@@ -20,26 +20,36 @@ std::string_view TakeName(const char*& names) {
 }
 }
 
+// Returns the number that the source text of an enum gives to a member, as in "Last = 7" or "Last = Blue".
+static int NumberGiven(const EnumNames& earlier, std::string_view member, size_t equals) {
+    const std::string value(member.substr(equals + 1));
+    char* end;
+    int number = static_cast<int>(std::strtol(value.c_str(), &end, 0));
+    const bool isNumber = *end == 0;
+    if (isNumber || earlier.Find(std::string_view(value).substr(value.find_first_not_of(' ')), number)) return number;
+    throw GameError(Join("enum ", earlier.name, ": the value of '", member, "' must be a number or a member"));
+}
+
 EnumNames::EnumNames(const char* name_, const char* text) : name(name_) {
-    for (int next = 0; *text; ++next) {
+    int number = 0;
+    while (*text) {
         std::string_view member = TakeName(text);
         if (member.empty()) break;
-        if (size_t equals = member.find('='); equals != std::string_view::npos) {
-            std::string value(member.substr(equals + 1));
-            char* end;
-            next = static_cast<int>(std::strtol(value.c_str(), &end, 0));
-            // An earlier member of the enum may stand in for a number.
-            if (*end && !Find(std::string_view(value).substr(value.find_first_not_of(' ')), next))
-                throw GameError(Join("enum ", name, ": the value of '", member, "' must be a number or a member"));
+        const size_t equals = member.find('=');
+        if (equals != std::string_view::npos) {
+            number = NumberGiven(*this, member, equals);
             member = member.substr(0, member.find_last_not_of(" =", equals) + 1);
         }
-        members.emplace_back(member, next);
+        members.emplace_back(member, number);
+        ++number;
     }
 }
 
 const std::string& EnumNames::Of(int value) const {
     static const std::string none;
-    if (size_t(value) < members.size() && members[size_t(value)].second == value) return members[size_t(value)].first;
+    // Most enums count from 0, and then a member stands in the place of its number.
+    const bool isInPlace = size_t(value) < members.size() && members[size_t(value)].second == value;
+    if (isInPlace) return members[size_t(value)].first;
     for (const auto& [member, number] : members)
         if (number == value) return member;
     return none;
@@ -72,6 +82,7 @@ void FieldTable::Copy(void* to, const void* from) const {
             field.type->copy(field.In(to), field.In(from));
 }
 
+// Writes the public fields as a record.
 void FieldTable::Write(const void* owner, std::string& json) const {
     json += '{';
     for (const Field& field : fields) {
@@ -103,6 +114,7 @@ void FieldTable::Read(void* owner, const Json& json, const ContentLinks* links) 
     }
 }
 
+// Refuses a text that nests too deep: whatever walks through the values calls itself for each level.
 Json ParseRecord(std::string_view text) {
     constexpr int kDeepest = 100;
     int depth = 0;
@@ -202,63 +214,71 @@ void ReadFromText(const ValueType& type, void* value, std::string_view json) {
     type.read(value, ParseRecord(json), nullptr);
 }
 
+// An enum may come by name or by number, but only as one that it has.
 int ReadEnum(const Json& json, const EnumNames& names) {
-    int value;
-    if (json.is_number_integer() && !names.Of(json.get<int>()).empty()) return json.get<int>();
-    if (json.is_string() && names.Find(json.get<std::string>(), value)) return value;
+    if (json.is_number_integer()) {
+        const int number = json.get<int>();
+        if (!names.Of(number).empty()) return number;
+    }
+    if (json.is_string()) {
+        int number;
+        if (names.Find(json.get<std::string>(), number)) return number;
+    }
     std::string known;
     for (const auto& [member, number] : names.members) known += (known.empty() ? "" : ", ") + member;
     ThrowExpected(("a " + names.name + " (" + known + ")").c_str(), json);
 }
 
-// Reads a place with two or three numbers, or a rectangle, which has four. Content may leave out the last ones.
+// Reads a place with two or three numbers, or a rectangle, which has four. Content writes them as a list, and may leave
+// out the last ones. Records write them with names.
 void ReadNumbers(const Json& json, float* to, int count) {
     constexpr const char *kOfPlace[] = {"x", "y", "z"}, *kOfRectangle[] = {"x", "y", "width", "height"};
-    if (json.is_object()) { // as records write it
+    if (json.is_object()) {
         const char* const* names = count == 4 ? kOfRectangle : kOfPlace;
         for (int i = 0; i < count; ++i)
             if (auto found = json.find(names[i]); found != json.end()) to[i] = found->get<float>();
         return;
     }
-    if (!json.is_array() || int(json.size()) > count || json.size() < 2) ThrowExpected("a list of coordinates", json);
+    const bool isListOfThem = json.is_array() && json.size() >= 2 && int(json.size()) <= count;
+    if (!isListOfThem) ThrowExpected("a list of coordinates", json);
     for (size_t i = 0; i < json.size(); ++i) {
         if (!json[i].is_number()) ThrowExpected("a number", json[i]);
         to[i] = json[i].get<float>();
     }
 }
 
+// Writes numbers that lie one behind the other as a record with these names.
 void WriteNumbers(const float* from, std::initializer_list<const char*> names, std::string& json) {
-    char mark = '{';
+    json += '{';
     for (const char* name : names) {
-        json += mark;
+        if (json.back() != '{') json += ',';
         json += '"';
         json += name;
         json += "\":";
-        WriteNumber(*from++, json);
-        mark = ',';
+        WriteNumber(*from, json);
+        ++from;
     }
     json += '}';
 }
 
+static Color ColorFromText(const Json& json) {
+    const std::string text = json.get<std::string>();
+    const bool hasAlpha = text.size() == 9;
+    const bool isColor = (text.size() == 7 || hasAlpha) && text[0] == '#' &&
+                         text.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos;
+    if (!isColor) ThrowExpected("a colour as #rrggbb or #rrggbbaa", json);
+    const auto part = [&](size_t i) { return float(std::stoi(text.substr(1 + i * 2, 2), nullptr, 16)) / 255; };
+    return {part(0), part(1), part(2), hasAlpha ? part(3) : 1};
+}
+
 Color ReadColor(const Json& json) {
-    Color color;
-    if (json.is_string()) {
-        std::string text = json.get<std::string>();
-        if ((text.size() != 7 && text.size() != 9) || text[0] != '#' ||
-            text.find_first_not_of("0123456789abcdefABCDEF", 1) != std::string::npos)
-            ThrowExpected("a colour as #rrggbb or #rrggbbaa", json);
-        auto part = [&](size_t i) { return float(std::stoi(text.substr(1 + i * 2, 2), nullptr, 16)) / 255; };
-        return {part(0), part(1), part(2), text.size() == 9 ? part(3) : 1};
-    }
-    if (json.is_object()) {
-        float* parts[] = {&color.r, &color.g, &color.b, &color.a};
-        constexpr const char* kNames[] = {"r", "g", "b", "a"};
-        for (int i = 0; i < 4; ++i)
-            if (auto found = json.find(kNames[i]); found != json.end()) *parts[i] = found->get<float>();
-        return color;
+    if (json.is_string()) return ColorFromText(json);
+    if (json.is_object()) { // as records write it
+        const Color usual;
+        return {json.value("r", usual.r), json.value("g", usual.g), json.value("b", usual.b), json.value("a", usual.a)};
     }
     if (!json.is_array() || json.size() < 3) ThrowExpected("a colour", json);
-    return {json[0].get<float>(), json[1].get<float>(), json[2].get<float>(),
-            json.size() > 3 ? json[3].get<float>() : 1};
+    const float alpha = json.size() > 3 ? json[3].get<float>() : 1;
+    return {json[0].get<float>(), json[1].get<float>(), json[2].get<float>(), alpha};
 }
 }

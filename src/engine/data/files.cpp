@@ -37,27 +37,34 @@ void KeepOldFile(const std::string& path, const std::string& secondName) {
 }
 }
 
+static bool WriteAll(int file, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = write(file, bytes.data(), bytes.size());
+        const bool wasInterrupted = count < 0 && errno == EINTR;
+        if (wasInterrupted) continue;
+        if (count <= 0) return false;
+        bytes.remove_prefix(size_t(count));
+    }
+    return true;
+}
+
+// The new file is written beside the old one, and takes its place only when it is complete on the disk.
 bool WriteFile(const std::string& path, std::string_view bytes, const std::string& keepOldAs) {
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
-    std::string beside = path + ".new";
-    int file = open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
+    const std::string beside = path + ".new";
+    const int file = open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
     if (file < 0) return false;
-    bool written = true;
-    while (written && !bytes.empty()) {
-        ssize_t count = write(file, bytes.data(), bytes.size());
-        if (count < 0 && errno == EINTR) continue;
-        written = count > 0;
-        if (written) bytes.remove_prefix(static_cast<size_t>(count));
-    }
-    written = written && fsync(file) == 0;
-    written = close(file) == 0 && written;
-    if (written && !keepOldAs.empty()) KeepOldFile(path, keepOldAs);
-    written = written && rename(beside.c_str(), path.c_str()) == 0;
-    if (written) return true;
-    int reason = errno;
+    const bool isOnDisk = WriteAll(file, bytes) && fsync(file) == 0;
+    const bool isClosed = close(file) == 0;
+    const bool isComplete = isOnDisk && isClosed;
+
+    if (isComplete && !keepOldAs.empty()) KeepOldFile(path, keepOldAs);
+    const bool isInPlace = isComplete && rename(beside.c_str(), path.c_str()) == 0;
+    if (isInPlace) return true;
+    const int reason = errno;
     unlink(beside.c_str());
-    errno = reason;
+    errno = reason; // for the caller
     return false;
 }
 

@@ -28,8 +28,9 @@ bool LockFolder(const std::string& folder) {
     std::error_code ignored;
     std::filesystem::create_directories(folder, ignored);
     const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0)
-        return true;                           // what can't be opened is reported when it is used
+    if (file < 0) return true; // that is reported when the folder is used
+    const bool isLocked = flock(file, LOCK_EX | LOCK_NB) == 0;
+    if (isLocked) return true;
     const bool isTaken = errno == EWOULDBLOCK; // some network disks know no locks
     close(file);
     return !isTaken;

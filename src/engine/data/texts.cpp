@@ -20,25 +20,28 @@ Table& TableNow() {
     return table;
 }
 
-const std::string* Look(std::string_view key) {
+// Returns null for an unknown key. The texts of a language are read when the first of them is asked for.
+const std::string* FindText(std::string_view key) {
     Table& table = TableNow();
-    if (!std::exchange(table.isRead, true))
+    if (!table.isRead) {
+        table.isRead = true;
         if (std::optional<Json> entries = Bundles::ReadJson("texts", table.language))
             table.texts = entries->get<std::unordered_map<std::string, std::string>>();
-    auto found = table.texts.find(std::string(key));
+    }
+    const auto found = table.texts.find(std::string(key));
     return found == table.texts.end() ? nullptr : &found->second;
 }
 }
 
 const std::string& Texts::Get(std::string_view key) {
-    if (const std::string* text = Look(key)) return *text;
+    if (const std::string* text = FindText(key)) return *text;
     auto [entry, isNew] = TableNow().missing.emplace(key, Join('[', key, ']'));
     if (isNew) LogWarning("There is no text for '", key, "' in the language '", Language(), "'");
     return entry->second;
 }
 
 bool Texts::Has(std::string_view key) {
-    return Look(key) != nullptr;
+    return FindText(key) != nullptr;
 }
 
 const std::string& Texts::Language() {
@@ -68,15 +71,20 @@ Event<>& Texts::WhenLanguageChanged() {
     return TableNow().changed;
 }
 
-std::string Texts::SystemLanguage() {
-    // SDL looks only for LANG, which both of these overrule.
+// SDL looks only for LANG, which both of these overrule.
+static std::optional<std::string> LanguageThatOverrules() {
     for (const char* name : {"LC_ALL", "LC_MESSAGES"}) {
         const char* set = std::getenv(name);
         if (!set || !*set) continue;
-        std::string code(set, std::strcspn(set, ".@"));
+        std::string code(set, std::strcspn(set, ".@")); // "de_DE.UTF-8" is "de_DE" with more
         std::ranges::replace(code, '_', '-');
         return code;
     }
+    return {};
+}
+
+std::string Texts::SystemLanguage() {
+    if (const std::optional<std::string> code = LanguageThatOverrules()) return *code;
     SDL_Locale* preferred = SDL_GetPreferredLocales();
     std::string code;
     if (preferred && preferred->language) code = preferred->language;

@@ -80,11 +80,12 @@ bool NetworkService::JoinLobby() {
     return Ask(State::Ready, State::Ready, State::Ready, Writer(protocol::Ask::JoinLobby).bytes);
 }
 
-bool NetworkService::AskForRoom(State how, std::string_view message) {
+// Asks the server for a room, and waits for it in the state `awaited`: Creating or Joining.
+bool NetworkService::AskForRoom(State awaited, std::string_view message) {
     Lock lock(lock_);
-    bool inLobby = state_ == State::Lobby;
-    if (!Ask(State::Ready, State::Lobby, how, message)) return false;
-    wasInLobby_ = inLobby;
+    const bool isInLobby = state_ == State::Lobby;
+    if (!Ask(State::Ready, State::Lobby, awaited, message)) return false;
+    wasInLobby_ = isInLobby; // where the player goes back to if there is no room for him
     return true;
 }
 bool NetworkService::CreateRoom(std::string name, RoomOptions options) {
@@ -109,6 +110,7 @@ bool NetworkService::Remove(int member, bool forGood) {
     return Ask(State::Room, State::Room, State::Room, message.bytes);
 }
 
+// Sends an event to the others in the room, or to its host alone.
 bool NetworkService::Raise(int code, std::string_view bytes, To to, bool reliable) {
     Lock lock(lock_);
     if (state_ != State::Room || bytes.size() > kLongestEvent) return false;
@@ -201,7 +203,8 @@ void NetworkService::LoseConnection() {
 
 void NetworkService::Tell(const Call& call) {
     for (NetworkListener* listener : std::vector(listeners_)) {
-        if (std::find(listeners_.begin(), listeners_.end(), listener) == listeners_.end()) continue;
+        const bool isStillListening = std::ranges::find(listeners_, listener) != listeners_.end();
+        if (!isStillListening) continue; // an earlier one has removed it
         try {
             call(*listener);
         } catch (const std::exception& error) {
@@ -210,6 +213,7 @@ void NetworkService::Tell(const Call& call) {
     }
 }
 
+// Clears all that is known from the server.
 void NetworkService::Forget() {
     state_ = State::Away;
     wasInLobby_ = roomsKnown_ = false;
@@ -225,38 +229,45 @@ RoomMember* NetworkService::FindMember(int number) {
     return nullptr;
 }
 
+// Does what the server's message says. Its first byte is its kind.
 void NetworkService::Handle(std::string_view bytes) {
     if (bytes.empty()) return;
     Reader message(bytes.substr(1));
-    const Say kind = Say(bytes[0]);
-    switch (kind) {
-    case Say::Welcome:
-        if (!message.IsComplete() || state_ != State::Greeting) return;
-        state_ = State::Ready;
-        Tell([](NetworkListener& each) { each.Connected(); });
-        return Tell([](NetworkListener& each) { each.ReadyForLobby(); });
-    case Say::LobbyJoined:
-        if (!message.IsComplete() || state_ != State::Ready) return;
-        state_ = State::Lobby;
-        roomsKnown_ = false;
-        return Tell([](NetworkListener& each) { each.LobbyJoined(); });
+    switch (Say(bytes[0])) {
+    case Say::Welcome: return BecomeReady(message);
+    case Say::LobbyJoined: return EnterLobby(message);
     case Say::Rooms: return ListRooms(message);
-    case Say::Created:
-    case Say::Joined: return EnterRoom(message, kind == Say::Created);
-    case Say::CreateFailed:
-    case Say::JoinFailed: return FailToEnter(message, kind == Say::CreateFailed);
+    case Say::Created: return EnterRoom(message, State::Creating);
+    case Say::Joined: return EnterRoom(message, State::Joining);
+    case Say::CreateFailed: return FailToEnter(message, State::Creating);
+    case Say::JoinFailed: return FailToEnter(message, State::Joining);
     case Say::Entered: return AddMember(message);
-    case Say::Away:
-    case Say::Gone: return LoseMember(message, kind == Say::Gone);
-    case Say::Properties: {
-        RoomProperties properties = message.Texts();
-        if (!message.IsComplete() || state_ != State::Room) return;
-        room_.properties = std::move(properties);
-        return;
-    }
+    case Say::Away: return MarkAsAway(message);
+    case Say::Gone: return LoseMember(message);
+    case Say::Properties: return TakeProperties(message);
     case Say::Event: return ReceiveEvent(message);
     case Say::Count: return;
     }
+}
+
+void NetworkService::BecomeReady(const Reader& message) {
+    if (!message.IsComplete() || state_ != State::Greeting) return;
+    state_ = State::Ready;
+    Tell([](NetworkListener& each) { each.Connected(); });
+    Tell([](NetworkListener& each) { each.ReadyForLobby(); });
+}
+
+void NetworkService::EnterLobby(const Reader& message) {
+    if (!message.IsComplete() || state_ != State::Ready) return;
+    state_ = State::Lobby;
+    roomsKnown_ = false;
+    Tell([](NetworkListener& each) { each.LobbyJoined(); });
+}
+
+void NetworkService::TakeProperties(Reader& message) {
+    RoomProperties properties = message.Texts();
+    if (!message.IsComplete() || state_ != State::Room) return;
+    room_.properties = std::move(properties);
 }
 
 void NetworkService::ListRooms(Reader& message) {
@@ -269,30 +280,36 @@ void NetworkService::ListRooms(Reader& message) {
     if (state_ == State::Lobby) Tell([&](NetworkListener& each) { each.RoomsListed(rooms_); });
 }
 
-void NetworkService::EnterRoom(Reader& message, bool created) {
+// The room that was asked for in the state `awaited`, which is Creating or Joining, is open for this player.
+void NetworkService::EnterRoom(Reader& message, State awaited) {
     const uint32_t serial = message.Number<uint32_t>();
     const int local = message.Number<int32_t>();
     RoomInfo room = message.Room();
     std::vector<RoomMember> members(std::min<size_t>(message.Number<uint8_t>(), protocol::kMostMembers));
     for (RoomMember& member : members) member = message.Member();
-    auto isSelf = [&](const RoomMember& member) { return member.number == local; };
-    if (!message.IsComplete() || state_ != (created ? State::Creating : State::Joining)) return;
-    if (std::count_if(members.begin(), members.end(), isSelf) != 1) return;
+    if (!message.IsComplete() || state_ != awaited) return;
+    const auto isSelf = [&](const RoomMember& member) { return member.number == local; };
+    if (std::ranges::count_if(members, isSelf) != 1) return;
+
     state_ = State::Room;
     roomSerial_ = serial;
     local_ = local;
     room_ = std::move(room);
     members_ = std::move(members);
-    if (created) Tell([](NetworkListener& each) { each.RoomCreated(); });
+    if (awaited == State::Creating) Tell([](NetworkListener& each) { each.RoomCreated(); });
     Tell([](NetworkListener& each) { each.RoomJoined(); });
 }
 
-void NetworkService::FailToEnter(Reader& message, bool creating) {
+// The server refuses the room that was asked for in the state `awaited`, which is Creating or Joining.
+void NetworkService::FailToEnter(Reader& message, State awaited) {
     using Fault = NetworkListener::Fault;
     const Fault fault = Fault(std::min(int(message.Number<uint8_t>()), int(Fault::Other)));
-    if (!message.IsComplete() || state_ != (creating ? State::Creating : State::Joining)) return;
+    if (!message.IsComplete() || state_ != awaited) return;
     state_ = wasInLobby_ ? State::Lobby : State::Ready;
-    Tell([=](NetworkListener& each) { creating ? each.RoomCreateFailed(fault) : each.RoomJoinFailed(fault); });
+    if (awaited == State::Creating)
+        Tell([=](NetworkListener& each) { each.RoomCreateFailed(fault); });
+    else
+        Tell([=](NetworkListener& each) { each.RoomJoinFailed(fault); });
 }
 
 void NetworkService::AddMember(Reader& message) {
@@ -304,16 +321,25 @@ void NetworkService::AddMember(Reader& message) {
     Tell([&](NetworkListener& each) { each.MemberEntered(member); });
 }
 
-void NetworkService::LoseMember(Reader& message, bool forGood) {
+// Returns the member of this room whom a message is about, or null.
+RoomMember* NetworkService::ReadMember(Reader& message) {
     const int number = message.Number<int32_t>();
-    RoomMember* member = FindMember(number);
-    if (!message.IsComplete() || state_ != State::Room || !member) return;
-    if (!forGood)
-        member->isAway = true;
-    else if (number == local_)
+    if (!message.IsComplete() || state_ != State::Room) return nullptr;
+    return FindMember(number);
+}
+
+void NetworkService::MarkAsAway(Reader& message) {
+    if (RoomMember* member = ReadMember(message)) member->isAway = true;
+}
+
+// A member has left for good. When it is this player himself, the host has removed him.
+void NetworkService::LoseMember(Reader& message) {
+    const RoomMember* member = ReadMember(message);
+    if (!member) return;
+    if (member->number == local_)
         ComeOutOfRoom();
     else
-        RemoveMember(number);
+        RemoveMember(member->number);
 }
 
 void NetworkService::ReceiveEvent(Reader& message) {
@@ -321,7 +347,8 @@ void NetworkService::ReceiveEvent(Reader& message) {
     const int sender = message.Number<int32_t>();
     const int code = message.Number<uint8_t>();
     const std::string event(message.Rest());
-    if (!message.IsValid() || state_ != State::Room || serial != roomSerial_ || event.size() > kLongestEvent) return;
+    const bool isForThisRoom = state_ == State::Room && serial == roomSerial_; // not for one that was left
+    if (!message.IsValid() || !isForThisRoom || event.size() > kLongestEvent) return;
     if (sender == local_ || !FindMember(sender)) return;
     Tell([&](NetworkListener& each) { each.EventReceived(sender, code, event); });
 }
@@ -334,14 +361,15 @@ void NetworkService::ComeOutOfRoom() {
 }
 
 void NetworkService::RemoveMember(int number) {
-    const int host = HostNumber();
+    const int formerHost = HostNumber();
     const RoomMember gone = *FindMember(number);
     std::erase_if(members_, [&](const RoomMember& member) { return member.number == number; });
     room_.members = int(members_.size());
     Tell([&](NetworkListener& each) { each.MemberLeft(gone); });
-    if (members_.empty() || HostNumber() == host) return;
-    const RoomMember next = members_[0];
-    Tell([&](NetworkListener& each) { each.HostChanged(next); });
+    const bool hasNewHost = !members_.empty() && HostNumber() != formerHost;
+    if (!hasNewHost) return;
+    const RoomMember host = members_[0];
+    Tell([&](NetworkListener& each) { each.HostChanged(host); });
 }
 
 namespace {
@@ -387,7 +415,8 @@ std::pair<std::string, int> Network::ReadPlace(const std::string& text) {
     int port = 0;
     const char* end = text.data() + text.size();
     const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, port);
-    if (error != std::errc() || rest != end || port < 1 || port > 65535)
+    const bool isPort = error == std::errc() && rest == end && port >= 1 && port <= 65535;
+    if (!isPort)
         throw GameError(Join("'", text.substr(colon + 1),
                              "' is no port: it is a number up to 65535, as in example.org:", kUsualPort));
     return {text.substr(0, colon), port};

@@ -120,18 +120,23 @@ private:
     void Greet();
     void LoseConnection();
     bool Ask(State from, State orFrom, State to, std::string_view message);
-    bool AskForRoom(State how, std::string_view message);
+    bool AskForRoom(State awaited, std::string_view message);
     void Tell(const Call& call);
     void RemoveMember(int number);
     void ComeOutOfRoom();
 
     // What the server says. Its word counts only where it makes sense: it may be another than ours.
     void Handle(std::string_view bytes);
+    void BecomeReady(const protocol::Reader& message);
+    void EnterLobby(const protocol::Reader& message);
     void ListRooms(protocol::Reader& message);
-    void EnterRoom(protocol::Reader& message, bool created);
-    void FailToEnter(protocol::Reader& message, bool creating);
+    void EnterRoom(protocol::Reader& message, State awaited);
+    void FailToEnter(protocol::Reader& message, State awaited);
+    void TakeProperties(protocol::Reader& message);
     void AddMember(protocol::Reader& message);
-    void LoseMember(protocol::Reader& message, bool forGood);
+    RoomMember* ReadMember(protocol::Reader& message);
+    void MarkAsAway(protocol::Reader& message);
+    void LoseMember(protocol::Reader& message);
     void ReceiveEvent(protocol::Reader& message);
 
     void Forget(); // clears all state received from the server

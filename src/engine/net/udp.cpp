@@ -39,6 +39,7 @@ struct DeleteHost {
 };
 using Host = std::unique_ptr<ENetHost, DeleteHost>;
 
+// Opens a socket that others can call at this address or, without one, a socket that only calls others.
 Host MakeHost(const ENetAddress* address, size_t peers, size_t longestMessage) {
     static const bool ready = enet_initialize() == 0;
     Host host(ready ? enet_host_create(address, peers, kChannels, 0, 0) : nullptr);
@@ -55,9 +56,11 @@ bool SendTo(ENetPeer* peer, std::string_view bytes, bool reliable) {
     ENetPacket* packet = enet_packet_create(bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : 0);
     if (!packet) return false;
     // A host's limit is meant for what comes in, but ENet applies it to what is sent, too.
-    const size_t limit = std::exchange(peer->host->maximumPacketSize, bytes.size());
+    size_t& limit = peer->host->maximumPacketSize;
+    const size_t usualLimit = limit;
+    limit = bytes.size();
     const bool isSent = enet_peer_send(peer, reliable ? kReliable : kUnreliable, packet) == 0;
-    peer->host->maximumPacketSize = limit;
+    limit = usualLimit;
     if (!isSent) enet_packet_destroy(packet);
     return isSent;
 }
@@ -210,6 +213,7 @@ static void MakeRoomForNewcomer(ENetHost& host) {
     const std::span<ENetPeer> peers(host.peers, host.peerCount);
     const ENetAddress& newcomer = host.receivedAddress;
     const auto isTaken = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
+    const auto owesAnswer = [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT; };
     const auto isNeighbour = [&](const ENetPeer& peer) { return isTaken(peer) && peer.address.host == newcomer.host; };
     const bool isAddressFull = std::ranges::count_if(peers, isNeighbour) >= ptrdiff_t(host.duplicatePeers);
     const bool isServerFull = std::ranges::all_of(peers, isTaken);
@@ -217,12 +221,12 @@ static void MakeRoomForNewcomer(ENetHost& host) {
 
     ENetPeer* oldest = nullptr;
     for (ENetPeer& peer : peers) {
-        const bool owesAnswer = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT;
-        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
-        if (!owesAnswer || !wouldHelp) continue;
+        if (!owesAnswer(peer)) continue;
         const bool isNewcomer = isNeighbour(peer) && peer.address.port == newcomer.port;
         if (isNewcomer) return; // he has a place already, and only asks again
-        if (!oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest)) oldest = &peer;
+        const bool wouldHelp = isNeighbour(peer) || !isAddressFull;
+        const bool isOlder = !oldest || SilenceSinceGreeting(host, peer) > SilenceSinceGreeting(host, *oldest);
+        if (wouldHelp && isOlder) oldest = &peer;
     }
     if (oldest) enet_peer_reset(oldest);
 }
@@ -280,14 +284,18 @@ struct udp::Server::Host {
 
 udp::Server::Server(int port, const std::string& address) : host_(std::make_unique<Host>()) {
     ENetAddress place{ENET_HOST_ANY, uint16_t(port)};
-    if (port < 0 || port > 65535 || (!address.empty() && enet_address_set_host_ip(&place, address.c_str()) != 0))
+    const bool isPort = port >= 0 && port <= 65535;
+    const bool isPlace = isPort && (address.empty() || enet_address_set_host_ip(&place, address.c_str()) == 0);
+    if (!isPlace)
         throw GameError(
             Join("The room server can't listen on \"", address, "\", port ", port, ": there is no such place."));
+
     host_->enet = MakeHost(&place, kMostPlayers, protocol::kLongestToServer);
-    if (!host_->enet || enet_socket_get_address(host_->enet->socket, &place) != 0)
+    const bool isListening = host_->enet && enet_socket_get_address(host_->enet->socket, &place) == 0;
+    if (!isListening)
         throw GameError(Join("The room server can't listen on port ", port, ": ", std::strerror(errno), "."));
     host_->enet->intercept = SeePacketFirst;
-    host_->port = place.port;
+    host_->port = place.port; // which the system has chosen if any would do
 }
 
 // The players learn at once that it ends, instead of waiting for its next word.

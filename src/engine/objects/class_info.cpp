@@ -137,11 +137,12 @@ std::string OperationTable::TakeName(const char*& names) {
 
 ClassInfo& ClassInfo::Register(std::string name, const std::type_info& type) {
     Registry& registry = TheRegistry();
-    registry.classes.push_back(
-        std::unique_ptr<ClassInfo>(new ClassInfo(std::move(name), type, registry.classes.size())));
+    const size_t id = registry.classes.size();
+    registry.classes.push_back(std::unique_ptr<ClassInfo>(new ClassInfo(std::move(name), type, id)));
     ClassInfo& info = *registry.classes.back();
     info.typeInfo_ = &type;
-    if (!registry.byName.emplace(info.name, &info).second) LogError("two component classes are named ", info.name);
+    const bool isNameFree = registry.byName.emplace(info.name, &info).second;
+    if (!isNameFree) LogError("two component classes are named ", info.name);
     registry.byType.emplace(type, &info);
     return info;
 }
@@ -176,14 +177,14 @@ const FieldTable& ClassInfo::OwnFields() const {
     return *ownFields_;
 }
 
+// They are put together when they are first asked for.
 const FieldTable& ClassInfo::Fields() const {
-    if (!fields_) {
-        auto all = std::make_unique<FieldTable>();
-        if (const ClassInfo* base = Base()) all->fields = base->Fields().fields;
-        const FieldTable& own = OwnFields();
-        all->fields.insert(all->fields.end(), own.fields.begin(), own.fields.end());
-        fields_ = std::move(all);
-    }
+    if (fields_) return *fields_;
+    auto all = std::make_unique<FieldTable>();
+    if (const ClassInfo* base = Base()) all->fields = base->Fields().fields;
+    const FieldTable& own = OwnFields();
+    all->fields.insert(all->fields.end(), own.fields.begin(), own.fields.end());
+    fields_ = std::move(all);
     return *fields_;
 }
 
@@ -215,13 +216,19 @@ const std::vector<std::unique_ptr<ClassInfo>>& ClassInfo::All() {
     return TheRegistry().classes;
 }
 
+// Returns whether this text of NEEDS has the name with a "?" behind it, as Hide in "body states: Idle Hide?".
+static bool HasOptional(std::string_view text, std::string_view name) {
+    for (size_t mark = text.find('?'); mark != text.npos; mark = text.find('?', mark + 1)) {
+        const size_t start = text.rfind(' ', mark) + 1;
+        if (text.substr(start, mark - start) == name) return true;
+    }
+    return false;
+}
+
 bool ClassInfo::IsOptionalName(std::string_view name) {
     for (const auto& info : All())
         for (std::string_view text : info->needs)
-            for (size_t end = text.find('?'); end != text.npos; end = text.find('?', end + 1)) {
-                const size_t start = text.rfind(' ', end) + 1;
-                if (text.substr(start, end - start) == name) return true;
-            }
+            if (HasOptional(text, name)) return true;
     return false;
 }
 

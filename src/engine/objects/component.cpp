@@ -4,6 +4,7 @@
 #include "engine/objects/event.h"
 #include "engine/objects/life_cycle.h"
 
+// Makes a call. What it throws is logged with the component's path, and the game goes on.
 void Guard(Component* component, const char* step, const std::function<void()>& call) {
     std::string problem;
     try {

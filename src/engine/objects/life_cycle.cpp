@@ -405,17 +405,17 @@ void LifeCycle::RunPass(ClassInfo::Steps step) {
 // For what was to be destroyed after a delay.
 void LifeCycle::DoomWhatIsDue() {
     const double now = Time::GameNow();
+    const auto exists = [](const Later& entry) { return things::Exists(entry.slot, entry.generation); };
     for (const Later& entry : later) {
-        const bool isDue = entry.due <= now && things::Exists(entry.slot, entry.generation);
-        if (!isDue) continue;
+        const bool isDue = entry.due <= now;
+        if (!isDue || !exists(entry)) continue;
         Thing* thing = things::all[entry.slot];
         if (auto* object = dynamic_cast<SceneObject*>(thing))
             Doom(*object);
         else
             Doom(static_cast<Component&>(*thing));
     }
-    std::erase_if(
-        later, [&](const Later& entry) { return entry.due <= now || !things::Exists(entry.slot, entry.generation); });
+    std::erase_if(later, [&](const Later& entry) { return entry.due <= now || !exists(entry); });
 }
 
 // Takes apart all that is doomed, components first. That may doom others: both lists grow meanwhile.
@@ -437,6 +437,7 @@ void LifeCycle::RunDestructions() {
     doomedObjects.clear();
 }
 
+// Comes at the end of a frame, when no step of what was destroyed is running any more.
 void LifeCycle::FreeMemory() {
     if (objectGraves.empty() && componentGraves.empty()) return;
     for (StepList& list : lists) list.Purge();

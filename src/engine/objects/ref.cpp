@@ -21,16 +21,24 @@ std::vector<uint32_t>& FreeSlots() {
 uint32_t firstUnused = 1;
 }
 
-Thing::Thing() {
-    if (auto& free = FreeSlots(); !free.empty()) {
-        slot_ = free.back();
+// Returns a slot that nobody lives in. Those of things that are gone come first, because their number is limited.
+static uint32_t TakeSlot() {
+    std::vector<uint32_t>& free = FreeSlots();
+    if (!free.empty()) {
+        const uint32_t slot = free.back();
         free.pop_back();
-    } else {
-        if (firstUnused == things::kMost) throw GameError("too many objects and components exist");
-        slot_ = firstUnused++;
+        return slot;
     }
-    // The generation is odd while somebody lives in the slot.
-    generation_ = ++things::generations[slot_];
+    if (firstUnused == things::kMost) throw GameError("too many objects and components exist");
+    const uint32_t slot = firstUnused;
+    ++firstUnused;
+    return slot;
+}
+
+Thing::Thing() : slot_(TakeSlot()) {
+    uint32_t& generation = things::generations[slot_];
+    ++generation; // it is odd while somebody lives in the slot
+    generation_ = generation;
     things::all[slot_] = this;
 }
 
@@ -41,6 +49,6 @@ Thing::~Thing() {
 
 void Thing::Expire() {
     if (!things::Exists(slot_, generation_)) return;
-    ++things::generations[slot_];
+    ++things::generations[slot_]; // by which all references know that it is gone
     things::all[slot_] = nullptr;
 }

@@ -117,6 +117,7 @@ bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
 }
 }
 
+// The memory of ended routines is used again, so that starting one in play costs nothing.
 void* Routine::promise_type::operator new(size_t size) {
     if (!kReusesFrames) return std::malloc(size); // not `new`, which the tests count
     const size_t steps = (size + kFrameStep - 1) / kFrameStep;
@@ -130,6 +131,7 @@ void* Routine::promise_type::operator new(size_t size) {
     return frame;
 }
 
+// Keeps the memory for the next routine of this size, unless it is a very large one.
 void Routine::promise_type::operator delete(void* frame, size_t size) {
     if (!kReusesFrames) return std::free(frame);
     const size_t steps = (size + kFrameStep - 1) / kFrameStep;
@@ -138,6 +140,7 @@ void Routine::promise_type::operator delete(void* frame, size_t size) {
     freeFrames[steps] = std::construct_at(static_cast<FreeFrame*>(frame), freeFrames[steps]);
 }
 
+// Runs the routine up to its first wait.
 RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
     const auto handle = routine.handle_;
     routine.handle_ = nullptr; // from here on the list owns it

@@ -163,11 +163,12 @@ std::string SceneObject::Path() const {
 void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
     SceneObject* target = parent.Get();
     if (target == parent_) return;
-    if (target && (target == this || target->IsBelow(*this)))
-        throw GameError(Join(Path(), " can't be put below itself"));
+    const bool isBelowItself = target && (target == this || target->IsBelow(*this));
+    if (isBelowItself) throw GameError(Join(Path(), " can't be put below itself"));
+
     const Placement before = World();
     SceneOrder::Move(*this, target, target ? *target->scene_ : *scene_);
-    if (keepWorldPlacement) {
+    if (keepWorldPlacement) { // it stays where it is, which is another place as seen from the new parent
         const Placement above = parent_ ? parent_->World() : Placement();
         localPosition_ = above.ToLocal(before.position) - Origin();
         localRotation_ = Rotation(Sign(above.scale) * (before.rotation - above.rotation));
@@ -180,14 +181,19 @@ void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacem
 
 int SceneObject::ChildCount() const {
     int count = 0;
-    for (const auto& child : children_) count += !child->doomed_;
+    for (const auto& child : children_)
+        if (!child->doomed_) ++count;
     return count;
 }
 
+// Those that are being destroyed don't count.
 Ref<SceneObject> SceneObject::Child(int index) const {
-    if (index >= 0)
-        for (const auto& child : children_)
-            if (!child->doomed_ && index-- == 0) return *child;
+    int before = 0;
+    for (const auto& child : children_) {
+        if (child->doomed_) continue;
+        if (before == index) return *child;
+        ++before;
+    }
     throw GameError(Join(Path(), " has no such child"));
 }
 
@@ -216,9 +222,11 @@ Ref<SceneObject> SceneObject::Root() const {
     return const_cast<SceneObject&>(*object);
 }
 
+// Looks through all that is below, not only through the object's own children.
 Ref<SceneObject> SceneObject::FindChild(std::string_view childName, bool inactiveToo) const {
     for (const auto& child : children_) {
-        if (child->doomed_ || (!inactiveToo && !child->active_)) continue;
+        const bool counts = !child->doomed_ && (child->active_ || inactiveToo);
+        if (!counts) continue;
         if (child->name == childName) return *child;
         if (Ref<SceneObject> found = child->FindChild(childName, inactiveToo)) return found;
     }
@@ -319,6 +327,7 @@ Component& SceneObject::AddComponent(const ClassInfo& info) {
     return component;
 }
 
+// From now on the physics is told when the object has moved.
 void WatchMoves(SceneObject& object) {
     object.watchesMoves_ = true;
     // Lists it as moved at once, because the physics hasn't seen it anywhere yet. `Moved` notices a change only where

@@ -6,33 +6,42 @@
 #include <nlohmann/json.hpp>
 
 namespace {
-// An odd last row or column is left out.
+// Mixes every two by two pixels into one. An odd last row or column is left out.
 std::string Halve(std::string_view pixels, int width, int height) {
     std::string half(size_t(width / 2) * size_t(height / 2) * 4, 0);
-    const size_t row = size_t(width) * 4;
+    const size_t bytesInRow = size_t(width) * 4;
     char* to = half.data();
     for (int y = 0; y + 1 < height; y += 2)
         for (int x = 0; x + 1 < width; x += 2) {
-            const auto* from = reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y) * row + size_t(x) * 4;
-            for (int i = 0; i < 4; ++i, ++from) *to++ = char((from[0] + from[4] + from[row] + from[row + 4] + 2) / 4);
+            const auto* upper =
+                reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y) * bytesInRow + size_t(x) * 4;
+            const auto* lower = upper + bytesInRow;
+            for (int color = 0; color < 4; ++color) {
+                const int sum = upper[color] + upper[color + 4] + lower[color] + lower[color + 4];
+                *to = char((sum + 2) / 4);
+                ++to;
+            }
         }
     return half;
 }
 
 // Every four by four pixels become three by three. Each of these lies on two of the four, in both directions.
 std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
-    std::string smaller(size_t(width / 4 * 3) * size_t(height / 4 * 3) * 4, 0);
-    const size_t row = size_t(width) * 4;
+    const int newWidth = width / 4 * 3, newHeight = height / 4 * 3;
+    std::string smaller(size_t(newWidth) * size_t(newHeight) * 4, 0);
+    const size_t bytesInRow = size_t(width) * 4;
     char* to = smaller.data();
-    for (int y = 0; y < height / 4 * 3; ++y)
-        for (int x = 0; x < width / 4 * 3; ++x) {
-            const int right = x % 3 + 1, below = y % 3 + 1; // quarters of the second pixel
-            const auto* from =
-                reinterpret_cast<const uint8_t*>(pixels.data()) + size_t(y + y / 3) * row + size_t(x + x / 3) * 4;
-            for (int i = 0; i < 4; ++i, ++from) {
-                const int upper = from[0] * (4 - right) + from[4] * right;
-                const int lower = from[row] * (4 - right) + from[row + 4] * right;
-                *to++ = char((upper * (4 - below) + lower * below + 8) / 16);
+    for (int y = 0; y < newHeight; ++y)
+        for (int x = 0; x < newWidth; ++x) {
+            const size_t left = size_t(x + x / 3), top = size_t(y + y / 3); // the first of the two
+            const int ofRight = x % 3 + 1, ofLower = y % 3 + 1;             // quarters that the second one gives
+            const auto* upper = reinterpret_cast<const uint8_t*>(pixels.data()) + top * bytesInRow + left * 4;
+            const auto* lower = upper + bytesInRow;
+            for (int color = 0; color < 4; ++color) {
+                const int above = upper[color] * (4 - ofRight) + upper[color + 4] * ofRight;
+                const int below = lower[color] * (4 - ofRight) + lower[color + 4] * ofRight;
+                *to = char((above * (4 - ofLower) + below * ofLower + 8) / 16);
+                ++to;
             }
         }
     return smaller;
@@ -40,8 +49,13 @@ std::string TakeThreeQuarters(std::string_view pixels, int width, int height) {
 
 // Appends ever smaller sizes until there are so many.
 void AddHalves(std::string& sizes, int width, int height, int count) {
-    std::string size = sizes;
-    for (int i = 1; i < count; ++i, width /= 2, height /= 2) sizes += size = Halve(size, width, height);
+    std::string last = sizes;
+    for (int i = 1; i < count; ++i) {
+        last = Halve(last, width, height);
+        sizes += last;
+        width /= 2;
+        height /= 2;
+    }
 }
 
 std::string_view Text(const std::vector<uint8_t>& bytes) {
@@ -50,20 +64,22 @@ std::string_view Text(const std::vector<uint8_t>& bytes) {
 }
 
 void AtlasFile::Write(BundleWriter& bundle, const std::string& name) const {
-    constexpr int kMultiple = 1 << (kSizes - 1);
-    if (width <= 0 || height <= 0 || width % kMultiple || height % kMultiple ||
-        pixels.size() != size_t(width) * size_t(height) * 4)
+    constexpr int kMultiple = 1 << (kSizes - 1); // so that it can be halved for each smaller size
+    const bool canBeHalved = width > 0 && height > 0 && width % kMultiple == 0 && height % kMultiple == 0;
+    const bool hasAllPixels = pixels.size() == size_t(width) * size_t(height) * 4;
+    if (!canBeHalved || !hasAllPixels)
         throw GameError(
             Join("atlas ", name, ": the size must be a multiple of ", kMultiple, " and have all its pixels"));
-    Json list = Json::array();
+
+    Json list = Json::array(); // `Read` takes them in the same order
     for (const Entry& s : sprites)
         list.push_back({s.name, s.x, s.y, s.width, s.height, s.pivot.x, s.pivot.y, s.picture.x, s.picture.y,
                         s.picture.width, s.picture.height, s.pixelsPerUnit, s.unitScale});
     bundle.Add("atlas", name, Json{{"width", width}, {"height", height}, {"sprites", list}});
     bundle.Add("atlas full", name, Text(pixels));
-    std::string half = Halve(Text(pixels), width, height);
-    AddHalves(half, width / 2, height / 2, kSizes - 1);
-    bundle.Add("atlas half", name, std::string_view(half));
+    std::string halfAndSmaller = Halve(Text(pixels), width, height);
+    AddHalves(halfAndSmaller, width / 2, height / 2, kSizes - 1);
+    bundle.Add("atlas half", name, std::string_view(halfAndSmaller));
 }
 
 std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
@@ -84,11 +100,11 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
 }
 
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
-    const bool wantsMoreThanHalf = quarters > 2;
+    const bool isMoreThanHalf = quarters > 2;
     std::optional<std::string> full; // bundles for small machines don't have it
-    if (wantsMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
+    if (isMoreThanHalf && Bundles::Has("atlas full", name)) full = Bundles::Read("atlas full", name);
 
-    if (full && quarters == 3) {
+    if (full && quarters == 3) { // no bundle has this size, so it is made from the full one
         Pixels pixels{width / 4 * 3, height / 4 * 3, kSizes, TakeThreeQuarters(*full, width, height)};
         AddHalves(pixels.bytes, pixels.width, pixels.height, kSizes);
         return pixels;

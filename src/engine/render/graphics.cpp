@@ -156,43 +156,47 @@ void Use(const Painter::Paint& paint) {
         glEnable(GL_BLEND);
 }
 
+// From now on nothing is drawn outside of this part of the picture, which is in pixels from the bottom left.
 void Clip(const std::optional<Rect>& clip) {
     if (!clip) {
         glDisable(GL_SCISSOR_TEST);
         return;
     }
-    int x = Round(clip->x), y = Round(clip->y), right = Round(clip->Max().x), top = Round(clip->Max().y);
+    const int left = Round(clip->x), right = Round(clip->Max().x), low = Round(clip->y), high = Round(clip->Max().y);
+    const int firstRow = intoTexture ? targetHeight - high : low; // a texture begins at the top
     glEnable(GL_SCISSOR_TEST);
-    glScissor(x, intoTexture ? targetHeight - top : y, std::max(right - x, 0), std::max(top - y, 0));
+    glScissor(left, firstRow, std::max(right - left, 0), std::max(high - low, 0));
 }
 
 // Copies a part of what has been drawn, in pixels from the bottom left, to the same place in a texture.
 void CopyPicture(RenderTexture& into, const Rect& part) {
-    struct Rows {
-        int top, bottom;
-    };
     const int left = Round(part.x), right = Round(part.Max().x), low = Round(part.y), high = Round(part.Max().y);
-    const Rows inWindow{high, low}, inTexture{targetHeight - high, targetHeight - low}; // a texture begins at the top
-    const Rows from = intoTexture ? inTexture : inWindow, to = inTexture;
+    const int firstRow = targetHeight - high, lastRow = targetHeight - low; // of a texture, which begins at the top
+    const int fromFirst = intoTexture ? firstRow : high, fromLast = intoTexture ? lastRow : low;
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into.Target());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, targetBuffer);
     Clip(std::nullopt);
-    glBlitFramebuffer(left, from.top, right, from.bottom, left, to.top, right, to.bottom, GL_COLOR_BUFFER_BIT,
+    glBlitFramebuffer(left, fromFirst, right, fromLast, left, firstRow, right, lastRow, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, targetBuffer);
 }
 }
 
-void graphics::Start() {
-    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
-    for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+// Makes a setting with which the card reads a texture in its full size alone.
+static void MakeFullSizeSampler() {
     glGenSamplers(1, &fullSizeSampler);
     for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glSamplerParameteri(fullSizeSampler, filter, GL_LINEAR);
     for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glSamplerParameteri(fullSizeSampler, side, GL_CLAMP_TO_EDGE);
+}
+
+void graphics::Start() {
+    for (size_t i = 0; i < programs.size(); ++i) Link(programs[i], kFragmentShaders[i]);
+    for (GLuint i = 0; i < std::size(kInputs); ++i) glEnableVertexAttribArray(i);
+    MakeFullSizeSampler();
     glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA); // colours come multiplied with their alpha
     constexpr uint8_t kWhite[] = {255, 255, 255, 255};
     whiteTexture = Texture::Make(1, 1, kWhite);
 }
@@ -217,6 +221,7 @@ void graphics::Clear(Color color) {
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
+// Draws all that the painter has collected.
 void graphics::Submit(const Painter& painter) {
     if (painter.indices.empty()) return;
     UseVertices(painter.vertices.data());
@@ -239,6 +244,7 @@ std::vector<uint8_t> graphics::Read(RenderTexture& texture) {
     return pixels;
 }
 
+// Keeps lines sharp in a picture that is squeezed along one side, such as the frame of a low button.
 void graphics::SharpenSqueezed(Texture& texture) {
     constexpr GLenum kSetting = 0x84fe; // GL_TEXTURE_MAX_ANISOTROPY_EXT
     constexpr float kMostSqueezed = 16; // times

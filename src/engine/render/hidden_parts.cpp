@@ -16,6 +16,7 @@ void HiddenParts::Begin(const View& view) {
     depth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
+// Works out where the squares lie in the world at this depth.
 void HiddenParts::LookAt(float depth) {
     if (depth == depth_) return;
     depth_ = depth;
@@ -24,6 +25,7 @@ void HiddenParts::LookAt(float depth) {
     step_ = {seen.width * kSquare / float(view_.width), seen.height * kSquare / float(view_.height)};
 }
 
+// Returns the squares that an area touches, at the depth that was looked at last.
 HiddenParts::Squares HiddenParts::SquaresOf(const Area& area) const {
     const auto square = [](float distance, float step, int count) {
         return int(std::clamp(distance / step, 0.f, float(count - 1)));
@@ -33,6 +35,7 @@ HiddenParts::Squares HiddenParts::SquaresOf(const Area& area) const {
             square(max.y, step_.y, rows_)};
 }
 
+// Returns whether rock will cover all squares that the area touches. `place` is its place in the order of drawing.
 bool HiddenParts::IsHidden(uint32_t place, const Area& area, float depth) {
     if (isEmpty_) return false;
     LookAt(depth);

@@ -6,18 +6,22 @@ namespace {
 constexpr int kSize = 64;
 
 // White in the middle, nothing at the rim.
+std::vector<uint8_t> PaintGlow() {
+    std::vector<uint8_t> pixels;
+    constexpr float kMiddle = kSize / 2;
+    for (int y = 0; y < kSize; ++y)
+        for (int x = 0; x < kSize; ++x) {
+            const Vec2 fromMiddle{float(x) + 0.5f - kMiddle, float(y) + 0.5f - kMiddle};
+            const float closeness = std::max(0.f, 1 - fromMiddle.Length() / (kMiddle - 1));
+            const float light = closeness * closeness * (3 - 2 * closeness); // fades without an edge at both ends
+            pixels.insert(pixels.end(), 4, uint8_t(Round(light * 255)));
+        }
+    return pixels;
+}
+
 Texture& Glow() {
     static Ref<Texture> glow;
-    if (!glow) {
-        std::vector<uint8_t> pixels;
-        for (int y = 0; y < kSize; ++y)
-            for (int x = 0; x < kSize; ++x) {
-                Vec2 fromMiddle{float(x) + 0.5f - kSize / 2, float(y) + 0.5f - kSize / 2};
-                float light = std::max(0.f, 1 - fromMiddle.Length() / (kSize / 2 - 1));
-                pixels.insert(pixels.end(), 4, uint8_t(Round(light * light * (3 - 2 * light) * 255)));
-            }
-        glow = Texture::Make(kSize, kSize, pixels);
-    }
+    if (!glow) glow = Texture::Make(kSize, kSize, PaintGlow()); // also after the renderer was started again
     return *glow;
 }
 }

@@ -1,5 +1,7 @@
 #include "engine/render/line_renderer.h"
 
+#include "engine/scratch.h"
+
 COMPONENT(LineRenderer)
 
 namespace {
@@ -15,6 +17,27 @@ Texture& Band() {
     }
     return *band;
 }
+
+// Returns the way from a point in the middle of a line to its left edge. At a corner it is longer, so that the line
+// keeps its width; a very sharp corner is cut off.
+Vec2 ToEdge(const std::vector<Vec3>& line, size_t i, float width) {
+    const size_t last = line.size() - 1;
+    const bool isCorner = i > 0 && i < last;
+    const Vec2 before = Vec2(line[i] - line[i > 0 ? i - 1 : 0]).Unit();
+    const Vec2 behind = Vec2(line[std::min(i + 1, last)] - line[i]).Unit();
+    const Vec2 along = (before + behind).Unit();
+    const float stretch = isCorner ? 1 / std::max(along.Dot(behind), 0.4f) : 1;
+    return Vec2(-along.y, along.x) * (width / 2 * stretch);
+}
+}
+
+// Each point of the line has two corners, one on each edge. Those of two neighbours are joined by two triangles.
+static void JoinCorners(const Painter::Mesh& mesh) {
+    constexpr uint32_t kTriangles[] = {0, 1, 3, 0, 3, 2};
+    for (size_t i = 0; i < mesh.indices.size(); ++i) {
+        const uint32_t firstCorner = mesh.first + uint32_t(i / 6) * 2;
+        mesh.indices[i] = firstCorner + kTriangles[i % 6];
+    }
 }
 
 void LineRenderer::Draw(Painter& painter) {
@@ -22,26 +45,21 @@ void LineRenderer::Draw(Painter& painter) {
     Texture* texture = sprite ? sprite->GetTexture() : &Band();
     if (!texture) return;
     painter.Use(texture, material.Get());
-    const Placement& placement = Object().World();
-    auto at = [&](size_t i) { return inWorld ? points[i] : placement.ToWorld(points[i]); };
-    Rect uv = sprite ? sprite->uv : Rect{0, 0, 1, 1};
 
-    size_t count = points.size();
-    Painter::Mesh mesh = painter.Add(count * 2, (count - 1) * 6);
-    for (size_t i = 0; i < count; ++i) {
-        Vec3 point = at(i);
-        Vec2 before = Vec2(point - at(i ? i - 1 : 0)).Unit(),
-             behind = Vec2(at(std::min(i + 1, count - 1)) - point).Unit();
-        Vec2 along = (before + behind).Unit();
-        float t = float(i) / float(count - 1);
-        // At a corner the band keeps its width; a very sharp one is cut off.
-        float stretch = i && i + 1 < count ? 1 / std::max(along.Dot(behind), 0.4f) : 1;
-        Vec2 side = Vec2(-along.y, along.x) * (Lerp(startWidth, endWidth, t) * widthMultiplier / 2 * stretch);
-        Painter::Colors colors = painter.Pack(Lerp(startColor, endColor, t));
-        float u = uv.x + uv.width * t;
-        mesh.vertices[i * 2] = {point + side, {u, uv.y}, colors.color, colors.glow};
-        mesh.vertices[i * 2 + 1] = {point - side, {u, uv.y + uv.height}, colors.color, colors.glow};
+    Scratch<Vec3> line;
+    const Placement& placement = Object().World();
+    for (Vec3 point : points) line.push_back(inWorld ? point : placement.ToWorld(point));
+
+    const size_t stretches = line.size() - 1;
+    const Painter::Mesh mesh = painter.Add(line.size() * 2, stretches * 6);
+    const Rect uv = sprite ? sprite->uv : Rect{0, 0, 1, 1};
+    for (size_t i = 0; i < line.size(); ++i) {
+        const float part = float(i) / float(stretches); // of the way
+        const Vec2 toEdge = ToEdge(line, i, Lerp(startWidth, endWidth, part) * widthMultiplier);
+        const Painter::Colors colors = painter.Pack(Lerp(startColor, endColor, part));
+        const float u = uv.x + uv.width * part;
+        mesh.vertices[i * 2] = {line[i] + toEdge, {u, uv.y}, colors.color, colors.glow};
+        mesh.vertices[i * 2 + 1] = {line[i] - toEdge, {u, uv.y + uv.height}, colors.color, colors.glow};
     }
-    constexpr uint32_t kOrder[] = {0, 1, 3, 0, 3, 2};
-    for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = mesh.first + uint32_t(i / 6 * 2) + kOrder[i % 6];
+    JoinCorners(mesh);
 }

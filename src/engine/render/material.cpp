@@ -37,36 +37,44 @@ template <class T> T& FindOrAdd(std::vector<std::unique_ptr<T>>& list, std::stri
     return *list.back();
 }
 
+void ReadMaterial(const Json& entry, const Material& material) {
+    if (auto shader = entry.find("shader"); shader != entry.end()) FromJson(material.shader, *shader);
+    if (auto color = entry.find("color"); color != entry.end()) FromJson(material.color, *color);
+    if (auto floats = entry.find("floats"); floats != entry.end())
+        for (const auto& [property, value] : floats->items()) material.SetFloat(property, value.get<float>());
+}
+
+// Content may add materials, and change those that always exist.
 void ReadMaterials() {
     materialsAreRead = true;
     for (const BuiltIn& entry : kBuiltIn) FindOrAdd(materials, entry.name).shader = entry.shader;
-    std::optional<Json> content = Bundles::ReadJson("list", "materials");
+    const std::optional<Json> content = Bundles::ReadJson("list", "materials");
     if (!content) return;
-    for (const Json& entry : content->at("materials")) {
-        const Material& material = FindOrAdd(materials, entry.at("name").get<std::string>());
-        if (auto shader = entry.find("shader"); shader != entry.end()) FromJson(material.shader, *shader);
-        if (auto color = entry.find("color"); color != entry.end()) FromJson(material.color, *color);
-        if (auto floats = entry.find("floats"); floats != entry.end())
-            for (const auto& [property, value] : floats->items()) material.SetFloat(property, value.get<float>());
-    }
+    for (const Json& entry : content->at("materials"))
+        ReadMaterial(entry, FindOrAdd(materials, entry.at("name").get<std::string>()));
 }
 
-// The one named "Default" has the id 0, those behind it have negative ones.
+// Numbers the layers from the back to the front, so that the one named "Default" gets 0.
 void ReadLayers() {
     layersAreRead = true;
     FindOrAdd(layers, "Default").id = 0;
-    std::optional<Json> content = Bundles::ReadJson("list", "layers");
+    const std::optional<Json> content = Bundles::ReadJson("list", "layers");
     if (!content || !content->contains("sortingLayers")) return;
-    auto names = content->at("sortingLayers").get<std::vector<std::string>>();
-    auto standard = std::find(names.begin(), names.end(), "Default");
-    int first = standard == names.end() ? 1 : -int(standard - names.begin());
-    for (size_t i = 0; i < names.size(); ++i) FindOrAdd(layers, names[i]).id = first + int(i);
+    const auto names = content->at("sortingLayers").get<std::vector<std::string>>();
+    const auto standard = std::ranges::find(names, "Default");
+    const bool isStandardListed = standard != names.end(); // else it lies behind all others
+    int id = isStandardListed ? -int(standard - names.begin()) : 1;
+    for (const std::string& name : names) {
+        FindOrAdd(layers, name).id = id;
+        ++id;
+    }
 }
 
 template <class T> T Get(const std::map<std::string, T, std::less<>>& values, std::string_view property, T none) {
     auto found = values.find(property);
     return found == values.end() ? none : found->second;
 }
+// Allocates nothing for a property that has been set before.
 template <class T> void Set(std::map<std::string, T, std::less<>>& values, std::string_view property, const T& value) {
     auto found = values.find(property);
     if (found != values.end())

@@ -97,9 +97,10 @@ bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* materia
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
     isOpen_ = false;
     next_.clip = clip;
-    if (!clip || isScreen_) return;
-    Vec2 size{float(view_.width), float(view_.height)};
-    Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
+    const bool isInPixels = isScreen_; // else in world units
+    if (!clip || isInPixels) return;
+    const Vec2 size{float(view_.width), float(view_.height)};
+    const Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
     next_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 
@@ -118,6 +119,7 @@ void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     isOpen_ = false;
 }
 
+// Returns the part of the picture, from 0 to 1, in which something was drawn.
 Rect Painter::UsedPart() const {
     if (vertices.empty()) return {};
     Vec2 min{1, 1}, max;
@@ -126,14 +128,16 @@ Rect Painter::UsedPart() const {
         min = {std::min(min.x, at.x), std::min(min.y, at.y)};
         max = {std::max(max.x, at.x), std::max(max.y, at.y)};
     }
-    min = {std::max(min.x, 0.f), std::max(min.y, 0.f)};
-    return {min.x, min.y, std::max(std::min(max.x, 1.f) - min.x, 0.f), std::max(std::min(max.y, 1.f) - min.y, 0.f)};
+    min = {std::max(min.x, 0.f), std::max(min.y, 0.f)}; // what lies outside of the picture doesn't count
+    max = {std::min(max.x, 1.f), std::min(max.y, 1.f)};
+    return {min.x, min.y, std::max(max.x - min.x, 0.f), std::max(max.y - min.y, 0.f)};
 }
 
 bool Painter::IsSeen(const HiddenParts::Area& area, float depth) {
     const Rect& seen = Visible(depth);
-    return area.min.x < seen.x + seen.width && area.min.y < seen.y + seen.height && area.max.x > seen.x &&
-           area.max.y > seen.y && !hidden_.IsHidden(place_, area, depth);
+    const bool isInView = area.min.x < seen.x + seen.width && area.min.y < seen.y + seen.height &&
+                          area.max.x > seen.x && area.max.y > seen.y;
+    return isInView && !hidden_.IsHidden(place_, area, depth);
 }
 
 // A picture covers what is behind it as far as its colour's alpha says. Without alpha it is only added to it.
@@ -184,8 +188,9 @@ void Painter::Quad(const Rect& area, Color color, const Rect& uv, float depth) {
 void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
     const HiddenParts::Area area{{std::min(from.x, to.x), std::min(from.y, to.y)},
                                  {std::max(from.x, to.x), std::max(from.y, to.y)}};
-    const Vec2 size{to.x - from.x, to.y - from.y};
-    for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, from.z)) {
+    const Vec2 size{to.x - from.x, to.y - from.y}; // below zero where it is mirrored
+    const float depth = from.z;
+    for (const HiddenParts::Area& strip : hidden_.Seen(place_, area, depth)) {
         Vec2 start = strip.min, end = strip.max;
         if (size.x < 0) std::swap(start.x, end.x);
         if (size.y < 0) std::swap(start.y, end.y);
@@ -194,7 +199,6 @@ void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
         const float low = (start.y - from.y) / size.y, high = (end.y - from.y) / size.y;
         const Rect part{uv.x + uv.width * left, uv.y + uv.height * (1 - high), uv.width * (right - left),
                         uv.height * (high - low)};
-        const float depth = from.z;
         Quad({Vec3(start, depth), Vec3(start.x, end.y, depth), Vec3(end, depth), Vec3(end.x, start.y, depth)}, color,
              part);
     }

@@ -24,6 +24,72 @@ template <class T> T OverLife(const std::vector<T>& values, float age, T none) {
     return Lerp(values[first], values[std::min(first + 1, values.size() - 1)], at - float(first));
 }
 
+// Returns where in the system's shape a new particle begins, as seen from its middle.
+Vec2 PlaceInShape(const ParticleSystem& system) {
+    const bool isRound = system.shape == ParticleShape::Circle || system.shape == ParticleShape::Rim;
+    if (isRound) {
+        const float radius = system.shape == ParticleShape::Rim ? 1 : std::sqrt(Between({0, 1}));
+        return Rotation(Between({0, 360})) * Vec2(radius, 0) * system.shapeSize;
+    }
+    if (system.shape == ParticleShape::Box) return Vec2(Between({-1, 1}), Between({-1, 1})) * system.shapeSize;
+    return {};
+}
+
+const Sprite* ChooseSprite(const std::vector<Asset<Sprite>>& sprites) {
+    if (sprites.empty()) return nullptr;
+    const auto choice = size_t(Between({0, float(sprites.size())}));
+    return sprites[std::min(choice, sprites.size() - 1)].Get();
+}
+
+// Returns a new particle, as seen from the system's object.
+Particle MakeParticle(const ParticleSystem& system) {
+    Particle particle;
+    const float aim = system.direction + Between({-system.spread / 2, system.spread / 2});
+    particle.position = PlaceInShape(system);
+    particle.velocity = Rotation(aim) * Vec2(Between(system.speed), 0);
+    particle.rotation = Between(system.rotation);
+    particle.spin = Between(system.spin);
+    particle.size = Between(system.size);
+    particle.color = system.startColor;
+    particle.lifetime = std::max(Between(system.lifetime), 0.001f);
+    particle.sprite = ChooseSprite(system.sprites);
+    return particle;
+}
+
+// From now on the particle doesn't follow the object that gave it off.
+void PutIntoWorld(Particle& particle, const Placement& object) {
+    particle.position = object.ToWorld(particle.position);
+    particle.velocity = object.xAxis * particle.velocity.x + object.yAxis * particle.velocity.y;
+    particle.size *= std::abs(object.scale.y);
+}
+
+// Returns how a particle lies where it flies: in the world, or as seen from the system's object.
+Placement PlacementOf(const Particle& particle, const ParticleSystem& system, float age) {
+    const Vec2 flight = particle.velocity + system.drift;
+    const float angle = system.facesMotion ? flight.Angle() + particle.rotation : particle.rotation;
+    const float size = particle.size * OverLife(system.sizeOverLife, age, 1.f);
+    Placement placement;
+    placement.position = particle.position;
+    placement.xAxis = Vec2(std::cos(angle * kDegrees), std::sin(angle * kDegrees)) * size;
+    placement.yAxis = Vec2(-placement.xAxis.y, placement.xAxis.x);
+    return placement;
+}
+
+// Returns a placement that was given as seen from an object as it is in the world.
+Placement MovedWith(const Placement& object, const Placement& inObject) {
+    Placement placement;
+    placement.position = object.ToWorld(inObject.position);
+    placement.xAxis = object.xAxis * inObject.xAxis.x + object.yAxis * inObject.xAxis.y;
+    placement.yAxis = object.xAxis * inObject.yAxis.x + object.yAxis * inObject.yAxis.y;
+    return placement;
+}
+
+void DrawSquare(Painter& painter, const Placement& placement, Color color, const Material* material) {
+    painter.Use(nullptr, material);
+    const Vec3 x = placement.xAxis / 2, y = placement.yAxis / 2, middle = placement.position;
+    painter.Quad({middle - x - y, middle - x + y, middle + x + y, middle + x - y}, color);
+}
+
 std::vector<Ref<ParticleSystem>> systemsFound; // kept, because some ask every frame
 
 // Calls for the system and, with `withChildren`, for all others on its object and below. What is being destroyed is
@@ -55,7 +121,8 @@ void ParticleSystem::Play(bool withChildren) {
         system.isPlaying_ = true;
         system.time_ = -system.delay;
         system.owed_ = 0;
-        if (!system.prewarm || !system.loop || !system.Object().IsActive()) return;
+        const bool beginsInFullSwing = system.prewarm && system.loop && system.Object().IsActive();
+        if (!beginsInFullSwing) return;
         system.time_ = 0;
         for (float t = 0; t < system.duration; t += kPrewarmStep) system.Run(kPrewarmStep);
     });
@@ -118,45 +185,24 @@ void ParticleSystem::GiveOffUntil(float time) {
     Emit(due);
 }
 
+// Gives off so many particles, or as many as there is still room for.
 void ParticleSystem::Emit(int count) {
-    const Placement& placement = Object().World();
-    float scale = inWorld ? std::abs(placement.scale.y) : 1;
     particles.reserve(size_t(std::clamp(maxParticles, 0, 32))); // few effects need more
-    for (; count > 0 && int(particles.size()) < maxParticles; --count) {
-        Vec2 from;
-        float aim = direction + Between({-spread / 2, spread / 2});
-        if (shape == ParticleShape::Circle || shape == ParticleShape::Rim) {
-            float radius = shape == ParticleShape::Rim ? 1 : std::sqrt(Between({0, 1}));
-            from = Rotation(Between({0, 360})) * Vec2(radius, 0) * shapeSize;
-        } else if (shape == ParticleShape::Box) {
-            from = Vec2(Between({-1, 1}), Between({-1, 1})) * shapeSize;
-        }
-        Particle particle;
-        particle.position = from;
-        particle.velocity = Rotation(aim) * Vec2(Between(speed), 0);
-        if (inWorld) {
-            particle.position = placement.ToWorld(from);
-            particle.velocity = placement.xAxis * particle.velocity.x + placement.yAxis * particle.velocity.y;
-        }
-        particle.rotation = Between(rotation);
-        particle.spin = Between(spin);
-        particle.size = Between(size) * scale;
-        particle.color = startColor;
-        particle.lifetime = std::max(Between(lifetime), 0.001f);
-        if (!sprites.empty()) {
-            size_t choice = size_t(Between({0, float(sprites.size())}));
-            particle.sprite = sprites[std::min(choice, sprites.size() - 1)].Get();
-        }
+    const Placement& placement = Object().World();
+    for (int i = 0; i < count && int(particles.size()) < maxParticles; ++i) {
+        Particle particle = MakeParticle(*this);
+        if (inWorld) PutIntoWorld(particle, placement);
         particles.push_back(particle);
     }
 }
 
 void ParticleSystem::Move(float seconds) {
-    std::erase_if(particles, [&](Particle& particle) { return (particle.age += seconds) >= particle.lifetime; });
+    for (Particle& particle : particles) particle.age += seconds;
+    std::erase_if(particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
     for (Particle& particle : particles) {
         particle.velocity.y -= kGravity * gravity * seconds;
-        if (speedLimit > 0 && particle.velocity.LengthSquared() > speedLimit * speedLimit)
-            particle.velocity = particle.velocity.Unit() * speedLimit;
+        const bool isTooFast = speedLimit > 0 && particle.velocity.LengthSquared() > speedLimit * speedLimit;
+        if (isTooFast) particle.velocity = particle.velocity.Unit() * speedLimit;
         particle.position += Vec3((particle.velocity + drift) * seconds);
         particle.rotation += particle.spin * seconds;
     }
@@ -165,28 +211,13 @@ void ParticleSystem::Move(float seconds) {
 void ParticleSystem::Draw(Painter& painter) {
     const Placement& own = Object().World();
     for (const Particle& particle : particles) {
-        float part = particle.age / particle.lifetime;
-        Color color = particle.color * OverLife(colorOverLife, part, Color());
-        float angle = facesMotion ? (particle.velocity + drift).Angle() + particle.rotation : particle.rotation;
-        Vec2 along = Vec2(std::cos(angle * kDegrees), std::sin(angle * kDegrees)) *
-                     (particle.size * OverLife(sizeOverLife, part, 1.f));
-        const Vec2 across(-along.y, along.x);
-        Placement placement;
-        if (inWorld) {
-            placement.position = particle.position;
-            placement.xAxis = along;
-            placement.yAxis = across;
-        } else { // it is turned and scaled with the object
-            placement.position = own.ToWorld(particle.position);
-            placement.xAxis = own.xAxis * along.x + own.yAxis * along.y;
-            placement.yAxis = own.xAxis * across.x + own.yAxis * across.y;
-        }
-        if (particle.sprite) {
+        const float age = particle.age / particle.lifetime; // from 0 to 1
+        const Color color = particle.color * OverLife(colorOverLife, age, Color());
+        Placement placement = PlacementOf(particle, *this, age);
+        if (!inWorld) placement = MovedWith(own, placement);
+        if (particle.sprite)
             painter.Draw(*particle.sprite, placement, color, material.Get());
-            continue;
-        }
-        painter.Use(nullptr, material.Get());
-        Vec3 x = placement.xAxis / 2, y = placement.yAxis / 2, at = placement.position;
-        painter.Quad({at - x - y, at - x + y, at + x + y, at + x - y}, color);
+        else
+            DrawSquare(painter, placement, color, material.Get());
     }
 }

@@ -18,7 +18,8 @@
 #include <thread>
 
 namespace {
-constexpr int kTitleBar = 40; // pixels: no usual one is higher
+constexpr int kTitleBar = 40;                      // pixels: no usual one is higher
+constexpr bool kOnScreen = true, kInWorld = false; // what the painter collects
 
 SDL_Window* window = nullptr; // without one to look at, a hidden one that the graphics card needs
 SDL_GLContext context = nullptr;
@@ -91,7 +92,7 @@ void Collect(size_t place) {
 
 // Before anything is drawn, all say what they will hide, so that nobody paints there in vain.
 void CollectWorld(const Camera& camera) {
-    framePainter.Begin(camera.GetView(), false);
+    framePainter.Begin(camera.GetView(), kInWorld);
     for (size_t place = 0; place < sorted.size(); ++place) {
         framePainter.SetPlace(place);
         if (IsSeenBy(camera, *sorted[place].drawable)) sorted[place].drawable->TellWhatItHides(framePainter);
@@ -102,21 +103,25 @@ void CollectWorld(const Camera& camera) {
 
 void CollectScreen() {
     const Vec2 half{float(screenWidth) / 2, float(screenHeight) / 2};
-    framePainter.Begin({.eye = half, .half = half, .width = screenWidth, .height = screenHeight}, true);
+    framePainter.Begin({.eye = half, .half = half, .width = screenWidth, .height = screenHeight}, kOnScreen);
     for (size_t place = 0; place < sorted.size(); ++place)
         if (sorted[place].drawable->IsOnScreen()) Collect(place);
 }
 
+// Opens what this machine draws with, when it is first needed. Returns false when it can't draw at all.
 bool MakeContext() {
     if (context) return true;
     if (isUnable) return false;
     const GlWindow made = OpenGlWindow(screenWidth, screenHeight, hasWindow);
     window = made.window;
     context = made.context;
-    isUnable = !context;
-    if (context) graphics::Start();
-    if (isUnable && !hasWindow) LogError("This machine can't draw: ", SDL_GetError());
-    return !isUnable;
+    if (context) {
+        graphics::Start();
+        return true;
+    }
+    isUnable = true;
+    if (!hasWindow) LogError("This machine can't draw: ", SDL_GetError()); // with a window the game ends and tells
+    return false;
 }
 
 // Draws what the cameras see, and over it what lies on the screen itself. Without a texture that goes to the window.
@@ -201,9 +206,12 @@ void ShowWhenWhole() {
         return;
     }
     const bool isWhole = !Atlases::WasAnyMissed();
+    const bool takesTooLong = now - lastShown > kLongestWait;
     Atlases::ForgetMissed();
-    if (isWhole) showsPieces = false;
-    if (!isWhole && now - lastShown > kLongestWait) showsPieces = true;
+    if (isWhole)
+        showsPieces = false;
+    else if (takesTooLong)
+        showsPieces = true;
     isHeldBack = !isWhole && !showsPieces;
     if (isHeldBack) return;
     SDL_GL_SwapWindow(window);
@@ -227,11 +235,13 @@ void Renderer::Start(int newWidth, int newHeight, bool withWindow) {
     screenWidth = newWidth;
     screenHeight = newHeight;
     hasWindow = withWindow;
-    isUnable = isVsync = isHeldBack = false;
+    isUnable = false;
+    isVsync = false;
+    isHeldBack = false;
     framesToSkip = 0;
     ForgetMaterials();
     SeedParticles(Engine::Options().seed);
-    if (!hasWindow) return;
+    if (!hasWindow) return; // then it draws only for a picture to save
     if (!MakeContext())
         throw GameError(
             Texts::InSystemLanguage("Torvex needs a graphics driver with OpenGL ES 3, and none works here.",
@@ -243,22 +253,28 @@ void Renderer::Stop() {
     Atlases::Clear();
     if (context) graphics::Stop();
     Texture::ReleaseAll();
-    if (cursor) SDL_FreeCursor(std::exchange(cursor, nullptr));
-    if (context) CloseGlWindow({std::exchange(window, nullptr), std::exchange(context, nullptr)});
+    if (cursor) SDL_FreeCursor(cursor);
+    cursor = nullptr;
+    if (context) CloseGlWindow({window, context});
+    window = nullptr;
+    context = nullptr;
+}
+
+// Draws a frame, unless it is one to skip, and waits until the next one is due.
+static void DrawInWindow() {
+    if (!IsMinimised()) ReadSize();
+    Atlases::GoOnLoading(isHeldBack);
+    const bool isSkipped = framesToSkip > 0;
+    if (isSkipped) --framesToSkip;
+    if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
+    workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
+    if (!isSkipped) ShowWhenWhole();
+    WaitForFrameLimit();
+    frameBegan = std::chrono::steady_clock::now();
 }
 
 void Renderer::Draw() {
-    if (hasWindow && context && !IsDisplayGone()) {
-        if (!IsMinimised()) ReadSize();
-        Atlases::GoOnLoading(isHeldBack);
-        const bool isSkipped = framesToSkip > 0;
-        if (isSkipped) --framesToSkip;
-        if (!isSkipped && !IsMinimised()) DrawAll(nullptr);
-        workTime = std::chrono::duration<float>(std::chrono::steady_clock::now() - frameBegan).count();
-        if (!isSkipped) ShowWhenWhole();
-        WaitForFrameLimit();
-        frameBegan = std::chrono::steady_clock::now();
-    }
+    if (hasWindow && context && !IsDisplayGone()) DrawInWindow();
     TellCameras();
 }
 
@@ -285,15 +301,15 @@ bool Renderer::SavePicture(const std::string& path) {
 
 bool Renderer::SavePicture(const std::string& path, std::vector<uint8_t> pixels) {
     if (pixels.empty()) return false;
-    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+    for (size_t alpha = 3; alpha < pixels.size(); alpha += 4) pixels[alpha] = 255; // as on the screen, nothing is clear
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     image.width = png_uint_32(screenWidth);
     image.height = png_uint_32(screenHeight);
     image.format = PNG_FORMAT_RGBA;
-    if (png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr)) return true;
-    LogError("Can't write the picture ", path, ": ", image.message);
-    return false;
+    const bool isSaved = png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr);
+    if (!isSaved) LogError("Can't write the picture ", path, ": ", image.message);
+    return isSaved;
 }
 
 int Renderer::Width() {
@@ -318,13 +334,35 @@ int Renderer::RefreshRate() {
 
 std::vector<ScreenSize> Renderer::ScreenSizes() {
     std::vector<ScreenSize> sizes;
-    int display = hasWindow && window ? SDL_GetWindowDisplayIndex(window) : -1;
-    SDL_DisplayMode mode;
-    for (int i = 0; display >= 0 && i < SDL_GetNumDisplayModes(display); ++i)
-        if (SDL_GetDisplayMode(display, i, &mode) == 0) sizes.push_back({mode.w, mode.h, mode.refresh_rate});
+    if (hasWindow && window) {
+        const int display = SDL_GetWindowDisplayIndex(window);
+        SDL_DisplayMode mode;
+        for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i)
+            if (SDL_GetDisplayMode(display, i, &mode) == 0) sizes.push_back({mode.w, mode.h, mode.refresh_rate});
+    }
     sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
     if (sizes.empty()) sizes.push_back({screenWidth, screenHeight, 60});
     return sizes;
+}
+
+static void FillScreen(int width, int height) {
+    SDL_DisplayMode wanted{0, width, height, 0, nullptr}, nearest;
+    const bool isFound = SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &nearest);
+    if (isFound) SDL_SetWindowDisplayMode(window, &nearest);
+    SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN);
+}
+
+// Shows the game in a window in the middle of the screen, or in the largest one when it has no room for this size.
+static void ShowAsWindow(int width, int height) {
+    SDL_SetWindowFullscreen(window, 0);
+    SDL_RestoreWindow(window);
+    SDL_SetWindowSize(window, width, height);
+    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    SDL_Rect room;
+    const bool isRoomKnown = SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0;
+    const bool isTooLarge = isRoomKnown && (width > room.w || height + kTitleBar > room.h);
+    // The system knows how large a window may be at most, with its title bar and beside other bars.
+    if (isTooLarge) SDL_MaximizeWindow(window);
 }
 
 void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
@@ -334,20 +372,10 @@ void Renderer::SetScreen(int newWidth, int newHeight, bool fullScreen) {
         screenHeight = newHeight;
         return;
     }
-    SDL_DisplayMode wanted{0, newWidth, newHeight, 0, nullptr}, nearest;
-    if (fullScreen && SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &nearest))
-        SDL_SetWindowDisplayMode(window, &nearest);
-    SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN : 0);
-    if (!fullScreen) {
-        SDL_RestoreWindow(window);
-        SDL_SetWindowSize(window, newWidth, newHeight);
-        SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
-        // The system knows how large a window may be at most, with its title bar and beside other bars.
-        SDL_Rect room;
-        if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) == 0 &&
-            (newWidth > room.w || newHeight + kTitleBar > room.h))
-            SDL_MaximizeWindow(window);
-    }
+    if (fullScreen)
+        FillScreen(newWidth, newHeight);
+    else
+        ShowAsWindow(newWidth, newHeight);
     ReadSize();
 }
 
@@ -378,7 +406,7 @@ static std::vector<uint8_t> DrawSprite(const Sprite& sprite, int w, int h) {
     return DrawAside(w, h, [&](RenderTexture* target) {
         const Rect& whole = sprite.picture;
         const Vec2 half{whole.width / 2, whole.height / 2};
-        framePainter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, false);
+        framePainter.Begin({.eye = whole.Center(), .half = half, .width = w, .height = h}, kInWorld);
         framePainter.Draw(sprite, Placement(), Color());
         graphics::Target(target, w, h);
         graphics::Submit(framePainter);
@@ -394,20 +422,27 @@ static void DivideByAlpha(std::vector<uint8_t>& pixels) {
     }
 }
 
-void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
+// Returns null when the system can't show such a pointer.
+static SDL_Cursor* MakeCursor(const Sprite& picture, Vec2 hotSpot) {
     constexpr int kLargest = 256; // pixels
+    const Vec2 size = picture.NativeSize();
+    const int width = std::clamp(int(size.x), 1, kLargest), height = std::clamp(int(size.y), 1, kLargest);
+    std::vector<uint8_t> pixels = DrawSprite(picture, width, height);
+    DivideByAlpha(pixels);
+    SDL_Surface* surface =
+        SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, width * 4, SDL_PIXELFORMAT_RGBA32);
+    SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, int(hotSpot.x), int(hotSpot.y)) : nullptr;
+    SDL_FreeSurface(surface);
+    return made;
+}
+
+void Renderer::SetCursor(const Asset<Sprite>& picture, Vec2 hotSpot) {
     if (!hasWindow || !window) return;
     if (!picture) {
         SDL_SetCursor(SDL_GetDefaultCursor());
         return;
     }
-    const Vec2 size = picture->NativeSize();
-    const int w = std::clamp(int(size.x), 1, kLargest), h = std::clamp(int(size.y), 1, kLargest);
-    std::vector<uint8_t> pixels = DrawSprite(*picture, w, h);
-    DivideByAlpha(pixels);
-    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), w, h, 32, w * 4, SDL_PIXELFORMAT_RGBA32);
-    SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, int(hotSpot.x), int(hotSpot.y)) : nullptr;
-    SDL_FreeSurface(surface);
+    SDL_Cursor* made = MakeCursor(*picture, hotSpot);
     if (!made) return;
     SDL_SetCursor(made);
     if (cursor) SDL_FreeCursor(cursor);

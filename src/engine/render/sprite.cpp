@@ -15,10 +15,15 @@ constexpr float kLargeSprite = 200 * 150; // pixels in full size
 constexpr uint8_t kClear = 0, kOpaque = 255;
 constexpr int kShinesOver = AtlasFile::kGap - 1; // pixels: so far a part shows its neighbours when it is drawn small
 
+// Returns whether all pixels in a part of the picture have the same given alpha. What sticks out doesn't count.
 bool HasOnly(uint8_t alpha, const AtlasFile::Pixels& pixels, int left, int top, int right, int bottom) {
+    const auto alphaAt = [&](int x, int y) {
+        const size_t pixel = size_t(y) * size_t(pixels.width) + size_t(x);
+        return uint8_t(pixels.bytes[pixel * 4 + 3]);
+    };
     for (int y = std::max(top, 0); y < std::min(bottom, pixels.height); ++y)
         for (int x = std::max(left, 0); x < std::min(right, pixels.width); ++x)
-            if (uint8_t(pixels.bytes[(size_t(y) * size_t(pixels.width) + size_t(x)) * 4 + 3]) != alpha) return false;
+            if (alphaAt(x, y) != alpha) return false;
     return true;
 }
 
@@ -107,23 +112,24 @@ bool IsKnown(const Sprite& sprite) {
     return sprite.atlas || sprite.texture;
 }
 
-Sprite& Entry(std::string_view name) {
-    auto found = sprites.find(name);
-    if (found == sprites.end()) {
-        found = sprites.emplace(name, std::make_unique<Sprite>()).first;
-        found->second->name = name;
-    }
-    return *found->second;
+// Returns the sprite of this name. One that isn't known yet is listed, so that its picture can come later.
+Sprite& SpriteNamed(std::string_view name) {
+    const auto found = sprites.find(name);
+    if (found != sprites.end()) return *found->second;
+    Sprite& added = *sprites.emplace(name, std::make_unique<Sprite>()).first->second;
+    added.name = name;
+    return added;
 }
 
-void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
-    Sprite& sprite = Entry(entry.name);
-    float scale = 1 / entry.pixelsPerUnit;
-    auto toUnits = [&](const Rect& r) {
-        return Rect{(r.x - entry.pivot.x) * scale, (entry.pivot.y - r.y - r.height) * scale, r.width * scale,
-                    r.height * scale};
+// Tells a sprite where its picture lies on the atlas, and how large it is in the world.
+void PlaceOnAtlas(const AtlasFile::Entry& entry, Atlas& atlas) {
+    Sprite& sprite = SpriteNamed(entry.name);
+    const float scale = 1 / entry.pixelsPerUnit;
+    const auto toUnits = [&](const Rect& pixels) {
+        return Rect{(pixels.x - entry.pivot.x) * scale, (entry.pivot.y - pixels.y - pixels.height) * scale,
+                    pixels.width * scale, pixels.height * scale};
     };
-    float x = float(entry.x), y = float(entry.y), width = float(entry.width), height = float(entry.height);
+    const float x = float(entry.x), y = float(entry.y), width = float(entry.width), height = float(entry.height);
     sprite.picture = toUnits(entry.picture);
     sprite.area = toUnits({0, 0, width, height});
     sprite.uv = {x / float(atlas.width), y / float(atlas.height), width / float(atlas.width),
@@ -131,6 +137,21 @@ void Place(const AtlasFile::Entry& entry, Atlas& atlas) {
     sprite.unitScale = entry.unitScale;
     sprite.atlas = &atlas;
     sprite.texture = nullptr;
+}
+
+// Learns which sprites are on an atlas. Their pixels are read only when one of them is to be seen.
+void ReadList(Atlas& atlas) {
+    const std::optional<AtlasFile> file = AtlasFile::Read(atlas.name);
+    if (!file) return;
+    atlas.width = file->width;
+    atlas.height = file->height;
+    size_t forScreen = 0;
+    for (const AtlasFile::Entry& entry : file->sprites) {
+        PlaceOnAtlas(entry, atlas);
+        const bool isDrawnPixelByPixel = std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
+        if (isDrawnPixelByPixel) ++forScreen;
+    }
+    atlas.isForScreen = forScreen * 2 > file->sprites.size();
 }
 
 // Reads the lists of atlases in bundles that were opened since the last time.
@@ -142,17 +163,7 @@ void ReadNewAtlases() {
         if (atlases.contains(name)) continue;
         Atlas& atlas = *atlases.emplace(name, std::make_unique<Atlas>()).first->second;
         atlas.name = name;
-        std::optional<AtlasFile> file = AtlasFile::Read(name);
-        if (!file) continue;
-        atlas.width = file->width;
-        atlas.height = file->height;
-        size_t forScreen = 0;
-        for (const AtlasFile::Entry& entry : file->sprites) {
-            Place(entry, atlas);
-            const bool isDrawnPixelByPixel = std::abs(entry.pixelsPerUnit / entry.unitScale - 1) < 0.02f;
-            if (isDrawnPixelByPixel) ++forScreen;
-        }
-        atlas.isForScreen = forScreen * 2 > file->sprites.size();
+        ReadList(atlas);
     }
 }
 
@@ -199,13 +210,14 @@ void MoveToFront(Atlas& atlas) {
     atlas.turn = -std::abs(atlas.turn);
 }
 
+// Says what is to be read: the pixels, and through which parts of the large sprites one can see.
 void PrepareReading(Atlas& atlas) {
     atlas.state = Atlas::Reading;
     atlas.reading.reset(new Atlas::PixelsToRead{atlas.name, atlas.width, atlas.height, quarters});
     for (auto& [name, sprite] : sprites) {
+        if (sprite->atlas != &atlas) continue;
         const float pixels = sprite->uv.width * float(atlas.width) * sprite->uv.height * float(atlas.height);
-        if (sprite->atlas == &atlas && pixels > kLargeSprite)
-            atlas.reading->large.push_back({sprite.get(), sprite->uv});
+        if (pixels > kLargeSprite) atlas.reading->large.push_back({sprite.get(), sprite->uv});
     }
 }
 
@@ -223,6 +235,7 @@ void FreePixels(Atlas& atlas) {
     std::string().swap(atlas.pixels.bytes);
 }
 
+// Frees all that was read of an atlas. It is read again when one of its sprites is to be seen.
 void Drop(Atlas& atlas) {
     atlas.state = Atlas::Out;
     atlas.reading = nullptr;
@@ -270,10 +283,13 @@ size_t Send(Atlas& atlas, size_t most) {
     return sent;
 }
 
+// Returns the atlas in this state whose turn it is, or null.
 Atlas* NextIn(Atlas::State state) {
     Atlas* next = nullptr;
-    for (auto& [name, atlas] : atlases)
-        if (atlas->state == state && (!next || atlas->turn < next->turn)) next = atlas.get();
+    for (auto& [name, atlas] : atlases) {
+        const bool isEarlier = !next || atlas->turn < next->turn;
+        if (atlas->state == state && isEarlier) next = atlas.get();
+    }
     return next;
 }
 
@@ -292,7 +308,7 @@ template <class Call> void ForEachNamed(std::string_view name, Call call) {
 }
 
 const Sprite* Sprite::Find(std::string_view name) {
-    Sprite& sprite = Entry(name);
+    Sprite& sprite = SpriteNamed(name);
     if (!IsKnown(sprite)) ReadNewAtlases();
     return &sprite;
 }
@@ -304,7 +320,7 @@ bool Sprite::Exists(std::string_view name) {
 }
 
 const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, Vec2 pivot, float unitScale) {
-    Sprite& sprite = Entry(name);
+    Sprite& sprite = SpriteNamed(name);
     Vec2 size = Vec2(float(texture->width), float(texture->height)) / unitScale;
     sprite.picture = sprite.area = {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y};
     sprite.uv = {0, 0, 1, 1};
@@ -316,11 +332,10 @@ const Sprite* Sprite::Make(std::string_view name, const Ref<Texture>& texture, V
     return &sprite;
 }
 
+// Two by two pixels, violet and black: it stands in for pictures that are missing.
 static Texture* Checkers() {
-    if (!checkers) {
-        constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
-        checkers = Texture::Make(2, 2, kPixels);
-    }
+    constexpr uint8_t kPixels[] = {255, 0, 255, 255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 0, 255, 255};
+    if (!checkers) checkers = Texture::Make(2, 2, kPixels);
     return checkers.Get();
 }
 
@@ -356,25 +371,29 @@ void Atlases::Unload(std::string_view name) {
 
 float Atlases::Progress(std::string_view name) {
     if (!Renderer::Window()) return 1;
-    float sum = 0, count = 0;
+    float done = 0, count = 0;
     ForEachNamed(name, [&](Atlas& atlas) {
         ++count;
-        // Nobody waits for what will never come.
-        if (atlas.state == Atlas::Ready || atlas.state == Atlas::Damaged || !atlas.width) ++sum;
-        if (atlas.state == Atlas::Uploading) sum += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.bytes.size());
+        const bool isListed = atlas.width > 0;
+        const bool willNeverCome = atlas.state == Atlas::Damaged || !isListed; // nobody waits for it
+        if (atlas.state == Atlas::Ready || willNeverCome) ++done;
+        // Reading is one half of the work, and sending the other.
+        if (atlas.state == Atlas::Uploading) done += 0.5f + 0.5f * float(atlas.sent) / float(atlas.pixels.bytes.size());
     });
-    return count ? sum / count : 1;
+    return count ? done / count : 1;
 }
 
 // Reads an atlas again, in the size that is wanted now. What is on the screen stays there until then.
 static void ReadAnew(Atlas& atlas) {
     const bool isDrawn = atlas.state == Atlas::Ready && Renderer::Window(); // else it may be in its former size
-    Ref<Texture>& shown = isDrawn ? atlas.texture : atlas.former;
-    const Ref<Texture> kept = shown;
-    shown = nullptr; // or it would be dropped, too
+    const Ref<Texture> shown = isDrawn ? atlas.texture : atlas.former;
+    if (isDrawn)
+        atlas.texture = nullptr; // or it would be dropped, too
+    else
+        atlas.former = nullptr;
     Drop(atlas);
     Enqueue(atlas);
-    atlas.former = kept;
+    atlas.former = shown;
 }
 
 void Atlases::SetSize(int newQuarters) {
@@ -398,8 +417,12 @@ static void ReadNextInBackground() {
     auto inMemory = std::ranges::count_if(atlases, [](const auto& entry) {
         return entry.second->state == Atlas::Reading || entry.second->state == Atlas::Uploading;
     });
-    for (; inMemory < kReadTogether; ++inMemory)
-        if (Atlas* next = NextIn(Atlas::Waiting)) ReadInBackground(*next);
+    while (inMemory < kReadTogether) {
+        Atlas* next = NextIn(Atlas::Waiting);
+        if (!next) return;
+        ReadInBackground(*next);
+        ++inMemory;
+    }
 }
 
 void Atlases::GoOnLoading(bool isWaitedFor) {
@@ -423,7 +446,7 @@ void Atlases::SetPatient(bool patient) {
 
 void Atlases::Clear() {
     for (auto& [name, atlas] : atlases) Drop(*atlas);
-    for (auto& [name, sprite] : sprites) {
+    for (auto& [name, sprite] : sprites) { // they stay, and find their pictures when content is opened again
         sprite->atlas = nullptr;
         sprite->texture = nullptr;
     }

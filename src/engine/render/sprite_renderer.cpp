@@ -48,6 +48,7 @@ const std::string& SpriteRenderer::MaterialName() const {
     return material ? material->name : kStandard;
 }
 
+// Returns the upright rectangle around the picture as it lies in the world.
 Rect SpriteRenderer::Bounds() const {
     const Placement& at = Object().World();
     if (!sprite) return {at.position.x, at.position.y, 0, 0};

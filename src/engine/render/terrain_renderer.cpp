@@ -40,16 +40,21 @@ struct Mesh {
     }
 };
 
+// Draws the pieces that can be seen. Each is a fan of triangles, which share the first corner.
 void Draw(Painter& painter, const Mesh& mesh, float depth, Painter::Colors colors) {
     for (const Mesh::Piece& piece : mesh.pieces) {
         if (!painter.IsSeen(piece.area, depth)) continue;
-        const Painter::Mesh fan = painter.Add(piece.count, (piece.count - 2) * 3);
+        const size_t triangles = piece.count - 2;
+        const Painter::Mesh fan = painter.Add(piece.count, triangles * 3);
         for (size_t i = 0; i < piece.count; ++i) {
             const Corner& corner = mesh.corners[piece.first + i];
             fan.vertices[i] = {Vec3(corner.at, depth), corner.uv, colors.color, colors.glow};
         }
-        for (uint32_t i = 0; i < fan.indices.size(); ++i)
-            fan.indices[i] = fan.first + (i % 3 ? i / 3 + i % 3 : 0); // 0 1 2, 0 2 3
+        for (size_t i = 0; i < triangles; ++i) {
+            fan.indices[i * 3] = fan.first;
+            fan.indices[i * 3 + 1] = fan.first + uint32_t(i) + 1;
+            fan.indices[i * 3 + 2] = fan.first + uint32_t(i) + 2;
+        }
     }
 }
 
@@ -57,14 +62,17 @@ float Fraction(float value) {
     return value - std::floor(value);
 }
 
-// Returns what of a convex shape lies above a height, or below it.
-std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, bool above) {
+enum class Keep { Above, Below };
+
+// Cuts a convex shape at a height, and returns the part that is to be kept.
+std::vector<Vec2> Cut(const std::vector<Vec2>& shape, float height, Keep part) {
+    const auto isKept = [&](Vec2 corner) { return (corner.y >= height) == (part == Keep::Above); };
     std::vector<Vec2> kept;
     for (size_t i = 0; i < shape.size(); ++i) {
-        const Vec2 a = shape[i], b = shape[(i + 1) % shape.size()];
-        const bool hasA = (a.y >= height) == above, hasB = (b.y >= height) == above;
-        if (hasA) kept.push_back(a);
-        if (hasA != hasB) kept.push_back(Lerp(a, b, (height - a.y) / (b.y - a.y)));
+        const Vec2 from = shape[i], to = shape[(i + 1) % shape.size()];
+        if (isKept(from)) kept.push_back(from);
+        const bool isEdgeCut = isKept(from) != isKept(to);
+        if (isEdgeCut) kept.push_back(Lerp(from, to, (height - from.y) / (to.y - from.y)));
     }
     return kept;
 }
@@ -74,62 +82,74 @@ struct Side {
     float left, right;
 };
 
-// Finds where the outline crosses a slice.
+// Adds a side for each edge of the outline that crosses a slice. No corner lies within it, so each edge crosses it
+// whole.
 void AddSides(const std::vector<Vec2>& outline, float left, float right, std::vector<Side>& sides) {
     const float middle = (left + right) / 2;
     for (size_t corner = 0; corner < outline.size(); ++corner) {
-        const Vec2 a = outline[corner], b = outline[(corner + 1) % outline.size()];
-        if ((a.x < middle) == (b.x < middle)) continue;
-        const float slope = (b.y - a.y) / (b.x - a.x);
-        sides.push_back({a.y + slope * (left - a.x), a.y + slope * (right - a.x)});
+        const Vec2 from = outline[corner], to = outline[(corner + 1) % outline.size()];
+        const bool isCrossing = (from.x < middle) != (to.x < middle);
+        if (!isCrossing) continue;
+        const float slope = (to.y - from.y) / (to.x - from.x);
+        sides.push_back({from.y + slope * (left - from.x), from.y + slope * (right - from.x)});
     }
 }
 
 // Adds the rock between two sides of a slice, one piece for each tile.
 void AddSlice(float left, float right, Side low, Side high, const Sprite& tile, Mesh& mesh) {
-    const Vec2 size{tile.picture.width, tile.picture.height};
     const std::vector<Vec2> slice = {{left, low.left}, {left, high.left}, {right, high.right}, {right, low.right}};
-    const float column = std::floor((left + right) / 2 / size.x) * size.x;
+    const Vec2 size{tile.picture.width, tile.picture.height};
+    const float tileLeft = std::floor((left + right) / 2 / size.x) * size.x;
+    const float lowestTile = std::floor(std::min(low.left, low.right) / size.y) * size.y;
     const float top = std::max(high.left, high.right);
     std::vector<Corner> piece;
-    for (float y = std::floor(std::min(low.left, low.right) / size.y) * size.y; y < top; y += size.y) {
+    for (float tileLow = lowestTile; tileLow < top; tileLow += size.y) {
         piece.clear();
-        for (Vec2 at : Cut(Cut(slice, y, true), y + size.y, false)) {
-            const Vec2 part = (at - Vec2{column, y}) * Vec2(1 / size.x, 1 / size.y);
+        for (Vec2 at : Cut(Cut(slice, tileLow, Keep::Above), tileLow + size.y, Keep::Below)) {
+            const Vec2 part = (at - Vec2{tileLeft, tileLow}) * Vec2(1 / size.x, 1 / size.y); // of the tile, 0 to 1
             piece.push_back({at, {tile.uv.x + tile.uv.width * part.x, tile.uv.y + tile.uv.height * (1 - part.y)}});
         }
         mesh.Add(piece);
     }
 }
 
-// The rock is cut into upright slices, from corner to corner and from tile to tile.
-void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
-    Vec2 min = outline[0], max = outline[0];
-    std::vector<float> cuts;
-    for (Vec2 corner : outline) {
-        min = {std::min(min.x, corner.x), std::min(min.y, corner.y)};
-        max = {std::max(max.x, corner.x), std::max(max.y, corner.y)};
-        cuts.push_back(corner.x);
+HiddenParts::Area AreaAround(const std::vector<Vec2>& corners) {
+    HiddenParts::Area area{corners[0], corners[0]};
+    for (Vec2 corner : corners) {
+        area.min = {std::min(area.min.x, corner.x), std::min(area.min.y, corner.y)};
+        area.max = {std::max(area.max.x, corner.x), std::max(area.max.y, corner.y)};
     }
-    if (isOutside) {
-        min = min - Vec2(margin, margin);
-        max += {margin, margin};
-        cuts.insert(cuts.end(), {min.x, max.x});
-    }
-    const float width = tile.picture.width;
-    for (float x = std::ceil(min.x / width) * width; x < max.x; x += width) cuts.push_back(x);
-    std::sort(cuts.begin(), cuts.end());
+    return area;
+}
 
+// Returns where upright cuts go through the rock, from left to right: at its ends, at each corner and between two
+// tiles.
+std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts::Area& rock, float tileWidth) {
+    std::vector<float> cuts = {rock.min.x, rock.max.x};
+    for (Vec2 corner : outline) cuts.push_back(corner.x);
+    for (float x = std::ceil(rock.min.x / tileWidth) * tileWidth; x < rock.max.x; x += tileWidth) cuts.push_back(x);
+    std::ranges::sort(cuts);
+    return cuts;
+}
+
+// Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
+void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
+    constexpr float kNoSlice = 1e-3f; // units: where two cuts fall together
+    HiddenParts::Area rock = AreaAround(outline);
+    if (isOutside) rock = {rock.min - Vec2(margin, margin), rock.max + Vec2(margin, margin)};
+
+    const std::vector<float> cuts = FindCuts(outline, rock, tile.picture.width);
     std::vector<Side> sides;
     for (size_t i = 1; i < cuts.size(); ++i) {
         const float left = cuts[i - 1], right = cuts[i];
-        if (right - left < 1e-3f) continue;
+        if (right - left < kNoSlice) continue;
         sides.clear();
-        if (isOutside) sides = {{min.y, min.y}, {max.y, max.y}};
+        if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
         AddSides(outline, left, right, sides);
         std::ranges::sort(sides, {}, [](const Side& side) { return side.left + side.right; });
-        for (size_t pair = 0; pair + 1 < sides.size(); pair += 2)
-            AddSlice(left, right, sides[pair], sides[pair + 1], tile, mesh);
+        // On the way up, rock begins at one side and ends at the next.
+        for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
+            AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
     }
 }
 
@@ -140,7 +160,7 @@ struct Stretch {
 };
 
 bool IsClockwise(const std::vector<Vec2>& outline) {
-    float area = 0;
+    float area = 0; // twice what the outline encloses; below 0 if it is clockwise
     for (size_t i = 0; i < outline.size(); ++i) area += outline[i].Cross(outline[(i + 1) % outline.size()]);
     return area < 0;
 }
@@ -150,15 +170,23 @@ Edge KindOf(Vec2 along) {
     return up > kSteep ? Edge::Floor : up < -kSteep ? Edge::Ceiling : Edge::Wall;
 }
 
+// Cuts an outline into stretches that are all floor, all wall or all ceiling.
 std::vector<Stretch> FindStretches(const std::vector<Vec2>& outline, bool isClosed) {
+    const size_t count = outline.size();
+    const auto corner = [&](size_t i) { return outline[i % count]; };
+    const auto kindOfEdge = [&](size_t i) { return KindOf((corner(i + 1) - corner(i)).Unit()); };
+
+    size_t first = 0;
+    if (isClosed) // begins where the kind changes, so that no stretch is cut in two
+        while (first + 1 < count && kindOfEdge(first) == kindOfEdge(first + count - 1)) ++first;
+
     std::vector<Stretch> stretches;
-    const size_t count = outline.size(), edges = isClosed ? count : count - 1;
-    auto kind = [&](size_t i) { return KindOf((outline[(i + 1) % count] - outline[i % count]).Unit()); };
-    size_t first = 0; // where the kind changes, so that no stretch is cut in two
-    while (isClosed && first + 1 < count && kind(first) == kind(first + count - 1)) ++first;
+    const size_t edges = isClosed ? count : count - 1;
     for (size_t i = first; i < first + edges; ++i) {
-        if (stretches.empty() || stretches.back().edge != kind(i)) stretches.push_back({kind(i), {outline[i % count]}});
-        stretches.back().points.push_back(outline[(i + 1) % count]);
+        const Edge kind = kindOfEdge(i);
+        const bool beginsStretch = stretches.empty() || stretches.back().edge != kind;
+        if (beginsStretch) stretches.push_back({kind, {corner(i)}});
+        stretches.back().points.push_back(corner(i + 1));
     }
     return stretches;
 }
@@ -252,20 +280,20 @@ private:
     float passed_ = 0;  // of the stretch
 };
 
-// A plain line all around closes the corners where strips run out. At a corner its side is longer, so that it keeps its
-// width there.
+// Draws a plain line all around, which closes the corners where strips run out.
 void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
     const size_t count = outline.size();
-    auto side = [&](size_t i) {
-        const Vec2 in = (outline[i] - outline[(i + count - 1) % count]).Unit();
-        const Vec2 on = (outline[(i + 1) % count] - outline[i]).Unit(), along = (in + on).Unit();
-        return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(on), 0.5f));
+    // The way from the middle of the line to its edge is longer at a corner, so that the line keeps its width there.
+    const auto toEdge = [&](size_t i) {
+        const Vec2 before = (outline[i] - outline[(i + count - 1) % count]).Unit();
+        const Vec2 behind = (outline[(i + 1) % count] - outline[i]).Unit();
+        const Vec2 along = (before + behind).Unit();
+        return Vec2(-along.y, along.x) * (width / 2 / std::max(along.Dot(behind), 0.5f));
     };
     for (size_t i = 0; i < count; ++i) {
         const size_t next = (i + 1) % count;
-        const Vec2 a = side(i), b = side(next);
-        const Corner corners[] = {
-            {outline[i] - a, {}}, {outline[i] + a, {}}, {outline[next] + b, {}}, {outline[next] - b, {}}};
+        const Vec2 from = outline[i], fromEdge = toEdge(i), to = outline[next], endEdge = toEdge(next);
+        const Corner corners[] = {{from - fromEdge, {}}, {from + fromEdge, {}}, {to + endEdge, {}}, {to - endEdge, {}}};
         mesh.Add(corners);
     }
 }
@@ -274,12 +302,15 @@ void Ink(const std::vector<Vec2>& outline, float width, Mesh& mesh) {
 // when that is too short for it.
 std::optional<Vec2> RoomFor(const Sprite& sprite, Vec2 scale, const std::vector<Vec2>& points, Vec2 at) {
     const auto [start, end] = std::minmax({points.front().x, points.back().x});
-    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x});
-    if (end - start < right - left) return {};
+    const auto [left, right] = std::minmax({sprite.area.x * scale.x, sprite.area.Max().x * scale.x}); // from its place
+    const bool isTooShort = end - start < right - left;
+    if (isTooShort) return {};
     const float x = std::clamp(at.x, start - left, end - right);
     for (size_t i = 1; i < points.size(); ++i) {
         const Vec2 from = points[i - 1], way = points[i] - from;
-        if (const float part = (x - from.x) / way.x; part >= 0 && part <= 1) return from + way * part;
+        const float part = (x - from.x) / way.x;
+        const bool isBetweenThem = part >= 0 && part <= 1;
+        if (isBetweenThem) return from + way * part;
     }
     return at;
 }
@@ -349,32 +380,39 @@ struct TerrainRenderer::Picture {
     }
 };
 
-const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
+// Gives a material the look that content has for its name. Returns false when there is none.
+static bool ReadFromContent(TerrainMaterial& material) {
     struct NoLinks final : ContentLinks {
         Thing* Find(const Json&, std::string_view) const override { return nullptr; }
     };
     static const NoLinks links;
-    // Materials stay for good, because whoever holds an Asset of one keeps its address.
+    const std::optional<Json> content = Bundles::ReadJson("list", "terrain_materials");
+    if (!content) return false;
+    for (const Json& entry : content->at("terrainMaterials")) {
+        if (entry.at("name") != material.name) continue;
+        FieldsOf<TerrainMaterial>().Read(&material, entry, &links);
+        return true;
+    }
+    return false;
+}
+
+const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
+    // They stay for good, because whoever holds an Asset of one keeps its address.
     static std::vector<std::unique_ptr<TerrainMaterial>> known;
     for (const auto& material : known)
         if (material->name == name) return material.get();
-    known.push_back(std::make_unique<TerrainMaterial>());
-    known.back()->name = name;
-    std::optional<Json> content = Bundles::ReadJson("list", "terrain_materials");
-    if (content)
-        for (const Json& entry : content->at("terrainMaterials"))
-            if (entry.at("name") == name) {
-                FieldsOf<TerrainMaterial>().Read(known.back().get(), entry, &links);
-                return known.back().get();
-            }
-    LogError("There is no terrain material '", name, "'; what has it is only an outline.");
-    return known.back().get();
+
+    TerrainMaterial& material = *known.emplace_back(std::make_unique<TerrainMaterial>());
+    material.name = name;
+    const bool isInContent = ReadFromContent(material);
+    if (!isInContent) LogError("There is no terrain material '", name, "'; what has it is only an outline.");
+    return &material;
 }
 
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
-// Puts the picture together anew, from the back to the front. Only a bare line isn't closed: it has no rock.
+// Puts the picture together anew, from the back to the front. Only a bare line has no rock.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     picture_ = std::make_unique<Picture>();
@@ -384,29 +422,32 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     std::vector<Vec2> outline = path->vertices;
     for (Vec2& vertex : outline) vertex = Object().World().ToWorld(path->offset + vertex);
     if (outline.size() < 2) return;
-    const bool isOutside = path->fill == TerrainFill::InvertedClosed, isClosed = path->fill != TerrainFill::None;
 
-    if (isClosed) {
+    const bool isBareLine = path->fill == TerrainFill::None;
+    if (!isBareLine) {
+        const bool isOutside = path->fill == TerrainFill::InvertedClosed; // the rock, around a room
         picture_->AddRock(outline, isOutside, margin);
         const bool isAirOnRight = IsClockwise(outline) == isOutside;
         if (isAirOnRight) std::reverse(outline.begin(), outline.end()); // strips need it on their left
         if (look.inkWidth > 0) Ink(outline, look.inkWidth, picture_->AddLayer(nullptr));
     }
-    const std::vector<Stretch> stretches = FindStretches(outline, isClosed);
-    picture_->AddStrips(stretches, !isClosed);
-    if (!isClosed) {
+    const std::vector<Stretch> stretches = FindStretches(outline, !isBareLine);
+    picture_->AddStrips(stretches, isBareLine);
+    if (isBareLine) {
         picture_->Put(look.leftEnd.Get(), outline.front());
         picture_->Put(look.rightEnd.Get(), outline.back());
     }
     picture_->AddGrowths(stretches);
 }
 
+// Puts the picture together if something that it shows has changed. Returns false when there is no path to show.
 bool TerrainRenderer::Prepare() {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
     if (!path) return false;
     const TerrainLook& look = Look();
-    if (!picture_ || picture_->look != &look || picture_->builds != path->builds || picture_->position != Position())
-        Build(look);
+    const bool isUpToDate =
+        picture_ && picture_->look == &look && picture_->builds == path->builds && picture_->position == Position();
+    if (!isUpToDate) Build(look);
     return true;
 }
 

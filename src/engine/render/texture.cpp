@@ -32,9 +32,11 @@ Ref<Texture> Texture::Add(std::unique_ptr<Texture> texture) {
     return textures.back().get();
 }
 
+// Changes a part of the texture: on the graphics card or, before it is there, in the memory where it waits.
 void Texture::Write(int x, int y, int partWidth, int partHeight, std::span<const uint8_t> pixels) {
-    if (x < 0 || y < 0 || partWidth < 0 || partHeight < 0 || x + partWidth > width || y + partHeight > height ||
-        pixels.size() < Bytes(partWidth, partHeight))
+    const bool isWithin =
+        x >= 0 && y >= 0 && partWidth >= 0 && partHeight >= 0 && x + partWidth <= width && y + partHeight <= height;
+    if (!isWithin || pixels.size() < Bytes(partWidth, partHeight))
         throw GameError("pixels that don't fit into their texture");
     if (handle_) {
         glBindTexture(GL_TEXTURE_2D, handle_);
@@ -54,15 +56,17 @@ void Texture::ReleaseAll() {
     textures.clear();
 }
 
+// Sends the texture to the graphics card when it is first drawn, and returns the card's number for it.
 unsigned Texture::Handle() {
-    if (!handle_) {
-        Reserve(1);
-        if (!waiting_.empty()) Fill(0, 0, height, waiting_.data());
-        std::vector<uint8_t>().swap(waiting_); // assigning an empty one would keep the memory
-    }
+    if (handle_) return handle_;
+    constexpr int kOnlyFullSize = 1;
+    Reserve(kOnlyFullSize);
+    if (!waiting_.empty()) Fill(0, 0, height, waiting_.data());
+    std::vector<uint8_t>().swap(waiting_); // assigning an empty one would keep the memory
     return handle_;
 }
 
+// Makes room on the graphics card for so many sizes, each half the one before.
 void Texture::Reserve(int levels) {
     glGenTextures(1, &handle_);
     glBindTexture(GL_TEXTURE_2D, handle_);
@@ -86,14 +90,14 @@ RenderTexture::~RenderTexture() {
     if (target_) glDeleteFramebuffers(1, &target_);
 }
 
+// Returns the card's number for drawing into the texture, which is clear at first.
 unsigned RenderTexture::Target() {
-    if (!target_) {
-        unsigned picture = Handle();
-        glGenFramebuffers(1, &target_);
-        glBindFramebuffer(GL_FRAMEBUFFER, target_);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture, 0);
-        glClearColor(0, 0, 0, 0);
-        glClear(GL_COLOR_BUFFER_BIT);
-    }
+    if (target_) return target_;
+    const unsigned picture = Handle();
+    glGenFramebuffers(1, &target_);
+    glBindFramebuffer(GL_FRAMEBUFFER, target_);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture, 0);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
     return target_;
 }

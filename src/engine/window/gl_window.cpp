@@ -23,8 +23,9 @@ void SurviveEndOfX(SDL_Window* window) {
             info.info.x11.display, [](Display*, void*) { isDisplayGone = true; }, nullptr);
 }
 
-GlWindow Try(int width, int height, bool isSeen, const char* isEglForced) {
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, isEglForced);
+// Returns nothing when the window can't be opened, or when nothing can be drawn into it.
+GlWindow Try(int width, int height, bool isSeen, const char* wayToOpenGl) {
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, wayToOpenGl);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return {};
     const bool isX11 = std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
     if (isX11) SurviveErrorsOfX();
@@ -50,8 +51,9 @@ GlWindow OpenGlWindow(int width, int height, bool isSeen) {
     setenv("LIBGL_DEBUG", "quiet", 0);
     // X11 has two ways to OpenGL. Where no graphics card draws, GLX shares the picture with the X server, and EGL
     // copies it over the connection. But not every server has GLX.
-    GlWindow made = Try(width, height, isSeen, "0");
-    return made.context ? made : Try(width, height, isSeen, "1");
+    constexpr const char *kGlx = "0", *kEgl = "1";
+    const GlWindow made = Try(width, height, isSeen, kGlx);
+    return made.context ? made : Try(width, height, isSeen, kEgl);
 }
 
 void CloseGlWindow(const GlWindow& window) {
